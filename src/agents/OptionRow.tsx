@@ -22,7 +22,7 @@ const MARKS = {
 
 const isDesktop = surface === 'desktop';
 
-/** One option of an agent's settings. The desktop marks a selected one by its background. */
+/** One option of an agent's settings. On the desktop, a selected option has another background. */
 export function OptionRow({ title, hint, checked, ...row }: Props) {
   const styles = useStyles();
   const endsInCheck = isDesktop && row.role === 'radio';

@@ -9,7 +9,7 @@ import { isRecord } from '@/model/value/isRecord';
 import type { AgentPorts } from './agentPorts';
 import { logLocalFailure } from './localThenService';
 
-/** Calls `changed` when agents may have changed, with the id of a removed machine if any. */
+/** Calls `changed` when agents may have changed. If a machine was removed, its id is passed. */
 export function watchAgentChanges(changed: (removedMachineId?: string) => void): () => void {
   return endAll(
     subscribeAgentRefresh(({ event, payload }) => {
@@ -17,13 +17,13 @@ export function watchAgentChanges(changed: (removedMachineId?: string) => void):
       changed(typeof machineId === 'string' ? machineId : undefined);
     }),
     // Events sent while the relay was disconnected are not repeated.
-    subscribeRoomEvents((told) => {
-      if (told.event === 'room.sync.request' && told.reason !== 'tab-focused') changed();
+    subscribeRoomEvents((event) => {
+      if (event.event === 'room.sync.request' && event.reason !== 'tab-focused') changed();
     }),
   );
 }
 
-/** Changes the shown list and reloads every open screen, so that no older answer undoes this. */
+/** Changes the shown list, and lets all open screens load again, so that no older answer undoes this. */
 function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void {
   const listed = getAgentListSnapshot(accountId);
   if (listed) setAgentListSnapshot(accountId, change(listed));
@@ -32,7 +32,7 @@ function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void
 
 const deletions = createEventBus<string>('agentDeletions');
 
-/** Reports the ids of deleted agents. A list requested before may still contain them. */
+/** Reports the ids of deleted agents. A list requested before the deletion may still contain them. */
 export const subscribeAgentDeletions = deletions.subscribe;
 
 /** Removes an agent that the service has deleted from all lists. */

@@ -6,7 +6,7 @@ import { localThenService, logLocalFailure } from './localThenService';
 interface Screen {
   isCurrent(): boolean;
   show(agent: Agent): void;
-  /** `isGone`: the service no longer has the agent, and the local copy was deleted. */
+  /** `isGone`: the agent was deleted at the service, and now also on this device. */
   fail(isGone: boolean): void;
 }
 

@@ -4,7 +4,7 @@ import { accountAgentPorts } from './agentPorts';
 import { toAgentWorkspaceDraft } from './form/agentDraft';
 import { anAgent } from './testing/agentFixtures';
 
-test('a machine has 70 s for testing a draft, and a draft without a machine is not sent', async () => {
+test('a machine gets 70 s to test a draft, and a draft without a machine is not sent', async () => {
   const request = vi.spyOn(accountRuntime, 'requestMachine');
   onTestFinished(() => request.mockRestore());
   request.mockResolvedValue({ type: 'res', id: '1', ok: false });

@@ -1,7 +1,10 @@
 import { agentInfoSupportsAgent, isLaunchableAgentType } from '@/model/agent/agentAvailability';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
-/** A named agent can use every runtime that a person can start a session with. */
+/**
+ * A runtime is the program on a machine that does an agent's work, such as Codex. A named agent can use
+ * every runtime that a person can start a session with.
+ */
 export const isCreatableAgentType = isLaunchableAgentType;
 
 export const supportedRuntime = (type: string | null | undefined): string | null =>

@@ -2,14 +2,14 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 
 interface Source<Value> {
-  /** The screen is open and its account signed in. */
+  /** Whether the screen is open, and its account is still signed in. */
   isCurrent(): boolean;
   readLocal(): Promise<Value | null>;
   ask(): Promise<Value>;
   show(value: Value): void;
   /** Stores the service's answer as the local copy. */
   keep(value: Value): Promise<void>;
-  /** Called when the newest request has failed. If there is a local copy, it was shown before. */
+  /** Called when the newest request has failed. If there is a local copy, it is already shown. */
   fail(error: unknown): unknown;
 }
 
@@ -18,8 +18,9 @@ export const logLocalFailure = (error: unknown): void =>
   console.warn('[agents] the local copy failed', error);
 
 /**
- * Shows the local copy at once, then the service's answer. Later local reads are then ignored. Only
- * the newest request counts, except that the first answer is always shown, even if it is outdated.
+ * Shows the local copy at once, and then the service's answer. If reading the local copy takes longer than
+ * the request, the copy is not shown. Of several requests only the newest counts, but the first answer is
+ * always shown, even if a newer request is running.
  */
 export function localThenService<Value>(source: Source<Value>) {
   const requests = currentOnly();
@@ -54,10 +55,10 @@ export function localThenService<Value>(source: Source<Value>) {
     load,
 
     /**
-     * Loads again because something may have changed. Calls during a running request share the next
+     * Loads again because something may have changed. If a request is running, all calls share the next
      * one: when the app starts, there are several reasons to load at the same time.
      */
-    follow(): void {
+    reload(): void {
       requests.cancel();
       void following.request();
     },
@@ -69,8 +70,10 @@ export function localThenService<Value>(source: Source<Value>) {
       return localRead;
     },
 
-    /** Call this after an accepted change. A running request may miss the change, so it is repeated. */
-    outdate(): void {
+    /**
+     * Call this after an accepted change. A running request is repeated, because it may miss the change.
+     */
+    invalidate(): void {
       hasAnswer = true;
       if (isAsking) void load();
     },

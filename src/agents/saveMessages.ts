@@ -1,7 +1,7 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 
-/** If an error text contains several codes, the first one in this list counts. */
+/** The codes in the texts of errors. Of several codes in a text, the first in this list counts. */
 const CODES = [
   'server_upgrade_required',
   'cleanup_failed',

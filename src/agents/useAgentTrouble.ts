@@ -4,7 +4,7 @@ import type { Agent } from '@/model/agent/agent';
 import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-/** Why an agent does not work. Null if it works, or while the relay is disconnected. */
+/** The reason why an agent can't work. Null if it can, or while the relay is disconnected. */
 export function useAgentTrouble(
   { machineId, availability }: Pick<Agent, 'machineId' | 'availability'>,
   relayPhase: RelayPhase,

@@ -8,8 +8,8 @@ import type { ReadingPlace } from '@/storage/documents/scrollPositions';
 import type { ThemeColors } from '@/ui/theme/theme';
 
 /**
- * The messages between the app and the conversation page: JSON texts, in order, both ways. The page
- * holds its own copy of the conversation. The app sends it whole once and then only changes.
+ * What the app and the conversation page send to each other, as JSON texts. The page has its own copy of
+ * the conversation. The app sends the whole conversation once, and afterwards only changes.
  */
 
 /** Whether the details of a tool call, which stay on its machine, have been fetched. */
@@ -32,7 +32,7 @@ export interface ChatWebViewToolCall extends DetailedToolCall {
 }
 
 /**
- * The place of a tool call in its message. `toolIndex` may also be the machine's own number for the
+ * The index of a tool call in its message. `toolIndex` is this index, or the machine's number for the
  * call.
  */
 export function placeOfToolCall(
@@ -55,9 +55,9 @@ export interface ChatWebViewMessage {
   ts: number;
   /** Markdown, or the plain text of a question. */
   content: string;
-  /** The agent asks for a permission. The content is what it wants to run. */
+  /** Whether the agent asks for a permission. The content is then the command that it wants to run. */
   isQuestion?: boolean;
-  /** Without inline previews. The page asks for a preview when the attachment comes near the screen. */
+  /** Without inline previews. The page requests a preview when the attachment comes near the screen. */
   attachments?: ChatWebViewAttachment[];
   thinking?: string;
   toolCalls?: ChatWebViewToolCall[];
@@ -191,7 +191,7 @@ export type ChatWebViewEvent =
       scrollTop: number;
       place?: ReadingPlace;
     }
-  /** What is selected when the focus leaves the page, and before each key press. */
+  /** The selected text. Sent when the focus leaves the page, and before the shortcut for copying. */
   | { type: 'selection'; text: string }
   | { type: 'keyPress'; press: KeyPress }
   /** A button was pressed by mouse, which has moved the focus into the page. */

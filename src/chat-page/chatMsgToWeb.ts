@@ -24,7 +24,7 @@ export function attachmentToWeb({ previewData, ...attachment }: Attachment): Cha
   return { ...attachment, previewData, previewSize: previewSizes.get(previewData) };
 }
 
-/** Each text is cleaned before it becomes JSON, which would write out its control characters. */
+/** Terminal colours are removed from each text first. JSON would spell out their control characters. */
 const structuredResult = (result: unknown): string =>
   JSON.stringify(
     result,

@@ -48,7 +48,7 @@ function hosting(given: Partial<ChatPageInputs> = {}) {
 
 const types = (commands: { type: string }[]) => commands.map(({ type }) => type);
 
-it('says nothing until the page is ready, and then confirms only after the messages', () => {
+it('sends nothing until the page is ready, and requests a confirmation only after the messages', () => {
   const { says, taken, update } = hosting({ presentationToken: 't' });
   update({ scrollCommand: { action: 'top', id: 1 } });
   expect(taken()).toEqual([]);
@@ -61,7 +61,7 @@ it('says nothing until the page is ready, and then confirms only after the messa
   expect(types(taken())).toEqual(['font', 'addMessage', 'ackPresentation']);
 });
 
-it('asks for confirmation at growing intervals until the read mark is accepted', () => {
+it('requests the confirmation at growing intervals until the read mark is accepted', () => {
   const { says, taken, update } = hosting();
   says({ type: 'ready' });
   taken();
@@ -72,7 +72,7 @@ it('asks for confirmation at growing intervals until the read mark is accepted',
   expect(taken().map(({ at }) => at)).toEqual([0, 500, 1500, 3500, 7500, 12_500, 17_500]);
 });
 
-it('asks for none in the background, of a lost page or after its end', () => {
+it('requests no confirmation in the background, from a lost page or after it was closed', () => {
   const { host, says, taken, update } = hosting({ presentationToken: 't' });
   const quiet = () => {
     taken();
@@ -91,7 +91,7 @@ it('asks for none in the background, of a lost page or after its end', () => {
   quiet();
 });
 
-it('says when a page does not start, but not while nobody looks or once it has come', () => {
+it('reports a page that does not start, but not in the background or after the page is ready', () => {
   const { host, says, update } = hosting();
   const after = (ms: number) => {
     vi.advanceTimersByTime(ms);
@@ -127,7 +127,7 @@ it.each([
   expect(taken()[1]).toMatchObject({ type: 'init', initialScroll: { kind } });
 });
 
-it("gives a lost page's successor the newest messages and the reader's place, once", () => {
+it("sends the newest messages and the reader's place to the page that replaces a lost one", () => {
   const onScrollState = vi.fn();
   const { host, says, taken, update } = hosting({ onScrollState });
   const position = { scrollTop: 0, distanceFromBottom: 900, place: { messageId: 'a', top: 8 } };
@@ -158,7 +158,7 @@ it.each([
   ['vantorel://session/sess_1', {}],
   ['https://example.com/room', { screen: true }],
   ['https://example.com/', { screen: true, system: true }],
-])('leads a press on %s', (url, led) => {
+])('opens the right target for a press on %s', (url, target) => {
   const onSessionPress = vi.fn();
   const onLinkPress = vi.fn((pressed: string) => pressed.endsWith('/room'));
   hosting({ onSessionPress, onLinkPress }).says({ type: 'linkPress', url });
@@ -166,10 +166,10 @@ it.each([
     session: onSessionPress.mock.calls[0]?.[0],
     screen: onLinkPress.mock.calls.length > 0 || undefined,
     system: vi.mocked(openUrl).mock.calls.length > 0 || undefined,
-  }).toEqual(led);
+  }).toEqual(target);
 });
 
-it('ignores what is no event, and an empty text to copy', () => {
+it('ignores invalid events, and an empty text to copy', () => {
   const { host, says } = hosting();
   for (const text of ['{', 'null', '{"type":"toString"}', '{"type":"linkPress"}'])
     host.receive(text);

@@ -38,8 +38,8 @@ export interface ChatPageInputs extends ChatWebViewProps {
 const LONGEST_START_MS = 20_000;
 
 /**
- * The app's end of the channel: keeps the page in step with the screen's inputs, and hands the
- * page's events to the screen.
+ * The app's end of the channel. Sends changes of the screen's inputs to the page, and calls the screen
+ * for the page's events.
  *
  *   loading ──"ready"──▶ ready ──"init"──▶ showing
  *      ▲                   ▲──list emptied────┤
@@ -49,13 +49,13 @@ export class ChatPageHost implements ChatWebViewHandle {
   private ready = false;
   private shown: ShownConversation | null = null;
   private reported: ChatScrollOffsets | null = null;
-  /** Where the reader was in the page before this one. */
+  /** Where the reader was when the last page was lost. The next page opens there. */
   private resumeAt: ChatScrollOffsets | null = null;
   private stopAcknowledging?: () => void;
   private metrics: Record<string, PageMetric> = {};
   private selection = '';
   private startTimer?: ReturnType<typeof setTimeout>;
-  /** The page should have been ready long ago. It may still come. */
+  /** Whether the page is not ready after a long time. It may still get ready. */
   readonly isOverdue = createStore(() => false);
   private readonly screenshots = createScreenshotRequests();
 
@@ -67,14 +67,14 @@ export class ChatPageHost implements ChatWebViewHandle {
   update(inputs: ChatPageInputs): void {
     const before = this.inputs;
     this.inputs = inputs;
-    if (this.ready) this.catchUp((name) => inputs[name] !== before[name]);
-    // In the background the page can't load, so its time begins again.
+    if (this.ready) this.sendChanges((name) => inputs[name] !== before[name]);
+    // A page can't load in the background. So after a return its time to start begins again.
     else if (inputs.visible && !before.visible) this.awaitNewPage();
   }
 
   /**
-   * To be called when the page is gone. Nothing is sent until the next page is ready, which then gets
-   * the same messages and the reader's place.
+   * To be called when the page is gone. Nothing is sent until the next page is ready. That page gets the
+   * same messages and the reader's place.
    */
   pageLost = (): void => {
     this.forgetPage();
@@ -125,8 +125,8 @@ export class ChatPageHost implements ChatWebViewHandle {
   viewportChanged = () => this.post({ type: 'viewportChanged' });
 
   scrollToBottom = () => {
-    // If the conversation is opened again before the page has reported its new place, it opens at its
-    // end.
+    // If the conversation is opened again before the page has reported its new place, the newest
+    // message is shown.
     this.reported &&= { ...this.reported, distanceFromBottom: 0 };
     this.post({ type: 'scrollToBottom' });
   };
@@ -153,8 +153,8 @@ export class ChatPageHost implements ChatWebViewHandle {
     if (this.ready) this.frame()?.post(JSON.stringify(command));
   }
 
-  /** The order matters: an acknowledgement follows the messages that it confirms. */
-  private catchUp(changed: (name: keyof ChatPageInputs) => boolean): void {
+  /** Messages are sent before the request to confirm that they were drawn. */
+  private sendChanges(changed: (name: keyof ChatPageInputs) => boolean): void {
     const { inputs } = this;
     const theme = { isDark: inputs.isDark, colors: inputs.colors };
 
@@ -201,7 +201,7 @@ export class ChatPageHost implements ChatWebViewHandle {
         this.forgetPage();
         this.endWaiting();
         this.ready = true;
-        return this.catchUp(() => true);
+        return this.sendChanges(() => true);
       case 'messagesPresented':
         return inputs.onMessagesPresented?.(event.presentationToken);
       case 'linkPress':
@@ -299,7 +299,7 @@ function copy(text: string): void {
   if (text) copyText(text).catch((error) => console.warn('[chat page] could not copy', error));
 }
 
-/** The only change that is made to the page outside the channel. */
+/** A script that sets the page's text size. No other change of the page bypasses the channel. */
 const fontScript = (css: string): string => `(() => {
   const id = 'chat-font-size';
   const style = document.getElementById(id) ?? document.head.appendChild(document.createElement('style'));

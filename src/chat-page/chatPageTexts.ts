@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { PageTexts } from '@/chat-page/page/texts';
 
-/** Only the page knows the numbers, and puts them in the place of these marks. */
+/** A placeholder for a number that only the page knows. The page replaces it. */
 const mark = (name: string) => `__${name}__` as unknown as number;
 
 /** The page's texts in the language of `t`. */

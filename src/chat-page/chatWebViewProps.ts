@@ -30,11 +30,11 @@ export interface ChatWebViewProps {
   loadingOlder?: boolean;
   colors: ThemeColors;
   isDark: boolean;
-  /** For a wide window with a keyboard. */
+  /** Whether the page is in a wide window with a keyboard. */
   desktop?: boolean;
-  /** Takes the place of the system's font scale. */
+  /** Used instead of the system's font scale. */
   fontScale?: number;
-  /** Each new value asks for one scroll. */
+  /** Each new value makes the page scroll once. */
   scrollCommand?: { action: 'bottom' | 'top'; id: number };
   /** Where the conversation was left last time. */
   initialScrollPosition?: ChatScrollOffsets | null;
@@ -43,14 +43,14 @@ export interface ChatWebViewProps {
   onMessagesPresented?: (token: string) => void;
   onResourcePress?: (path: string, imagePaths?: string[]) => void;
   onSessionPress?: (workerSessionId: string) => void;
-  /** True when the screen took the link; otherwise the system opens it. */
+  /** Returns whether the screen has opened the link. If not, the system opens it. */
   onLinkPress?: (url: string) => boolean;
   onImageLongPress?: (path: string) => void;
   onResend?: (messageId: string) => void;
   onEditQueued?: (queueMessageId: string) => void;
   onDeleteQueued?: (queueMessageId: string) => void;
   onToolDetailRequest?: (request: ToolDetailRequest) => void;
-  /** Gives the address of a preview, or null. */
+  /** Returns the address of a preview, or null. */
   onAttachmentPreviewRequest?: (request: AttachmentPreviewRequest) => Promise<string | null>;
   onScrollState?: (
     distanceFromBottom: number,
@@ -74,6 +74,6 @@ export interface ChatWebViewHandle {
   scrollToBottom(): void;
   scrollToTop(): void;
   scrollToMessage(messageId: string): void;
-  /** Fails with "timeout", "unmounted" or the page's reason. */
+  /** Rejects with "timeout", "unmounted" or the page's reason. */
   captureLongScreenshot(): Promise<LongScreenshot>;
 }

@@ -80,12 +80,12 @@ it.each([
   ['data:image/png;base64,AAAA', undefined],
   ['AAAA', undefined],
   ['FILE:///cache/a.png', 'FILE:///cache/a.png'],
-])('lets the preview %s cross as %s', (previewData, crossing) => {
+])('sends the preview %s to the page as %s', (previewData, sentPreview) => {
   const withPreview = wanting([{ ...question, attachments: [{ ...photo, previewData }] }]);
   for (const shown of [null, wanting([question])]) {
     const sent = JSON.stringify(conversationCommands(shown, withPreview).commands);
     expect(sent).toContain(photo.path);
-    expect(/"previewData":"([^"]*)"/.exec(sent)?.[1]).toBe(crossing);
+    expect(/"previewData":"([^"]*)"/.exec(sent)?.[1]).toBe(sentPreview);
   }
 });
 
@@ -103,7 +103,7 @@ it.each([
   expect(conversationCommands(calling(before), calling(now)).commands).toHaveLength(count);
 });
 
-it('gives the page only the beginning of a long result', () => {
+it('sends the page only the beginning of a long result', () => {
   const calling = (result?: string) =>
     wanting([{ ...answer, toolCalls: [{ name: 'make', result }] }]);
   for (const shown of [null, calling()]) {
@@ -112,7 +112,7 @@ it('gives the page only the beginning of a long result', () => {
   }
 });
 
-it('opens, empties and opens again', () => {
+it('opens a conversation, empties it and opens it again', () => {
   const opening = [{ type: 'init', initialScroll: openingScroll }];
   const steps: [WantedConversation, object[]][] = [
     [wanting([], { isLoading: true }), []],

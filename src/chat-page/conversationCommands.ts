@@ -32,8 +32,8 @@ export interface WantedConversation extends ShownConversation {
 }
 
 /**
- * The commands that bring the page from what it shows to what is wanted, and what it shows then.
- * Null stands for a page that waits for its "init".
+ * Returns the commands that change the page from `shown` to `wanted`, and the conversation that it shows
+ * afterwards. That conversation is null while the page waits for its "init".
  */
 export function conversationCommands(
   shown: ShownConversation | null,
@@ -63,7 +63,7 @@ export function conversationCommands(
   return { commands, shown: wanted };
 }
 
-/** Null for a change that only a new "init" can express. */
+/** Returns null if only a new "init" can make the change. */
 function listChanges(
   sent: readonly ChatMessage[],
   messages: readonly ChatMessage[],

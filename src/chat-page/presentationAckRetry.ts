@@ -1,8 +1,8 @@
 import { backoff } from '@/model/async/backoff';
 
 /**
- * Sends the token at once and again after growing pauses, since a question or its answer may get lost.
- * The returned function ends this.
+ * Sends the token at once, and again after growing pauses, since a request or its answer may get lost.
+ * The returned function stops this.
  */
 export function startPresentationAckRetry(
   token: string,

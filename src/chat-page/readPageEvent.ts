@@ -2,7 +2,7 @@ import type { ChatWebViewEvent } from '@/chat-page/channel';
 
 type FieldKind = 'string' | 'number' | 'object';
 
-/** The fields that each event must carry. */
+/** The fields that each event must have. */
 const REQUIRED: Record<ChatWebViewEvent['type'], Record<string, FieldKind>> = {
   ready: {},
   messagesPresented: { presentationToken: 'string' },
@@ -30,7 +30,7 @@ const REQUIRED: Record<ChatWebViewEvent['type'], Record<string, FieldKind>> = {
   longScreenshotError: { requestId: 'string' },
 };
 
-/** Null for a text that is no event of the conversation page. */
+/** Returns null if the text is not a valid event of the conversation page. */
 export function readPageEvent(text: string): ChatWebViewEvent | null {
   try {
     const event = JSON.parse(text);

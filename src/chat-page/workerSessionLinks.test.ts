@@ -14,15 +14,15 @@ it.each([
 });
 
 it.each([
-  ['an own worker of the project', {}, {}, true],
-  ['one on another machine', {}, { machineId: 'other' }, false],
-  ['one in another folder', {}, { workDir: '/other' }, false],
-  ["somebody else's", {}, { userId: 'other' }, false],
-  ['one that may not be managed', {}, { canManage: false }, false],
+  ["the user's own worker in the project", {}, {}, true],
+  ['a worker on another machine', {}, { machineId: 'other' }, false],
+  ['a worker in another folder', {}, { workDir: '/other' }, false],
+  ["somebody else's worker", {}, { userId: 'other' }, false],
+  ['a worker that the user may not manage', {}, { canManage: false }, false],
   ['a session that is no worker', {}, { id: 'sess_2' }, false],
-  ['from a shared session', { userId: 'other', canManage: true }, {}, false],
-  ['from one that may not be managed', { canManage: false }, {}, false],
-])('decides on opening %s', (_name, current, target, allowed) => {
+  ['a worker from a shared session', { userId: 'other', canManage: true }, {}, false],
+  ['a worker from a session that the user may not manage', { canManage: false }, {}, false],
+])('decides whether a link opens %s', (_name, current, target, allowed) => {
   const session = { id: 'sess_worker_1', userId: 'me', machineId: 'm', workDir: '/app' };
   expect(canOpenWorkerSession({ ...session, ...current }, { ...session, ...target }, 'me')).toBe(
     allowed,

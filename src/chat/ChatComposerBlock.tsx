@@ -28,7 +28,7 @@ interface Props extends Pick<ChatComposerProps, 'placeholder' | 'onPreviewUpload
   showToast(message: string, type?: ToastType): void;
 }
 
-/** Below this width the level meter and the effort together leave no space for the model's name. */
+/** Below this width the level meter and the reasoning effort leave no space for the model's name. */
 const NARROW = 360;
 
 /** Everything below the transcript, in a conversation in which the person may write. */
@@ -129,7 +129,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
 type Surroundings = Omit<Props, 'showToast'> &
   Pick<ChatComposerProps, 'bottomInset' | 'onInputFocus' | 'toolbarActions' | 'plus'>;
 
-/** Is a component of its own, so that a key press draws nothing else again. */
+/** A component of its own, so that a key press redraws only the composer. */
 function DraftComposer({ chat, ...surroundings }: Surroundings) {
   const { hasFailedUpload, ...state } = useChatComposerState(chat);
   useComposerField(chat, surroundings.textInputRef);

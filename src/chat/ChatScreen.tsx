@@ -21,13 +21,13 @@ import type { ChatWorkspace } from './session/chatSessionContext';
 import { SessionUnavailable } from './session/SessionUnavailable';
 import { useChat } from './useChat';
 
-/** Only a room's workspace gives these props. The route gives none. */
+/** Only a room's workspace passes these props. The route passes none. */
 export interface ChatScreenProps extends ChatWorkspace, WorkspaceAgent {
   sessionIdOverride?: string;
-  /** Opens the conversation here and not at its stored position; null is the newest message. */
+  /** Where the conversation opens, instead of at its stored position. Null: at the newest message. */
   workspaceInitialScrollPosition?: ChatScrollPosition | null;
   onWorkspaceScrollPositionChange?(position: ChatScrollPosition): void;
-  /** The surrounding screen keeps the chat clear of the top edge and of the keyboard. */
+  /** Whether a surrounding screen already keeps the chat clear of the top edge and of the keyboard. */
   embedded?: boolean;
   hideHeader?: boolean;
 }

@@ -12,7 +12,7 @@ import { SessionDetailsModal } from './details/SessionDetailsModal';
 import { RenameSessionModal } from './header/RenameSessionModal';
 import { useSessionRename } from './header/useSessionRename';
 
-/** What a room knows of its agent. It is shown where the agent's own profile is missing. */
+/** What a room knows about its agent. Name and picture are shown if the agent's profile is missing. */
 export interface WorkspaceAgent {
   workspaceAgentName?: string;
   workspaceAgentAvatar?: ProfileAvatar | null;

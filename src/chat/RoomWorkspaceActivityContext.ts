@@ -1,4 +1,4 @@
 import { createContext } from 'react';
 
-/** False for a chat on a page of a room's workspace that is not the visible page. */
+/** False for a chat in a room's workspace while another page of the workspace is visible. */
 export const RoomWorkspaceActivityContext = createContext(true);

@@ -16,7 +16,10 @@ import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPerso
 import type { ChatPorts } from './chat';
 import { phoneReading } from './transcript/chatScroll';
 
-/** The ports that lead to the relay, the service and the local database; none of them asks a person. */
+/**
+ * The ports to the relay, the service and the local database. Each surface adds the ports that differ:
+ * texts, dialogs, uploads and dictation.
+ */
 export const accountChatPorts: Omit<
   ChatPorts,
   't' | 'dialogs' | 'askConsent' | 'uploads' | 'dictation'

@@ -33,9 +33,9 @@ export type ChatPorts = ChatSessionPorts &
     dictation: VoiceDraftPorts;
   };
 
-/** What a chat calls on the screen that draws it. */
+/** The functions of a chat's screen that the chat calls. */
 export interface ChatView extends ActionsView {
-  /** A message has left the composer. */
+  /** Called when the composer's text has become a message. */
   clearInput(): void;
   scrollToBottom(): void;
   onScrollPositionChange?(position: ChatScrollPosition): void;
@@ -45,9 +45,9 @@ export interface ChatView extends ActionsView {
 export type Chat = ReturnType<typeof createChat>;
 
 /**
- * The models of one open conversation, tied to each other. The chat's own state is that of `session`.
- * Each part of a screen follows only the model that it draws, so a key press or a streamed word redraws
- * one part.
+ * The models of one open conversation, connected to each other. The chat's own state is that of
+ * `session`. Each part of a screen subscribes only to the model that it draws, so a key press or a
+ * streamed word redraws one part.
  */
 export function createChat(address: ChatAddress, ports: ChatPorts, view: () => ChatView) {
   const { sessionId } = address;
@@ -78,7 +78,8 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => isDictating(voice.getState().phase),
     onDraftTaken() {
-      // Another screen may be in front by now, where the person is typing.
+      // `clearInput` closes the keyboard. If another screen is in front by now, the person may be typing
+      // there.
       if (session.isShown()) view().clearInput();
     },
     onSubmitted(waits) {
@@ -86,10 +87,11 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     },
     onRefused: () => view().showToast(ports.t('spaces_send_failed'), 'error'),
     onAcknowledged() {
-      // The engine also tells the service. A read time that is only set here would never get there.
+      // Goes through the engine, which also reports the read time to the service.
       if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId).catch(() => {});
     },
-    // If the replica holds the failed message, the status there is the valid one.
+    // A resent message is shown as "sending". If its failed turn is in the replica, the row has to show
+    // the replica's status again.
     onResent: history.reload,
   });
   const queue = createChatQueue(session, sender, draft, () => view().focusInput());
@@ -144,21 +146,21 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
 
     start(): void {
       for (const model of running) void model.start();
-      const endSituating = whenever(
+      const endWhereabouts = whenever(
         [session],
         () => [session.place()?.machineId, facts().session?.localReady],
-        draft.tellWhereabouts,
+        draft.updateWhereabouts,
       );
-      const endAiming = whenever(
+      const endTarget = whenever(
         [session],
         () => [facts().machineId, facts().daemonInstallationId, facts().workDir],
         // `enabled` stays true while the session is missing for a moment, so that its attachments stay.
         ([machineId, daemonInstallationId, workDir]) =>
-          uploads.aimAt({ machineId, daemonInstallationId, workDir, enabled: true }),
+          uploads.setTarget({ machineId, daemonInstallationId, workDir, enabled: true }),
       );
-      endOthers = endAll(endSituating, endAiming);
+      endOthers = endAll(endWhereabouts, endTarget);
     },
-    /** Settles when a dictation is over, and the message that waited for its last words is entered. */
+    /** Resolves when a dictation is over and the message that waited for its last words is entered. */
     leave: voice.leave,
     stop(): void {
       for (const model of [...running].reverse()) model.stop();

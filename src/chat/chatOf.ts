@@ -4,6 +4,6 @@ import type { ChatAddress } from './session/chatSessionContext';
 
 const openChat = lastingModels<Chat, ChatView>();
 
-/** The chat of a session. A chat that is closed during a dictation goes on until the words have come. */
+/** The chat of a session. If it is closed during a dictation, it runs until the words are recognised. */
 export const chatOf = (address: ChatAddress, ports: ChatPorts, view: () => ChatView): Chat =>
   openChat(JSON.stringify(address), (latest) => createChat(address, ports, latest), view);

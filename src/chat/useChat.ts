@@ -11,8 +11,8 @@ import type { ChatWorkspace } from './session/chatSessionContext';
 const nothing = () => null;
 
 /**
- * The chat of a session; `ports` has what differs between the surfaces. Changes of the chat never
- * redraw the calling component, since each part of the screen follows its own model.
+ * The chat of a session. `ports` differ between the surfaces. Changes of the chat never redraw the
+ * calling component, since each part of the screen subscribes to its own model.
  */
 export function useChat(
   sessionId: string,

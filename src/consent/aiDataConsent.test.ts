@@ -69,7 +69,7 @@ test.each(['{"ann":{"personal":true}}', '{"ann":null}', 'null', '{"ann'])(
   },
 );
 
-test('a question waits until the person has stopped typing, so that no key answers it', async () => {
+test('the question appears only when the person has stopped typing, so that no key press answers it', async () => {
   vi.useFakeTimers();
   noteTyping();
   const answer = ask();
@@ -83,7 +83,7 @@ test('a question waits until the person has stopped typing, so that no key answe
   expect(await answer).toBe(false);
 });
 
-test('a person who leaves before the question is not asked', async () => {
+test('a person who has left before the question appears is not asked', async () => {
   vi.useFakeTimers();
   noteTyping();
   let isThere = true;

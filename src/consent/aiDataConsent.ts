@@ -7,7 +7,7 @@ import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { whenNobodyTypes } from '@/ui/input/typing';
 
-/** An account consents separately for its own agents, for rooms with agents, and for its voice. */
+/** Three separate consents: for the account's own agents, for rooms with agents, and for its voice. */
 export type AiDataConsentKind = 'personal' | 'room' | 'voice';
 
 type AccountId = string | null | undefined;
@@ -20,7 +20,7 @@ export interface AiDataConsentRequest {
   allowLabel: string;
   declineLabel: string;
   privacyLabel: string;
-  /** False if the person who was to be asked has left. */
+  /** Checked just before the question appears. False if the person has left the screen or signed out. */
   isWanted(): boolean;
 }
 
@@ -43,7 +43,7 @@ function kindsOf(consents: Consents, accountId: string): Record<string, unknown>
   return isRecord(kinds) ? kinds : {};
 }
 
-/** One change at a time. Otherwise a new consent could restore others that were just withdrawn. */
+/** Changes are stored one by one. Otherwise a new consent could restore others that were withdrawn. */
 const changes = keyedQueue();
 const changeConsents = (change: (consents: Consents) => Consents): Promise<void> =>
   changes.run(STORAGE_KEY, async () =>
@@ -70,7 +70,7 @@ export async function grantAiDataConsent(
 
 const withdrawals = createEventBus<string>('ai-data-consent');
 
-/** Called with the account's id after a withdrawal, to end a running use such as a call. */
+/** Reports the ids of accounts that have withdrawn their consents, for example to end a call. */
 export const onAiDataConsentsRevoked = withdrawals.subscribe;
 
 /** Throws if the withdrawal could not be stored. */
@@ -80,7 +80,7 @@ export async function revokeAiDataConsents(accountId: AccountId): Promise<void> 
   withdrawals.publish(accountId);
 }
 
-/** Whether the account allows this use. Asks, unless the account has allowed it before. Never throws. */
+/** Returns whether the account allows this use, and asks the person if it hasn't yet. Never throws. */
 export async function requestAiDataConsent(request: AiDataConsentRequest): Promise<boolean> {
   const { accountId, kind } = request;
   if (!accountId) return false;

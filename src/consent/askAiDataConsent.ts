@@ -8,7 +8,7 @@ const ALLOW_LABELS = {
   voice: 'ai_consent_allow_voice',
 } as const;
 
-/** Asks in the person's language. */
+/** Asks an account for its consent, in the app's language. */
 export const askAccountForAiDataConsent = (
   accountId: string | undefined,
   kind: AiDataConsentKind,
@@ -27,7 +27,7 @@ export const askAccountForAiDataConsent = (
 
 const signedInId = () => useAuthStore.getState().user?.id;
 
-/** Asks the signed-in person. The consent counts only if they are still signed in afterwards. */
+/** Asks the signed-in person. Returns false if they are no longer signed in after the answer. */
 export async function askAiDataConsent(kind: AiDataConsentKind): Promise<boolean> {
   const accountId = signedInId();
   const isStillThere = () => signedInId() === accountId;

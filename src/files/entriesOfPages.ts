@@ -1,4 +1,7 @@
-/** A folder's entries come in pages. If the folder changes meanwhile, two pages may have the same entry. */
+/**
+ * Adds a page to the entries of a folder that is listed page by page. If the folder changes meanwhile, two
+ * pages may contain the same entry, which is listed only once.
+ */
 export function entriesOfPages<Entry extends { name: string }>(
   before: readonly Entry[],
   more: readonly Entry[],

@@ -1,14 +1,14 @@
 import { inferAttachmentKind, inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { getExt, lastSegment } from '@/model/text/fileName';
 
-// How a file is shown and saved, by its name. Extensions of pictures, and the media types that messages
-// use, are in `model/message/mediaTypes.ts`, and apply here too. An attachment of a room opens by the
-// kind that its message names: `rooms/attachments/RoomMessageAttachment.tsx`.
+// Decides by a file's name how the file is shown and saved. The extensions of pictures, and the media
+// types of attachments, come from `model/message/mediaTypes.ts`. Attachments in rooms are shown by the
+// kind that their message states, and not by their name (`rooms/attachments/RoomMessageAttachment.tsx`).
 
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';
 
-/** Turns `{ value: 'key key' }` into a map by key. An object would fail for "x.constructor". */
+/** Turns `{ type: 'ext1 ext2' }` into a map by extension. An object would have a "constructor". */
 const byExtension = <Value extends string>(table: { [Key in Value]?: string }) =>
   new Map(
     (Object.entries(table) as [Value, string][]).flatMap(([value, extensions]) =>
@@ -93,12 +93,12 @@ export function getPreviewFileType(name: string): PreviewFileType {
 export const getPreviewLanguage = (name: string): string =>
   languageOfFilename(name) ?? PREVIEW_LANGUAGE_BY_EXTENSION.get(getExt(name)) ?? 'plaintext';
 
-/** A picture made of pixels, so not an SVG. */
+/** Whether the file is a picture made of pixels. An SVG is not. */
 export const isImageFile = (name: string): boolean => typeOfExtension(name) === 'image';
 
 const DRAWN: ReadonlySet<PreviewFileType> = new Set(['image', 'pdf', 'audio', 'video']);
 
-/** Drawn or played from the file's bytes. All other files are shown as text. */
+/** Whether a file of this type is drawn or played from its bytes. All other files are shown as text. */
 export const isDrawnFromBytes = (type: PreviewFileType): boolean => DRAWN.has(type);
 
 const OPENED_ON_PHONE: ReadonlySet<PreviewFileType> = new Set([
@@ -108,7 +108,10 @@ const OPENED_ON_PHONE: ReadonlySet<PreviewFileType> = new Set([
   'markdown',
   'code',
 ]);
-/** For these extensions, a press in the phone's panel doesn't do what the type says. */
+/**
+ * Exceptions in the phone's panel: code that is downloaded, and files that are opened although the
+ * language of their extension is unknown.
+ */
 const DOWNLOADED_CODE = new Set(['cc', 'cxx', 'gql', 'pl']);
 const OPENED_WITHOUT_LANGUAGE = new Set(['dockerfile', 'makefile']);
 
@@ -126,7 +129,7 @@ export const UNKNOWN_MIME_TYPE = 'application/octet-stream';
 
 const OFFICE = 'application/vnd.openxmlformats-officedocument';
 
-/** Types for saving and uploading that messages don't know. */
+/** Media types for saving and uploading, where `inferMimeTypeFromName` has none. */
 const SAVED_TYPES = byExtension<string>({
   'application/vnd.ms-powerpoint': 'ppt',
   [`${OFFICE}.presentationml.presentation`]: 'pptx',
@@ -138,23 +141,23 @@ const SAVED_TYPES = byExtension<string>({
   'text/plain': 'txt log sh yaml yml toml ts tsx js jsx sol',
 });
 
-/** Bitmaps have a media type only in messages. Elsewhere they are recognised by their bytes. */
-const toldType = (name: string) =>
+/** Bitmaps have a media type only as attachments. Here they are recognised by their bytes. */
+const mimeTypeOf = (name: string) =>
   getExt(name) === 'bmp' ? UNKNOWN_MIME_TYPE : inferMimeTypeFromName(name);
 
 /** The type under which a file is saved or uploaded. An audio file gets the unknown type. */
 export function guessMimeType(name: string): string {
   if (typeOfExtension(name) === 'audio') return UNKNOWN_MIME_TYPE;
-  return SAVED_TYPES.get(getExt(name)) ?? toldType(name);
+  return SAVED_TYPES.get(getExt(name)) ?? mimeTypeOf(name);
 }
 
 /** The type under which a file is drawn or played. */
 export function getMimeType(name: string): string {
   const type = typeOfExtension(name);
-  return type === 'svg' || isDrawnFromBytes(type) ? toldType(name) : UNKNOWN_MIME_TYPE;
+  return type === 'svg' || isDrawnFromBytes(type) ? mimeTypeOf(name) : UNKNOWN_MIME_TYPE;
 }
 
-/** The types that a phone's photo library takes. */
+/** The extensions of files that a phone's photo library accepts. */
 const MEDIA_EXTENSIONS = 'png jpg gif webp heic heif mp4 mov webm avi'.split(' ');
 
 /** The extension for a photo or video that has no name. */

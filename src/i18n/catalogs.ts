@@ -5,7 +5,7 @@ import { app as chinese } from './zh/app';
 
 const chosenLanguage = createPreference('lang', (stored) => stored ?? '');
 
-// Everything is in the bundle, so no screen is drawn before its texts are there.
+// All texts are in the bundle. So no screen is shown before its texts are loaded.
 addTexts('zh', chinese);
 addTexts('en', english);
 
@@ -14,7 +14,7 @@ export async function restoreLanguage(): Promise<void> {
   if (stored && stored !== i18n.language) await i18n.changeLanguage(stored);
 }
 
-/** Settles when the stored language is shown; until then texts are Chinese. */
+/** Resolves when the stored language is active. Until then, all texts are Chinese. */
 export const languageRestored = restoreLanguage();
 
 export const persistLang = chosenLanguage.choose;

@@ -12,7 +12,7 @@ afterAll(() => i18n.changeLanguage('zh'));
 
 describe('in English', () => {
   test.each<[error: unknown, shown: string]>([
-    // Texts that were written for people stay as they are.
+    // Texts that are written for people are shown as they are.
     [new ApiError(409, '{"error":"Conflict","message":"名称太长"}'), '名称太长'],
     [new ApiError(400, '{"message":"","error":{"code":7,"message":"Disk full"}}'), 'Disk full'],
     [
@@ -25,7 +25,7 @@ describe('in English', () => {
     ['[2026] 预算.xlsx 已存在', '[2026] 预算.xlsx 已存在'],
     ['The build was aborted by its owner', 'The build was aborted by its owner'],
 
-    // A code with a meaning of its own.
+    // For some codes, there is a text.
     [new MachineRefusal('machine_offline', {}), 'Machine is offline'],
     [new DesktopHostError('MACHINE_OFFLINE', ''), 'Machine is offline'],
     [new RelayTimeoutError('req_1798327630712_21'), 'No answer arrived in time'],
@@ -48,7 +48,7 @@ describe('in English', () => {
     [new PreviewTooLargeError(30_000_000), 'File too large to preview (28.6 MB; max 20.0 MB)'],
     [new PreviewTooLargeError(15_000_000), 'File too large to preview (14.3 MB)'],
 
-    // All other texts are for the log, and the screen shows its own.
+    // All other texts are written for a log. The screen shows its own text instead.
     [new ApiError(409, '{"error":"schedule_version_conflict"}'), 'Not saved'],
     [new ApiError(502, '<html><body>nginx</body></html>'), 'Not saved'],
     [new ApiError(404, '404'), 'Not saved'],
@@ -68,7 +68,7 @@ describe('in English', () => {
   });
 });
 
-test('no code of the protocol reaches a person', async () => {
+test('no code of the protocol is shown to a person', async () => {
   await i18n.changeLanguage('zh');
   const sources = readdirSync('local-service', { recursive: true, encoding: 'utf8' })
     .filter((path) => path.endsWith('.ts'))
@@ -79,7 +79,7 @@ test('no code of the protocol reaches a person', async () => {
     ),
   );
   expect(answered.length).toBeGreaterThan(80);
-  // A whole sentence was written for people.
+  // A whole sentence is written for people.
   const codes = [...answered, ...OTHER_CODES].filter((code = '') => !/^[A-Z][a-z]* .* /.test(code));
   const leaked = codes.filter((code) =>
     /[A-Za-z_]{3}/.test(describeFailure(new Error(code)).replace('Vantorel', '')),
@@ -87,7 +87,9 @@ test('no code of the protocol reaches a person', async () => {
   expect(leaked).toEqual([]);
 });
 
-/** Codes of machines, desktop hosts and the app itself that the local service never answers with. */
+/**
+ * Codes of machines, desktop programs and the app itself that are not in the answers of the local service.
+ */
 const OTHER_CODES = `
   ACCOUNT_CHANGED ACCOUNT_UNAVAILABLE AUTH_OPERATION_SUPERSEDED AUTH_REQUIRED BRIDGE_UNAVAILABLE
   CREDENTIAL_COMMIT_FAILED INVALID_AUTH_RESPONSE INVALID_INPUT INVALID_OUTPUT MACHINE_OFFLINE

@@ -8,9 +8,9 @@ import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import type { PlainMessageKey } from './keys';
 
 /**
- * Texts and codes that machines, the service and the system write for programs, each with the message
- * that a person is shown for it. The first match counts. A code that is not listed is never shown: the
- * screen then shows its own text.
+ * Error texts and codes of machines, the service and the system, each with the key of the text that the app
+ * shows instead. The first match is used. A code that is not listed here is never shown: the screen then
+ * shows its own text.
  */
 const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] = [
   [
@@ -49,18 +49,19 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/\w_not_found$|^session was deleted$/i, 'failure_gone'],
 ];
 
-/** Texts that were not written for a person. */
+/** Error texts that are not written for people, and are therefore not shown. */
 const FOR_PROGRAMS: readonly RegExp[] = [
-  // A code or a number: one word, unless it is written like the start of a sentence.
+  // A code or a number: a single word. Words such as "Conflict", with a capital only at the beginning, may
+  // be written for people.
   /^(?![A-Z][a-z]+$)[!-~]+$/,
-  // A proxy's page, or an answer that was cut off.
+  // The HTML page of a proxy, or an answer that was cut off.
   /^(<[!/a-z]|\{|\[\s*["{[\]])/i,
   /^(HTTP\b|(error|conflict|gone|locked|bad request|not found|not acceptable|not implemented|method not allowed|precondition failed|payload too large|unsupported media type|unprocessable (entity|content))$)/i,
   // Texts that the system, an engine or a driver writes into its log.
   /^(E[A-Z\d]{2,}[:,]|\w*Error:|Call to function )|\breq_\d|→ Caused by/,
   /\b(operation was|signal is|fetch is|user) aborted\b/i,
   /\berror code\b|constraint failed|disk i\/o error/i,
-  // Texts of errors that the app throws for its own code.
+  // Errors that the app throws itself, as information for its own code.
   /^(the )?(account (has )?changed\b|service did not answer)|^account sync is unavailable/i,
   /^(the )?desktop (account|agent|bridge|chat|cli|credential|host|machine|room|session)\b/i,
   /^the (database is closed|transaction has ended|registry names no version)/i,
@@ -69,16 +70,16 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   /(was not acknowledged|message status unavailable|chat send failed)$/i,
 ];
 
-/** Errors of the script engine: their texts are about a mistake in the program. */
-const isSlip = (error: unknown) =>
+/** Whether the error comes from the script engine. Its text is then about a mistake in the program. */
+const isProgramError = (error: unknown) =>
   error instanceof TypeError || error instanceof SyntaxError || error instanceof RangeError;
 
 /**
- * The text that a person is shown for a failure, in the current language. Sentences that the service or a
- * machine has written for people are shown as they are. `whenSilent` is shown when the failure has no
- * text for a person. Code that searches an error's text uses `errorMessage` instead.
+ * Returns the text that a person sees for an error, in the current language. Sentences that the service or
+ * a machine has written for people are returned unchanged. If the error has no text for people, returns
+ * `fallback`. Code that has to search in an error's own text uses `errorMessage` instead.
  */
-export function describeFailure(error: unknown, whenSilent = ''): string {
+export function describeFailure(error: unknown, fallback = ''): string {
   for (const text of textsOf(error)) {
     if (text === 'desktop_file_too_large') {
       return i18n.t('file_too_large', { max: formatSize(DESKTOP_FILE_MAX_BYTES) });
@@ -90,14 +91,14 @@ export function describeFailure(error: unknown, whenSilent = ''): string {
       return i18n.t('failure_no_space_on_machine');
     }
     if (meaning) return i18n.t(meaning);
-    if (!isSlip(error) && !FOR_PROGRAMS.some((form) => form.test(text))) return text;
+    if (!isProgramError(error) && !FOR_PROGRAMS.some((form) => form.test(text))) return text;
   }
-  return whenSilent;
+  return fallback;
 }
 
 /**
- * A machine may also refuse a file that is below the app's limit. The machine's own limit is unknown, so
- * none is shown.
+ * The text for a file that is too large to be shown. If the file is below the app's limit, the machine has
+ * refused it. The machine's own limit is unknown, so the text then contains no limit.
  */
 function tooLargeText(bytes: number, error: unknown): string {
   const limit = error instanceof PreviewTooLargeError ? error.limit : IMAGE_PREVIEW_MAX_SIZE;
@@ -107,15 +108,15 @@ function tooLargeText(bytes: number, error: unknown): string {
   });
 }
 
-/** For a line that has no title: says what has failed, and why if that is known. */
+/** For a message without a title: names what has failed, and the reason if it is known. */
 export function describeFailed(what: string, error: unknown): string {
   const reason = describeFailure(error);
   return reason ? i18n.t('failure_with_reason', { what, reason }) : what;
 }
 
 /**
- * Gives all texts of an error. The service's errors have the body of its answer as text, such as
- * `{"error":"…"}`, and those of the desktop host also have a code.
+ * Returns all texts in an error. The message of an error from the service is the body of the answer, such
+ * as `{"error":"…"}`. Errors on the desktop also have a code.
  */
 function textsOf(value: unknown): string[] {
   if (typeof value === 'string') {

@@ -4,8 +4,8 @@ import type { zh } from './zh';
 type Catalog = typeof zh;
 
 /**
- * The type of a text: its placeholders without the wording. So `t` returns a plain string, and the
- * compiler stays fast with 3,000 texts.
+ * Reduces the type of a text to its placeholders. Without the wording in the types, the compiler stays fast
+ * with 3,000 texts, and `t` returns a plain `string`.
  */
 type Form<Text, Marks extends string = ''> = Text extends `${string}{{${infer Name}}}${infer Rest}`
   ? Form<Rest, `${Marks}{{${Name}}}`>
@@ -13,10 +13,12 @@ type Form<Text, Marks extends string = ''> = Text extends `${string}{{${infer Na
     ? string
     : Marks;
 
-/** Only keys that both languages have, so that no English screen shows Chinese. */
+/**
+ * Contains only keys that exist in both languages, so that an English screen never shows a Chinese text.
+ */
 type Forms = { [Key in keyof Catalog & keyof typeof en]: Form<Catalog[Key]> };
 
-/** Every key a screen can ask for. */
+/** Every key that can be passed to `t`. */
 type MessageKey = keyof Forms;
 
 declare module 'i18next' {
@@ -29,7 +31,7 @@ declare module 'i18next' {
   }
 }
 
-/** Keys whose text has no placeholders. Tables from a value to its text use these. */
+/** Keys of texts without placeholders. Use this type for a table that has a text for each value. */
 export type PlainMessageKey = {
   [Key in MessageKey]: string extends Forms[Key] ? Key : never;
 }[MessageKey];

@@ -6,13 +6,14 @@ import { declareLanguage } from '@/platform/pageHead';
 i18n.on('languageChanged', declareLanguage);
 
 /**
- * Begins without texts. `catalogs.ts` adds all of them; a browser adds only the language that it shows.
+ * Starts without texts. `catalogs.ts` adds the texts of both languages. A guest's browser adds only the
+ * language that it shows.
  */
 i18n.use(initReactI18next).init({
   resources: {},
   lng: 'zh',
   fallbackLng: 'zh',
-  // The catalogs are flat: a dot or a colon belongs to the key.
+  // The texts are not nested: a dot or a colon is part of the key.
   keySeparator: false,
   nsSeparator: false,
   interpolation: { escapeValue: false },

@@ -8,7 +8,7 @@ import { zh } from './zh';
 const chinese: Record<string, string> = zh;
 const english: Record<string, string> = en;
 
-/** The keys in each file of a language, whether or not its index names the file. */
+/** The keys in each file of a language, even if `index.ts` does not import the file. */
 async function keysByTopic(language: string) {
   const topics = new Map<string, string[]>();
   for (const file of readdirSync(`${import.meta.dirname}/${language}`).sort()) {
@@ -41,7 +41,7 @@ describe('topics', async () => {
   });
 });
 
-test('only these Chinese texts are left empty on purpose', () => {
+test('no Chinese texts are empty except for these', () => {
   const empty = Object.keys(zh).filter((key) => chinese[key] === '');
   expect(empty.sort()).toEqual([
     'dl_android_sub',
@@ -54,11 +54,11 @@ test('only these Chinese texts are left empty on purpose', () => {
   ]);
 });
 
-test('an English text has the placeholders of its Chinese twin', () => {
+test('an English text has the same placeholders as the Chinese one', () => {
   const placeholders = (text = '') => [...new Set(text.match(/\{\{\w+\}\}/g))].sort().join();
   const differing = Object.keys(english).filter((key) => {
     const twin = chinese[key] ?? chinese[key.replace(/_(one|other)$/, '')];
-    // A singular may spell its number out.
+    // The text for the singular may have "one" instead of the placeholder.
     const text = key in chinese ? english[key] : `${english[key]}{{count}}`;
     return twin === undefined || placeholders(text) !== placeholders(twin);
   });
@@ -69,7 +69,7 @@ describe('Chinese typography', () => {
   const han = '[\\u3400-\\u9fff]';
   const fullWidth = '[，。：；？（）、“”「」…]';
 
-  // Set phrases without a space, in which a number, a name or a placeholder is part of the word.
+  // Exceptions, in which a number, a name or a placeholder is part of a Chinese word.
   const closeSet =
     /Agent使用微信|客户A|^\d+天$|\}\}(分钟前|小时前|天前|秒后重发|重新开始|的资料|等 )|(让|查看|确定)\{\{/g;
   const threeStops = ['launching', 'tool_detail_loading'];
@@ -85,18 +85,18 @@ describe('Chinese typography', () => {
     ['writes one ellipsis character', /……|\.\.\./, threeStops],
     ['quotes with “ ” or 「 」', /["'‘’《》]/, straightQuotes],
     [
-      'puts no space beside a full-width mark, separators aside',
+      'puts no space beside a full-width mark, except around separators',
       new RegExp(`(?<![·→]) ${fullWidth}|${fullWidth} (?![·→])`),
       [],
     ],
     [
-      'sets Latin words, numbers and placeholders off by a space',
+      'puts a space between Chinese and Latin words, numbers or placeholders',
       new RegExp(`${han}([A-Za-z0-9]|\\{\\{)|([A-Za-z0-9%]|\\}\\})${han}`),
       [],
     ],
   ])('%s', (_rule, broken, exceptions) => {
     const breaking = Object.keys(chinese).filter((key) => {
-      // The product's name joins the characters around it.
+      // There are no spaces around the product's name.
       const text = (chinese[key] ?? '').replaceAll('Vantorel', '').replace(closeSet, '');
       return broken.test(text);
     });
@@ -118,25 +118,28 @@ describe('counts and values', () => {
   test.each([
     [1, 0, '1 person · 0 Agents'],
     [3, 1, '3 people · 1 Agent'],
-  ])('each of two numbers in a text has its own form: %i, %i', (humans, agents, text) => {
-    expect(inEnglish('spaces_member_counts', { humans, agents })).toBe(text);
-  });
+  ])(
+    'in a text with two numbers, each noun has its own singular and plural: %i, %i',
+    (humans, agents, text) => {
+      expect(inEnglish('spaces_member_counts', { humans, agents })).toBe(text);
+    },
+  );
 
-  test('a quota of one is in the singular', () => {
+  test('the text for a limit of 1 is in the singular', () => {
     expect(inEnglish('spaces_agent_member_limit_body', { limit: 1 })).toMatch(/up to 1 Agent\.$/);
   });
 
-  test('a value shows as it was typed', () => {
+  test('a value is inserted exactly as it was typed', () => {
     const values = { sender: 'Li', message: '<b>"A" & {{sender}} $t(cancel)</b>' };
     expect(inChinese('spaces_latest_message_preview', values)).toBe(
       'Li：<b>"A" & {{sender}} $t(cancel)</b>',
     );
   });
 
-  test('the compiler refuses what would look broken on screen', () => {
-    // @ts-expect-error no catalog has this key
+  test('the compiler refuses unknown keys and missing values', () => {
+    // @ts-expect-error the key does not exist
     expect(inChinese('no_such_key')).toBe('no_such_key');
-    // @ts-expect-error the text needs its number of seconds
+    // @ts-expect-error the value for `seconds` is missing
     expect(inChinese('resend_code')).toBe('{{seconds}}秒后重发');
   });
 

@@ -5,7 +5,7 @@ export type WebLanguage = 'zh' | 'en';
 
 const cookieName = 'vantorel_language_v2';
 
-/** All pages of the public site share the choice, so the cookie is set for their common domain. */
+/** All pages of the public site use the same language, so the cookie is set for their common domain. */
 export function languageCookie(
   language: WebLanguage,
   page: { hostname: string; protocol: string },
@@ -44,6 +44,6 @@ export function persistWebLanguagePreference(language: WebLanguage): void {
     // biome-ignore lint/suspicious/noDocumentCookie: the cookie store interface is not everywhere yet
     document.cookie = languageCookie(language, location, new URL(PUBLIC_SITE_URL).hostname);
   } catch {
-    // A page that may not store cookies keeps its language for this visit.
+    // If the page may not store cookies, the choice is lost when the page is closed.
   }
 }

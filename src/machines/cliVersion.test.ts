@@ -12,7 +12,7 @@ function registry(...answers: Response[]) {
   return fetch;
 }
 
-test('all callers share one lookup, and only a forced one asks again, without any cache', async () => {
+test('all callers share one lookup; only a forced lookup asks the registry again, past the HTTP cache', async () => {
   const fetch = registry(Response.json({ version: '0.3.71' }), Response.json({ version: '1.0.0' }));
   await Promise.all(Array.from({ length: 10 }, () => fetchLatestCliVersion()));
   expect(await fetchLatestCliVersion()).toBe('0.3.71');
@@ -36,7 +36,7 @@ test.each([
   },
 );
 
-test("a desktop's shell is asked in place of the registry", async () => {
+test('on the desktop, the native shell is asked instead of the registry', async () => {
   const fetch = registry();
   const getLatestCliVersion = async () => ({ ok: true, value: { version: '1.2.3' } });
   vi.stubGlobal('vantorelDesktop', { app: { getLatestCliVersion } });

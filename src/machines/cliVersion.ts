@@ -18,18 +18,18 @@ export type VersionChange = (typeof PARTS)[number];
 const parseSemver = (text: string): number[] | undefined =>
   /^v?(\d+)\.(\d+)\.(\d+)(?:[-+].*)?$/.exec(text.trim())?.slice(1).map(Number);
 
-/** How far `latest` is ahead of `current`. "none" also if either can't be read. */
+/** Whether `latest` has a newer major, minor or patch version. "none" also if one can't be read. */
 export function compareVersions(current: string, latest: string): VersionChange | 'none' {
-  const [held, offered] = [parseSemver(current), parseSemver(latest)];
-  if (!held || !offered) return 'none';
+  const [installed, offered] = [parseSemver(current), parseSemver(latest)];
+  if (!installed || !offered) return 'none';
   for (const [index, part] of PARTS.entries()) {
-    const lead = (offered[index] ?? 0) - (held[index] ?? 0);
+    const lead = (offered[index] ?? 0) - (installed[index] ?? 0);
     if (lead !== 0) return lead > 0 ? part : 'none';
   }
   return 'none';
 }
 
-/** A machine that reports no version is not blocked. A machine with an unreadable version is. */
+/** Whether the client is too old for the app. An unreadable version is; a missing one isn't. */
 export function isMachineCliVersionBlocked(version: string | null | undefined): boolean {
   if (!version?.trim()) return false;
   return !parseSemver(version) || compareVersions(version, MIN_RELAY_UPLOAD_CLI_VERSION) !== 'none';
@@ -40,7 +40,7 @@ export const useLatestCliVersion = create<{ version: string | null }>(() => ({ v
 
 let lookup: Promise<string> | undefined;
 
-/** The newest published version. After a successful lookup, only `force` makes another one. */
+/** The newest published version. After a successful lookup, only `force` looks it up again. */
 export function fetchLatestCliVersion({ force = false } = {}): Promise<string> {
   const { version } = useLatestCliVersion.getState();
   if (version && !force) return Promise.resolve(version);
@@ -61,7 +61,7 @@ function keep(version: string): string {
 
 const HOST_VERSION = /^\d+\.\d+\.\d+(?:-[a-z\d.-]+)?(?:\+[a-z\d.-]+)?$/i;
 
-/** The newest version according to the desktop's shell. */
+/** The newest version, as the desktop's native shell reports it. */
 export async function fetchDesktopCliVersion(): Promise<string> {
   const facet = getDesktopFacet('app', ['getLatestCliVersion']);
   if (!facet) throw new Error('Desktop CLI release bridge is unavailable');
@@ -74,7 +74,7 @@ export async function fetchDesktopCliVersion(): Promise<string> {
   return keep(version);
 }
 
-/** The newest version according to the registry. */
+/** The newest version in the package registry. */
 export const fetchPublishedCliVersion = (force: boolean): Promise<string> =>
   withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
     const request: RequestInit = { signal, ...(force && { cache: 'no-store' }) };

@@ -1,6 +1,6 @@
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 
-/** The part after the last forward slash. A path that ends in a slash is shown whole. */
+/** The part after the last forward slash. A path that ends in a slash is returned whole. */
 export function getDirLabel(workDir: string, homeLabel: string): string {
   if (workDir === '~') return homeLabel;
   return workDir.slice(workDir.lastIndexOf('/') + 1) || workDir;

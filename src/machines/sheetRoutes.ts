@@ -2,8 +2,8 @@ import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 
-// These two are screens on the phone. The components draw nothing: when the sheets store is asked for a
-// sheet, they open its screen.
+// On the phone, these two sheets are screens of their own. When the sheets store opens such a sheet, the
+// component here, which draws nothing, navigates to its screen.
 
 export function MachinePickerSheet() {
   const router = useRouter();

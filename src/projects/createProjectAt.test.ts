@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { createProjectAt } from './createProjectAt';
-import { aProject, holdAccount, listing } from './testing/heldAccount';
+import { aProject, fillStores, listing } from './testing/accountFixtures';
 
 const refusal = (error: string) => async () => ({ ok: false, error }) as RelayResponseFrame;
 
@@ -18,7 +18,7 @@ test.each<[string, () => Promise<RelayResponseFrame>, boolean]>([
     true,
   ],
 ])('a folder that %s', async (_, answer, isMade) => {
-  const runtime = holdAccount({});
+  const runtime = fillStores({});
   runtime.requestMachine.mockImplementation(answer);
   const createProject = vi.fn(async (machineId: string, workDir: string) =>
     aProject(machineId, workDir),

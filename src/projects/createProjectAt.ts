@@ -9,7 +9,7 @@ import {
   resolveProjectDirectory,
 } from './projectDirectory';
 
-export interface ProjectMakers {
+export interface ProjectCreationCalls {
   runtime: DirectoryRuntime & Pick<typeof accountRuntime, 'persistProject'>;
   client: { createProject(machineId: string, workDir: string): Promise<Project> };
 }
@@ -17,21 +17,21 @@ export interface ProjectMakers {
 const signedInId = () => useAuthStore.getState().user?.id;
 
 /**
- * Creates the project of a directory under its absolute path, and lists it. Returns null if the account
- * has changed in the meantime, or if `isWanted` is false before the service is asked.
+ * Creates the project of a directory under its absolute path, stores it and adds it to the lists. Returns
+ * null if the account has changed in the meantime, or if `isWanted` is false before the service is asked.
  */
 export async function createProjectAt(
   machineId: string,
   directory: string,
-  { runtime, client }: ProjectMakers,
+  { runtime, client }: ProjectCreationCalls,
   isWanted = () => true,
 ): Promise<Project | null> {
-  const asker = signedInId();
+  const accountId = signedInId();
   const workDir = await resolveProjectDirectory(machineId, directory, runtime);
   if (!isHomeDirectoryAlias(directory)) await refuseMissingFolder(machineId, workDir, runtime);
-  if (signedInId() !== asker || !isWanted()) return null;
+  if (signedInId() !== accountId || !isWanted()) return null;
   const project = await client.createProject(machineId, workDir);
-  if (signedInId() !== asker) return null;
+  if (signedInId() !== accountId) return null;
   useProjectsStore.getState().upsertProject(project);
   await runtime.persistProject(project);
   return project;

@@ -8,7 +8,7 @@ import {
 } from './projectAliases';
 import { resolveProjectDirectory } from './projectDirectory';
 import { getProjectPrefsSnapshot, isProjectPinned, setProjectPinned } from './projectPrefs';
-import { aMachine, aProject, holdAccount, listing, signInAs } from './testing/heldAccount';
+import { aMachine, aProject, fillStores, listing, signInAs } from './testing/accountFixtures';
 
 const settle = () => vi.advanceTimersByTimeAsync(0);
 const refusal = (error: string) => ({ ok: false, error }) as RelayResponseFrame;
@@ -21,20 +21,17 @@ test.each([
   ['~', listing(7), 'Machine returned an invalid project directory'],
   ['~', refusal('no such folder'), 'no such folder'],
   ['~', refusal(''), 'Unable to resolve project directory'],
-])(
-  '%j answered with %j gives %s, and ends the observation of the machine',
-  async (typed, answer, outcome) => {
-    const runtime = holdAccount({});
-    runtime.requestMachine.mockResolvedValue(answer);
-    const resolving = resolveProjectDirectory('X', typed, runtime);
-    expect(await resolving.catch(({ message }) => message)).toBe(outcome);
-    await settle();
-    expect(runtime.unobserveMachine).toHaveBeenCalledOnce();
-  },
-);
+])('%j answered with %j gives %s, and the machine is released', async (typed, answer, outcome) => {
+  const runtime = fillStores({});
+  runtime.requestMachine.mockResolvedValue(answer);
+  const resolving = resolveProjectDirectory('X', typed, runtime);
+  expect(await resolving.catch(({ message }) => message)).toBe(outcome);
+  await settle();
+  expect(runtime.unobserveMachine).toHaveBeenCalledOnce();
+});
 
-test('another user’s home is no alias, and a failed observation of a machine is not ended', async () => {
-  const runtime = holdAccount({});
+test('another user’s home is no alias; a machine that could not be observed is not released', async () => {
+  const runtime = fillStores({});
   runtime.observeMachine.mockResolvedValue(false);
   expect(await resolveProjectDirectory('X', ' ~code ', runtime)).toBe('~code');
   await expect(resolveProjectDirectory('X', '~', runtime)).rejects.toThrow('Unable to connect');
@@ -46,7 +43,7 @@ test('another user’s home is no alias, and a failed observation of a machine i
 /** Two screens that list an alias project and its twin. Each test uses another machine id. */
 function listTwins(machineId: string, { online = true } = {}) {
   const projects = [aProject(machineId, '~/src'), aProject(machineId, '/home/me/src')];
-  const runtime = holdAccount({ machines: [aMachine(machineId, { online })], projects });
+  const runtime = fillStores({ machines: [aMachine(machineId, { online })], projects });
   setProjectPinned(`${machineId}:~/src`, true);
   onTestFinished(watchProjectAliases(runtime));
   onTestFinished(watchProjectAliases(runtime));
@@ -66,7 +63,7 @@ test('after one request an alias is hidden, and its twin takes over the pin', as
   expect([shown(), shown('somebody else'), shown('me', projects.slice(0, 1))]).toEqual([1, 2, 1]);
 });
 
-test('a failed search is repeated when the relay is back, and a twin that was unpinned stays so', async () => {
+test('a failed search is repeated when the relay is back, and a twin that was unpinned stays unpinned', async () => {
   const { runtime, shown } = listTwins('B');
   setProjectPinned('B:/home/me/src', false);
   runtime.requestMachine.mockRejectedValueOnce(new Error('Machine is offline'));
@@ -85,7 +82,7 @@ test('an answer that arrives after the sign-out is not stored', async () => {
   expect(shown()).toBe(2);
 });
 
-test('where another process runs the account, it finds the twins, and no machine is asked from here', async () => {
+test('on the desktop the host finds the twins, and the window asks no machine', async () => {
   const { runtime, projects, shown } = listTwins('D', { online: false });
   const [alias, twin] = projects.map(({ id, workDir }) => ({ id, workDir }));
   const named = (change: object) => ({

@@ -23,7 +23,10 @@ export type AliasRuntime = DirectoryRuntime & Pick<typeof accountRuntime, 'subsc
 const keyOf = ({ machineId, workDir }: Project) => buildProjectKey(machineId, workDir);
 const signedInId = () => useAuthStore.getState().user?.id ?? '';
 
-/** Hides a project recorded as "~/…" while its twin with the absolute path is in the list. */
+/**
+ * Hides a project that is recorded as "~/…" (an alias) if the list also has its twin, which is recorded
+ * with the absolute path.
+ */
 export function projectAliasProjection(
   projects: readonly Project[],
   accountId: string,
@@ -63,15 +66,15 @@ export interface ProjectAlias {
   workDir: string;
 }
 
-let askKeeper: (() => Promise<readonly ProjectAlias[]>) | undefined;
+let askHost: (() => Promise<readonly ProjectAlias[]>) | undefined;
 
-/** For an account that another process runs: it finds all twins, and no machine is asked from here. */
-export function findProjectAliasesBy(ask: NonNullable<typeof askKeeper>): void {
-  askKeeper = ask;
+/** On the desktop, the account's host finds all twins at once. This window then asks no machine. */
+export function findProjectAliasesBy(ask: NonNullable<typeof askHost>): void {
+  askHost = ask;
 }
 
 const findAllTwins = singleFlight(
-  async (accountId: string, ask: NonNullable<typeof askKeeper>) => {
+  async (accountId: string, ask: NonNullable<typeof askHost>) => {
     const aliases = await ask();
     if (signedInId() !== accountId) return;
     const { projects } = useProjectsStore.getState();
@@ -94,7 +97,7 @@ const findAllTwins = singleFlight(
  * found nothing is repeated at the next change.
  */
 export function watchProjectAliases(runtime: AliasRuntime): () => void {
-  function look(): void {
+  function findMissingTwins(): void {
     const accountId = signedInId();
     if (!accountId) return;
     const { machines } = useMachinesStore.getState();
@@ -103,18 +106,18 @@ export function watchProjectAliases(runtime: AliasRuntime): () => void {
       if (!machines.some(({ id, online }) => id === project.machineId && online)) continue;
       const entry = getProjectPrefsSnapshot()[aliasEntryName(accountId, keyOf(project))];
       if (entry?.resolvedProject) continue;
-      if (askKeeper) return void findAllTwins(accountId, askKeeper).catch(() => {});
+      if (askHost) return void findAllTwins(accountId, askHost).catch(() => {});
       findTwin(accountId, project, runtime).catch(() => {});
     }
   }
   const ends = [
-    useAuthStore.subscribe(look),
-    useProjectsStore.subscribe(look),
-    useMachinesStore.subscribe(look),
-    subscribeProjectPrefs(look),
-    runtime.subscribeConnectivity((relay) => relay?.phase === 'connected' && look()),
+    useAuthStore.subscribe(findMissingTwins),
+    useProjectsStore.subscribe(findMissingTwins),
+    useMachinesStore.subscribe(findMissingTwins),
+    subscribeProjectPrefs(findMissingTwins),
+    runtime.subscribeConnectivity((relay) => relay?.phase === 'connected' && findMissingTwins()),
   ];
-  look();
+  findMissingTwins();
   return () => {
     for (const end of ends) end();
   };

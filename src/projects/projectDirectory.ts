@@ -13,7 +13,7 @@ export const isAbsolutePath = (path: string): boolean => /^(?:\/|[a-z]:[\\/]|\\\
 
 const IS_MISSING =
   /\bENOENT\b|\bENOTDIR\b|no such file|not a directory|cannot find the (?:file|path) specified/i;
-const LOOK = { connectTimeoutMs: 5000, responseTimeoutMs: 10_000 };
+const LISTING_TIMEOUTS = { connectTimeoutMs: 5000, responseTimeoutMs: 10_000 };
 
 /**
  * Throws only if the machine answers that the folder doesn't exist. If the machine doesn't answer, the
@@ -26,7 +26,9 @@ export async function refuseMissingFolder(
 ): Promise<void> {
   const observation = observeMachine(machineId, runtime);
   try {
-    payloadOf(await runtime.requestMachine(machineId, 'fs.ls', { path: directory }, LOOK));
+    payloadOf(
+      await runtime.requestMachine(machineId, 'fs.ls', { path: directory }, LISTING_TIMEOUTS),
+    );
   } catch (error) {
     if (error instanceof MachineRefusal && IS_MISSING.test(error.message)) throw error;
   } finally {
@@ -44,7 +46,7 @@ export async function resolveProjectDirectory(
   if (!isHomeDirectoryAlias(typed)) return typed;
   const observation = observeMachine(machineId, runtime);
   try {
-    if (!(await observation.held)) throw new Error('Unable to connect to machine');
+    if (!(await observation.isObserved)) throw new Error('Unable to connect to machine');
     const answer = await runtime.requestMachine(machineId, 'fs.ls', { path: typed });
     const { path } = payloadOf(answer, 'Unable to resolve project directory');
     if (typeof path === 'string' && isAbsolutePath(path)) return path;

@@ -8,10 +8,7 @@ export type MarkingRuntime = Pick<
   'updateSessionUserState' | 'markSessionRead'
 >;
 
-/**
- * Pins a session, or marks it as read or unread. A failure shows no message: the row shows the state
- * that still holds.
- */
+/** Pins a session, or marks it as read or unread. After a failure, the row shows the old state. */
 export const createSessionMarks = (runtime: MarkingRuntime) => ({
   togglePin(session: Session): void {
     const pinned = !isSessionPinned(session);

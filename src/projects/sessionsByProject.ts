@@ -15,7 +15,7 @@ const keyOf = ({ machineId, workDir }: Session) => buildProjectKey(machineId, wo
 
 /**
  * While an agent works, one session of thousands changes many times a second. A project whose sessions
- * haven't changed keeps the same list object, so that nothing made from the list is made again.
+ * haven't changed keeps the same list object, so that nothing that depends on the list is computed again.
  */
 export function sessionsByProject(sessions: readonly Session[]): SessionsByProject {
   if (last.sessions !== sessions) {
@@ -24,7 +24,10 @@ export function sessionsByProject(sessions: readonly Session[]): SessionsByProje
   return last.byProject;
 }
 
-/** Null unless a single session has changed, and stays at its place in the lists. */
+/**
+ * The lists with one session replaced. Null if more has changed, or if that session is in another list
+ * now.
+ */
 function withOneReplaced(sessions: readonly Session[]): SessionsByProject | null {
   if (sessions.length !== last.sessions.length) return null;
   const differs = (session: Session, at: number) => session !== last.sessions[at];

@@ -1,4 +1,4 @@
-import { wasToldLately } from '@/model/account/listAnswers';
+import { isListFresh } from '@/model/account/listAnswers';
 import type { Room, RoomMember, RoomSummary } from '@/model/room/room';
 import type { Subscribable } from '@/model/screen/whenever';
 import { getRoomListSnapshot, subscribeRoomListSnapshots } from '@/model/stores/roomListSnapshot';
@@ -17,7 +17,7 @@ export interface ListedRoom extends Subscribable {
 export const listedRoom = (accountId: string, roomId: string): ListedRoom => ({
   subscribe: subscribeRoomListSnapshots,
   get: () => getRoomListSnapshot(accountId)?.rooms.find(({ id }) => id === roomId),
-  isCurrent: () => wasToldLately('rooms'),
+  isCurrent: () => isListFresh('rooms'),
 });
 
 const differs = (summary: RoomSummary, room: Room, members: readonly RoomMember[]): boolean =>

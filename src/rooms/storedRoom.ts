@@ -1,4 +1,4 @@
-import { keepingHeld, type ReadList } from '@/model/read/answers';
+import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomMember, RoomPrincipalType, RoomSummary } from '@/model/room/room';
 import { maxRoomSequence } from '@/model/room/roomSequence';
 import type { db } from '@/storage/database/db';
@@ -124,7 +124,7 @@ export async function storeFetchedRoom(
     await store.upsertRoomSummaries(accountId, [withFetched(newSummary(fetched.room), fetched)]);
   }
   const rows = fetched.members.dropped ? await store.getRoomMembers(accountId, roomId) : [];
-  const members = keepingHeld(
+  const members = withKnownRecords(
     fetched.members,
     rows.map(({ payload }) => payload),
   );

@@ -16,7 +16,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** The camera's picture with a frame for aiming. The frame doesn't move when the text below changes. */
+/** The camera's picture, with a frame for the code. The frame stays in place if the text below changes. */
 export function CameraBody({ scanner, Viewfinder, children }: Props) {
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
@@ -73,7 +73,7 @@ const styles = StyleSheet.create({
     borderRadius: 24,
     borderColor: fixedColors.onColor,
   },
-  // On a small phone, the hint and a long error need this height.
+  // Enough height for the hint and a long error on a small phone.
   below: { flexGrow: 1, flexBasis: 192, width: '100%', maxWidth: 360, paddingTop: 24, gap: 16 },
   banner: {
     flexDirection: 'row',

@@ -22,7 +22,7 @@ export function ScanScreen() {
       tone={tone}
       icon="image-outline"
       label={t('scan_choose_image')}
-      // Over the camera's picture, another spinner is shown.
+      // While the camera's picture is shown, the spinner is drawn there and not in this button.
       busy={scanner.processing && tone === 'brand'}
       disabled={scanner.processing}
       onPress={scanner.pickPicture}

@@ -9,7 +9,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
-/** A code that asks for an approval. Codes with a link open a screen instead. */
+/** The contents of a code that asks for an approval. Codes with an invitation open a screen instead. */
 export type ScanRequest = Exclude<ScanPayload, { kind: 'room' | 'share' }>;
 
 type Confirm = (question: {
@@ -21,7 +21,7 @@ type Confirm = (question: {
 /** Approves the request of a code after the person has confirmed it. */
 export function createScanApproval(t: TFunction, confirm: Confirm) {
   const pairing = createPairingClaim({ ...machineAccountClient, reloadMachines });
-  /** The pairing code that the person has confirmed. Another attempt with it asks nothing. */
+  /** The pairing code that the person has confirmed. Trying it once more needs no new confirmation. */
   let approvedToken: string | null = null;
 
   const ask = (title: string, message: string, confirmLabel = t('room_browser_approve_action')) =>
@@ -33,7 +33,10 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
     if (isCurrent()) await reloadMachines();
   }
 
-  /** False if the person declines. Every code needs a confirmation, because nobody can read it. */
+  /**
+   * Asks the person, and then grants what the code requests. Returns false if the person declines. Every
+   * code needs a confirmation, because people can't see what is in a QR code.
+   */
   async function grant(request: ScanRequest): Promise<boolean> {
     if (request.kind === 'roomAccess') {
       const { roomName: name } = await previewRoomAccess(request.roomId, request.token);
@@ -44,8 +47,7 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
       if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
       await confirmQrLogin(request.token);
     } else {
-      // A claim may also sign a computer in. And any text that happens to be in view can pass for a
-      // pairing code.
+      // Pairing may sign a computer in, and any text in a QR code is taken for a pairing code.
       const isApproved =
         request.token === approvedToken ||
         (await ask(

@@ -39,7 +39,7 @@ beforeEach(async () => {
 });
 afterEach(() => useMachinesStore.getState().setMachines([]));
 
-test('a code that stays in view pairs once, and the alert leads back', async () => {
+test('a code that stays in view is claimed once, and the alert closes the scanner', async () => {
   const visit = visitWith();
   await Promise.all([1, 2, 3].map(() => visit.handleCameraCode('pair:abc')));
   await visit.handleCameraCode('pair:other');
@@ -55,7 +55,7 @@ test('a code that stays in view pairs once, and the alert leads back', async () 
   );
 });
 
-test('an accepted claim is not sent again if only the list failed', async () => {
+test('if only loading the list fails after a claim, the claim is not sent again', async () => {
   const visit = visitWith();
   service.answerOnce(LIST, {}, 500);
   await visit.handleCameraCode('abc');
@@ -96,7 +96,7 @@ test.each(['pair:abc', 'vt-abcd-efgh-ijkl', 'qr:abc', 'WIFI:T:WPA;S:Home;P:secre
   },
 );
 
-test('a declined code does not ask again while it stays in view', async () => {
+test('after the person has declined a code, they are not asked again while it stays in view', async () => {
   const visit = visitWith();
   visit.confirm.mockImplementation(async () => {
     vi.advanceTimersByTime(5000);

@@ -34,7 +34,7 @@ export interface ScanHost extends Pick<Dialogs, 'alert' | 'confirm'> {
 /** A code that the camera hasn't reported for this long is no longer in view. */
 const OUT_OF_VIEW_MS = 1500;
 
-/** One visit to the scan screen. It does what a code asks for, and only once. */
+/** The model of the scan screen. It does what a code asks for, and only once. */
 export function createScanVisit(host: ScanHost) {
   const { t } = host;
   const store = createStore<ScanState>()(() => ({
@@ -43,8 +43,8 @@ export function createScanVisit(host: ScanHost) {
     error: '',
   }));
   let hasLeft = false;
-  /** The codes that failed or were declined, and when the camera last saw one of them. */
-  const held = { texts: new Set<string>(), seenAt: 0 };
+  /** The codes that were handled without success, and when the camera last saw one of them. */
+  const refused = { texts: new Set<string>(), seenAt: 0 };
 
   const approval = createScanApproval(
     t,
@@ -65,7 +65,7 @@ export function createScanVisit(host: ScanHost) {
     }
   }
 
-  async function follow(payload: ScanPayload): Promise<void> {
+  async function handle(payload: ScanPayload): Promise<void> {
     if (hasLeft) return;
     store.setState({ processing: true, error: '' });
     if (payload.kind === 'room' || payload.kind === 'share') {
@@ -75,11 +75,11 @@ export function createScanVisit(host: ScanHost) {
     }
   }
 
-  /** A failed or declined code that is still in view must not ask its question again at once. */
-  function isStillHeldUp(text: string): boolean {
-    if (performance.now() - held.seenAt >= OUT_OF_VIEW_MS) held.texts.clear();
-    if (!held.texts.has(text)) return false;
-    held.seenAt = performance.now();
+  /** Whether this code has failed or was declined, and has been in view since. It is then ignored. */
+  function isRefusedInView(text: string): boolean {
+    if (performance.now() - refused.seenAt >= OUT_OF_VIEW_MS) refused.texts.clear();
+    if (!refused.texts.has(text)) return false;
+    refused.seenAt = performance.now();
     return true;
   }
 
@@ -98,19 +98,19 @@ export function createScanVisit(host: ScanHost) {
       hasLeft = false;
     },
 
-    /** After this, no question, message or screen appears any more. */
+    /** Called when the screen closes. After this, no question, message or screen appears any more. */
     stop() {
       hasLeft = true;
     },
 
     /** The camera reports a code with every frame that contains it. */
     async handleCameraCode(text: string): Promise<void> {
-      if (!isScannerEnabled(store.getState()) || isStillHeldUp(text)) return;
+      if (!isScannerEnabled(store.getState()) || isRefusedInView(text)) return;
       const payload = parseScanPayload(text);
       if (!payload) return;
-      await follow(payload);
-      held.texts.add(text);
-      held.seenAt = performance.now();
+      await handle(payload);
+      refused.texts.add(text);
+      refused.seenAt = performance.now();
     },
 
     async handlePickQrImage(): Promise<void> {
@@ -118,12 +118,12 @@ export function createScanVisit(host: ScanHost) {
       store.setState({ processing: true, error: '' });
       const found = await readPicture().catch(() => t('scan_image_failed'));
       if (typeof found === 'string') store.setState({ processing: false, error: found });
-      else await follow(found);
+      else await handle(found);
     },
 
-    /** Also lets a code that is still in view be tried again. */
+    /** Removes the error, and allows another attempt with the code in view. */
     clearError(): void {
-      held.texts.clear();
+      refused.texts.clear();
       store.setState({ error: '' });
     },
   };

@@ -13,7 +13,7 @@ import { useModel } from '@/ui/useModel';
 
 export type Scanner = ReturnType<typeof useScanner>;
 
-/** `createScanVisit` with this device's camera, photos and dialogs. */
+/** `createScanVisit` with the device's camera, photos and dialogs. */
 export function useScanner() {
   const goBack = useGoBack();
   const [state, visit] = useModel(

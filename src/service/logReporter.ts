@@ -4,7 +4,10 @@ import { devicePlatform } from '@/service/sign-in/installation';
 
 export { reportLog };
 
-/** Unlike the HTTP API, logs skip the "/api" prefix only for a service on this very machine. */
+/**
+ * The address for logs ends with "/api", unless the service runs on this computer. This differs from
+ * `apiBaseUrl`, which leaves out "/api" in the whole private network.
+ */
 function getLogBaseUrl(): string {
   const url = getServerUrl();
   const isLocal = url.startsWith('http://localhost') || url.startsWith('http://127.0.0.1');

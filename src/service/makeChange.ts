@@ -3,9 +3,10 @@ import { deepEqual } from '@/model/value/deepEqual';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 
 /**
- * Requests a change and gives the answer. If the request fails, `find` checks whether the change was made
- * all the same: the answer may have been lost, or another device may have been first. What `find` gives
- * is then the answer. A refusal for lack of rights stays a failure.
+ * Requests a change and returns the answer. If the request fails, the change may have been made
+ * nevertheless: the answer may have been lost, or another device may have made the same change. `find` then
+ * looks for the result, which is returned as the answer. If the person does not have the right to make the
+ * change, the request fails.
  */
 export async function makeOrFind<Answer>(
   request: () => Promise<Answer>,
@@ -23,8 +24,8 @@ export async function makeOrFind<Answer>(
 }
 
 /**
- * The same, for a check that can only tell whether the change was made. Gives undefined when the answer
- * was lost.
+ * Like `makeOrFind`, for a change whose result cannot be looked up: `isMade` only tells whether the change
+ * was made. Returns undefined if it was made, but the answer was lost.
  */
 export async function makeChange<Answer>(
   request: () => Promise<Answer>,
@@ -37,8 +38,8 @@ export async function makeChange<Answer>(
   return answer;
 }
 
-/** Whether the record has every value that the change would give it. */
+/** Whether the record already has all values of the change. */
 export function hasValues(record: object, change: object): boolean {
-  const held = record as Record<string, unknown>;
-  return Object.entries(change).every(([name, value]) => deepEqual(held[name], value));
+  const current = record as Record<string, unknown>;
+  return Object.entries(change).every(([name, value]) => deepEqual(current[name], value));
 }

@@ -1,7 +1,7 @@
 import { ROOM_PAGES } from '@/model/room/roomPaths';
 import { WEB_APP_URL } from '@/service/settings';
 
-/** The request in a scanned, picked or pasted text. */
+/** What a person wants to do with a text that they have scanned or pasted. */
 export type ScanPayload =
   | ({ kind: 'room' } & RoomInvitation)
   | { kind: 'roomAccess'; roomId: string; token: string }
@@ -10,7 +10,7 @@ export type ScanPayload =
 
 export interface RoomInvitation {
   roomId: string;
-  /** Empty when the link carries none. */
+  /** Empty if the link has no token. */
   inviteToken: string;
   /** The link in its normalised form. */
   url: string;
@@ -27,11 +27,12 @@ const PREFIXES = [
 ] as const;
 
 /**
- * A link ends before a Chinese character, which may follow it without a space, and before a full stop.
+ * A link ends before a Chinese character, because there may be no space between them, and before a full
+ * stop.
  */
 const LINK = /https?:\/\/[!-~]*[\w/-]/gi;
 
-/** The links in a pasted text. An invitation is shared with words around its link. */
+/** Returns the links in a pasted text. A shared invitation has other text around its link. */
 export const linksIn = (text: string): string[] => text.match(LINK) ?? [];
 
 export function extractRoomInvitation(text: string): RoomInvitation | null {
@@ -57,7 +58,7 @@ export function extractMachineInvitation(text: string): { token: string } | null
   return token ? { token } : null;
 }
 
-/** A text of no other kind counts as a pairing code. Whoever uses the code checks its form. */
+/** A text of no other kind is treated as a pairing code. The caller has to check the format of the code. */
 export function parseScanPayload(text: string): ScanPayload | null {
   const payload = text.trim();
   if (!payload) return null;
@@ -77,7 +78,7 @@ export function parseScanPayload(text: string): ScanPayload | null {
   return { kind: 'pair', token: payload };
 }
 
-/** The catalog key of the text that a person reads after a payload of this kind was handled. */
+/** The key of the text that is shown after the request was successful. */
 export function getScanSuccessTranslationKey(kind: ScanPayload['kind']) {
   switch (kind) {
     case 'roomAccess':
@@ -96,8 +97,8 @@ export function isScannerEnabled(state: { processing: boolean; completed: boolea
 }
 
 /**
- * A link of the web app, or of one that runs on this computer. It may have neither a user name nor a
- * fragment.
+ * Returns a link to the web app, or to a web app on this computer. Links with a user name or a fragment are
+ * not accepted.
  */
 function parseAppLink(text: string): URL | null {
   let url: URL;

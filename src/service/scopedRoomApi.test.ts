@@ -17,7 +17,7 @@ test.each([
   [{ method: 'POST', body: '{}', keepalive: true }, { 'Content-Type': 'application/json' }],
   [{ body: 'a', headers: { 'content-type': 'text/plain' } }, { 'content-type': 'text/plain' }],
   [{ credentials: 'omit' as const }, {}],
-])('%j is sent with room id and cookies, without a token', async (request, headers) => {
+])("%j is sent with the room's id and cookies, and without a token", async (request, headers) => {
   const fetched = answerWith('{"messages":[]}');
   expect(await scopedRoomApi('r1', '/messages?limit=50', request)).toEqual({ messages: [] });
   expect(fetched).toHaveBeenCalledExactlyOnceWith(
@@ -34,12 +34,15 @@ test.each([
 test.each([
   ['{"error":"ended"}', '{"error":"ended"}'],
   ['', 'Unauthorized'],
-])('a refusal with the body "%s" is raised, and not repeated', async (body, message) => {
-  const fetched = answerWith(body, { status: 401, statusText: 'Unauthorized' });
-  const failure = { name: 'ApiError', status: 401, message };
-  await expect(scopedRoomApi('r1', '/bootstrap')).rejects.toMatchObject(failure);
-  expect(fetched).toHaveBeenCalledOnce();
-});
+])(
+  'a refusal with the body "%s" throws an error, and the request is not sent again',
+  async (body, message) => {
+    const fetched = answerWith(body, { status: 401, statusText: 'Unauthorized' });
+    const failure = { name: 'ApiError', status: 401, message };
+    await expect(scopedRoomApi('r1', '/bootstrap')).rejects.toMatchObject(failure);
+    expect(fetched).toHaveBeenCalledOnce();
+  },
+);
 
 test.each([
   ['https://service.example', 'wss://service.example/api/room-browser/events?roomId=a%26b+c'],

@@ -12,8 +12,8 @@ const TIMEOUT_MS = 15_000;
 const baseUrl = () => `${getApiBaseUrl()}/room-browser`;
 
 /**
- * Sends the requests of a browser that is signed in to one room. It is signed in by cookies, so there is
- * no token to send or to renew.
+ * Sends the requests of a guest: a browser that has access to one room only. Cookies give this access, so
+ * there is no token.
  */
 export async function scopedRoomApi<T = unknown>(
   roomId: string,
@@ -30,7 +30,7 @@ export async function scopedRoomApi<T = unknown>(
   );
 }
 
-/** The same with a time limit, for requests that others have to wait for. */
+/** Like `scopedRoomApi`, with a time limit. Use this for requests on which others have to wait. */
 export const promptGuestRoomApi = (
   roomId: string,
   path: string,

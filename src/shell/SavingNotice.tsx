@@ -6,8 +6,8 @@ import { savingTrouble } from '@/storage/database/unsaved';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { useHeldFor } from '@/ui/useHeldFor';
 import { useModelState } from '@/ui/useModel';
+import { useTrueFor } from '@/ui/useTrueFor';
 
 const SHOWN_AFTER_MS = [1000];
 
@@ -19,7 +19,7 @@ export function SavingNotice() {
   const { cannotSave } = useModelState(savingTrouble);
   // The notice appears a little later, because after a single failure the next attempt often succeeds at
   // once.
-  if (useHeldFor(cannotSave, SHOWN_AFTER_MS) === 0) return null;
+  if (useTrueFor(cannotSave, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View
       role="status"

@@ -44,7 +44,11 @@ function openChat({ phone }: World, sessionId: string): Field {
 }
 
 function openAgentForm({ phone: { app } }: World, form: AgentForm, agentId?: string): Field {
-  const close = app.keepWords(form, app.agentDraftOf(userId, agentId), app.whileSameAccount());
+  const close = app.keepUnsavedText(
+    form,
+    app.agentDraftOf(userId, agentId),
+    app.whileSameAccount(),
+  );
   return {
     write: (description) => form.choose({ type: 'fields', fields: { description } }),
     text: () => form.getState().values.description,

@@ -3,7 +3,7 @@ import { siteAddress } from '@/service/http/serverAddress';
 import { Text, type TextStep } from '@/ui/Text';
 import { TextLink } from '@/ui/text/TextLink';
 
-/** Shown below every form with which a person signs in. */
+/** The link to the privacy policy, which is shown below every form for signing in. */
 export function LegalLine({ step = 'metadata' }: { step?: TextStep }) {
   const { t } = useTranslation();
   return (

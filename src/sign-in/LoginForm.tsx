@@ -10,7 +10,7 @@ import { canShowQrLogin } from '@/sign-in/qr/qrLoginSession';
 import { useQrLogin } from '@/sign-in/qr/useQrLogin';
 import { SegmentedTabs } from '@/ui/input/SegmentedTabs';
 
-/** All ways to sign in, without the page around them. */
+/** All ways to sign in: by phone number and by QR code. `LoginScreen` adds the page around them. */
 export function LoginForm({ redirectTo }: { redirectTo: string }) {
   const { t } = useTranslation();
   const { width } = useWindowDimensions();

@@ -7,7 +7,7 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Up to this window height, the page has no free space above its content. */
+/** In windows up to this height, the page leaves no free space above its content. */
 const SHORT_WINDOW = 620;
 
 interface Props {
@@ -19,7 +19,7 @@ interface Props {
   footer: ReactNode;
 }
 
-/** The page around everything that is shown outside the app's tabs: one column below a glow. */
+/** The page for signing in and for similar screens outside the app's tabs: one column below a glow. */
 export function SignInPage({ title, titleTestID, subtitle, children, footer }: Props) {
   const styles = useStyles();
   const { height } = useWindowDimensions();
@@ -32,7 +32,8 @@ export function SignInPage({ title, titleTestID, subtitle, children, footer }: P
         style={styles.clear}
         contentStyle={styles.column}
       >
-        {/* Free space instead of centring, so that the form doesn't move when an error appears. */}
+        {/* The content is not centred but placed below a fixed space, so that it doesn't move when an
+            error appears. */}
         <View style={{ height: Math.max(0, height - SHORT_WINDOW) / 4 }} />
         <Brand />
         <View style={styles.titles}>
@@ -55,7 +56,7 @@ export function SignInPage({ title, titleTestID, subtitle, children, footer }: P
 function Glow() {
   const { colors } = useTheme();
   const styles = useStyles();
-  // Two of these pages can be mounted at once, and a browser needs different ids for both.
+  // If two such pages are mounted, their gradients need different ids in a browser.
   const id = useId().replace(/\W/g, '');
   return (
     <View aria-hidden style={styles.glow}>

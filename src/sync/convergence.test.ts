@@ -6,14 +6,14 @@ import { roomScenario } from '@/sync/testing/roomScenario';
 import { seed } from '@/sync/testing/seed';
 import { seededRun } from '@/sync/testing/seededRun';
 
-/** With more `RUNS` the test searches longer for a failure. */
+/** How many random runs the test makes. Set `RUNS` to search longer for a failure. */
 const numRuns = Number(process.env.RUNS ?? 50);
 /** A run takes half a second. The limit ends a run that hangs, but not one on a busy machine. */
 const RUN_MS = 10_000;
 /** Time for reducing a failure to fewer steps. */
 const SHRINK_MS = 40_000;
 
-it('agrees with the service at rest, whatever was lost, repeated or killed', {
+it('in the end has the same data as the service, whatever was lost, repeated or killed', {
   timeout: numRuns * RUN_MS + SHRINK_MS,
 }, async () => {
   process.stdout.write(`SEED=${seed}\n`);

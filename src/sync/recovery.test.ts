@@ -20,7 +20,7 @@ async function start() {
   return world;
 }
 
-/** Changes one record of every kind that the phone mirrors. */
+/** Another device or the service changes one record of every kind that the phone has a copy of. */
 function changeElsewhere({ control, addSession }: World, round: number): void {
   control.changeSession('old0', { title: `${round}` });
   control.changeUserState('old1', { pinned: round % 2 === 0 });
@@ -48,14 +48,14 @@ async function expectCurrent({ control, phone }: World, after: string): Promise<
     agents: [{ type: `custom:${phone.clock.elapsed}` }],
   });
   await phone.idle();
-  const held = await app.db.getRoomMessages(userId, 'room');
+  const stored = await app.db.getRoomMessages(userId, 'room');
   expect(
     {
       sessions: summary(await app.db.getSessionSyncTargets()),
       bodies: bodies(phone.listed),
       machines: app.useMachinesStore.getState().machines,
       projects: app.useProjectsStore.getState().projects.length,
-      roomMessages: held.map(({ id }) => id),
+      roomMessages: stored.map(({ id }) => id),
       unsettled: app.getChatOutboundSessionIds(userId),
     },
     after,
@@ -109,11 +109,11 @@ const OCCASIONS: Record<string, (world: World, round: number) => unknown> = {
   },
 };
 
-/** A request is lost, or is carried out and never answered. Relay frames are lost. */
+/** Loses a request or a relay frame. An answer never arrives, although its request was carried out. */
 const faultOf = ({ kind }: Passage): Fate => (kind === 'answer' ? new Promise(() => {}) : 'drop');
 
 test.each(Object.entries(OCCASIONS))(
-  'is current a minute after %s, whichever request, answer or frame of it fails',
+  'has current data a minute after %s, whichever request, answer or frame fails',
   { timeout: 120_000 },
   async (_, happen) => {
     const world = await start();
@@ -146,7 +146,7 @@ test.each([
   ['a page of sessions', /sessions\?limit=100$/],
   ['the last page of sessions', /limit=100&before/],
   ['a page of a room', /messages\?after=0/],
-])('loses nothing of %s, whenever the app dies while storing it', async (page, url) => {
+])('stores all of %s, at whatever moment the app dies while storing it', async (page, url) => {
   const world = await start();
   const { phone } = world;
   let steps = 0;
@@ -164,7 +164,7 @@ test.each([
   expect(steps).toBeGreaterThan(2);
 });
 
-test('a clock that is put back holds up neither a message nor a new conversation', async () => {
+test('setting the clock back delays neither a message nor a new conversation', async () => {
   const { control, phone, addSession } = await start();
   const chat = phone.app.openChat('chat');
   await phone.idle();

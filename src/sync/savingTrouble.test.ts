@@ -29,7 +29,7 @@ const shown = ({ phone: { app, listed } }: World) => ({
 });
 const EVERYTHING = { sessions: ['chat', 'other'], machines: 1, projects: 1, rooms: ['room'] };
 
-/** Overwrites the first page of a table, as a failing memory chip would. */
+/** Damages the database file: overwrites the first page of a table. */
 function damage({ phone }: World, table: string): void {
   const path = join(phone.directory, 'vantorel.db');
   const file = new Sqlite(path);
@@ -84,7 +84,7 @@ test.each(['full', 'gone'] as const)(
   },
 );
 
-test('a good file that was misread is kept', async () => {
+test('a file that the disk misread, but that is intact, is used again', async () => {
   const { phone } = await start();
   phone.setOnline(false);
   phone.disk = 'misread';
@@ -95,7 +95,7 @@ test('a good file that was misread is kept', async () => {
   expect(await phone.app.db.getRoomMessages(userId, 'room')).toHaveLength(1);
 });
 
-test('a damaged file is replaced, and records that only it had are kept', async () => {
+test('a damaged file is replaced, and records that exist only on this device are kept', async () => {
   const world = await start();
   const { phone } = world;
   const launch = {
@@ -122,7 +122,7 @@ test('a damaged file is replaced, and records that only it had are kept', async 
 });
 
 test.each(['personal_session_messages', 'room_messages'])(
-  'a file that has lost its %s is filled again',
+  'if the file has lost its table %s, the records are fetched again',
   async (table) => {
     const world = await start();
     const { phone } = world;

@@ -10,10 +10,10 @@ import { publishSessionChange } from '@/model/session/sessionChanges';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { markChatOutboundSessionDeleted } from '@/storage/documents/chatOutbound';
-import { keepWords } from '@/sync/outbound/keepWords';
+import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 
-// These functions show a changed session on the screens. The engine reports changes, and on the desktop
-// the process that serves the window does.
+// These functions update the screens when a session has changed. They are called by the sync engine, and on
+// the desktop when the native program around the window reports a change.
 
 const sessions = useSessionsStore.getState;
 const chat = useChatStore.getState;
@@ -44,11 +44,11 @@ export function showSessionActivity(sessionId: string, activity: SessionActivity
   showRunOfOpenChat(sessions().sessions.filter(({ id }) => id === sessionId));
 }
 
-/** Without an account, drafts and unsent messages stay: nobody knows whose they are. */
+/** Without an `accountId`, the draft and the unsent messages stay, because their owner is not known. */
 export function showSessionDeletion(sessionId: string, accountId: string | null): void {
   markChatOutboundSessionDeleted(sessionId);
   sessions().removeSession(sessionId);
-  if (accountId) keepWords(accountId, sessionId);
+  if (accountId) keepDraftForNextSession(accountId, sessionId);
   closeChatOf([sessionId]);
 }
 

@@ -8,16 +8,19 @@ import { type Path, SPOILED_VALUES, Spoiler } from '@/sync/testing/spoiler';
 const numRuns = Number(process.env.RUNS ?? 16);
 
 /**
- * Ids, sequences, lists and their items are few among the values, but cause most faults. So they are picked
- * more often.
+ * Ids, sequences, lists and their items. Few values are of these kinds, but they cause most faults, so they
+ * are picked more often.
  */
-const bearsWeight = (path: Path) => /^(id|.*(Id|s|[sS]equence)|\d+)$/.test(path.at(-1) ?? 'id');
+const isImportant = (path: Path) => /^(id|.*(Id|s|[sS]equence)|\d+)$/.test(path.at(-1) ?? 'id');
 
-/** The number depends on names and not on earlier draws, since the order of the answers varies. */
+/**
+ * A random number that depends only on the names. A usual random generator would depend on the order of the
+ * answers, which varies.
+ */
 const draw = (...names: unknown[]) =>
   createHash('sha256').update(names.join()).digest().readUInt32BE();
 
-it('loses no other record to a spoiled value, throws nothing, and syncs at the next start', {
+it('a wrong value costs at most its own record, throws nothing, and is corrected at the next start', {
   timeout: 20_000 + numRuns * 5000,
 }, async () => {
   process.stdout.write(`SEED=${seed}\n`);
@@ -27,7 +30,7 @@ it('loses no other record to a spoiled value, throws nothing, and syncs at the n
       if (kind === 'tick') return undefined;
       const pick = <Item>(what: string, items: Item[]) =>
         items[draw(salt, kind, what) % items.length];
-      const path = pick('path', pick('among', [[], [], paths, paths.filter(bearsWeight)]) ?? []);
+      const path = pick('path', pick('among', [[], [], paths, paths.filter(isImportant)]) ?? []);
       return path && { path, value: pick('value', SPOILED_VALUES) };
     });
     return spoiledRun(spoiler, salt % 2 ? 'first start' : 'later start');

@@ -5,16 +5,16 @@ import { startRoomReplicaSync } from '@/sync/replica/rooms/startRoomReplicaSync'
 import type { SyncAudience } from '@/sync/syncAudience';
 
 /**
- * Starts everything that keeps the phone current, and returns the function that stops it. Each part
- * follows the sign-in by itself. The lifecycle starts first: it removes the data of the previous account,
- * and shows the stored lists before the replicas keep the database busy.
+ * Starts the whole sync, and returns the function that stops it. Each part works only while somebody is
+ * signed in. The lifecycle starts first: it removes the data of the previous account and shows the stored
+ * lists. The replicas start afterwards, because they keep the database busy.
  */
 export function startSync(audience?: SyncAudience): () => void {
   const stops = [startSyncLifecycle(audience)];
   let isStopped = false;
 
   async function startReplicas(): Promise<void> {
-    await getSyncEngine()?.storedIsShown();
+    await getSyncEngine()?.storedListsShown();
     if (!isStopped) stops.push(startPersonalBodyReplicaSync(), startRoomReplicaSync(audience));
   }
   void startReplicas();

@@ -7,23 +7,23 @@ import { startSync } from '@/sync/startSync';
  * the relay and the engine of the first.
  */
 function createUseSync(start: () => () => void) {
-  let holders = 0;
+  let mountCount = 0;
   let stop: (() => void) | undefined;
 
-  function hold(): () => void {
-    if (holders === 0) stop = start();
-    holders += 1;
+  function onMount(): () => void {
+    if (mountCount === 0) stop = start();
+    mountCount += 1;
     return () => {
-      holders -= 1;
-      if (holders === 0) stop?.();
+      mountCount -= 1;
+      if (mountCount === 0) stop?.();
     };
   }
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once, when a module loads
   return function useSync(): void {
-    useEffect(hold, []);
+    useEffect(onMount, []);
   };
 }
 
-/** Keeps the phone current while the main screens are mounted. */
+/** Runs the sync while the main screens are mounted. */
 export const useSync = createUseSync(() => startSync());

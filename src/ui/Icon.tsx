@@ -13,7 +13,10 @@ interface Props {
   style?: StyleProp<TextStyle>;
 }
 
-/** Hidden from screen readers: the text beside the icon, or the button around it, says what it means. */
+/**
+ * Hidden from screen readers, because the text beside the icon or the button around it has the same
+ * meaning.
+ */
 export function Icon({ name, size = 24, tone = 'primary', style }: Props) {
   const color = markColor(useTheme().colors, tone);
   return <Ionicons aria-hidden name={name} size={size} color={color} style={style} />;

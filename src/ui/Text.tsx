@@ -15,8 +15,8 @@ export type TextStep = keyof typeof typography | `desktop.${keyof typeof desktop
 export interface TextProps extends NativeTextProps {
   ref?: Ref<NativeText>;
   /**
-   * A size from the type scale. Names with "desktop." are the desktop's own, all others differ between the
-   * surfaces.
+   * A size from the type scale. A step that begins with "desktop." has the same size everywhere. All others
+   * have one size on the phone and another on the desktop.
    */
   step?: TextStep;
   tone?: Tone;
@@ -25,7 +25,10 @@ export interface TextProps extends NativeTextProps {
 
 const InsideText = createContext(false);
 
-/** Body text by default. Inside another `Text` only a given `step` or `tone` changes the look. */
+/**
+ * Body text by default. Inside another `Text`, the text looks like the text around it, except for a given
+ * `step` or `tone`.
+ */
 export function Text(props: TextProps) {
   const { colors } = useTheme();
   const isInside = useContext(InsideText);

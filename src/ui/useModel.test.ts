@@ -98,7 +98,7 @@ test('a selector may create a new list, and may depend on the props', () => {
   expect(screen.now()[0]).toEqual([]);
 });
 
-test('new inputs reach the actions of the same model', () => {
+test('the actions of a model read the latest inputs', () => {
   const screen = mount(
     (props) =>
       useModel((inputs) => ({ ...createRoom('a'), greet: () => inputs().word }), [], {
@@ -112,7 +112,7 @@ test('new inputs reach the actions of the same model', () => {
   expect(room.greet()).toBe('你好');
 });
 
-test('`useGoBack` always returns the same function, which goes to the latest fallback', () => {
+test('`useGoBack` always returns the same function, which opens the latest fallback', () => {
   const screen = mount(
     ({ id }) => {
       const goBack = useGoBack({ pathname: '/project', params: { id } });

@@ -9,7 +9,7 @@ interface Options<State, Selected, Inputs> {
   select?: (state: State) => Selected;
   /**
    * Values that may change without a new model. The model's actions read the latest values with `inputs()`.
-   * Don't read them while the model is being created: after a change of key they still belong to the old
+   * Don't call `inputs()` in `create`: after a change of a key, it still returns the values for the old
    * key.
    */
   inputs?: Inputs;
@@ -39,7 +39,10 @@ export function useModel<
   return [selected, model];
 }
 
-/** The state of a model that was created elsewhere. For example, a row of a list follows its own record. */
+/**
+ * The state of a model that was created elsewhere. For example, a row of a list reads only its own record
+ * with `select`.
+ */
 export function useModelState<State, Selected = State>(
   model: ScreenModel<State>,
   select?: (state: State) => Selected,

@@ -4,15 +4,17 @@ import {
   subscribeVoiceInputInterruption,
 } from './voiceInputInterruption';
 
-test('a notice reaches those who listened when it began, whoever comes or goes meanwhile', () => {
-  const told: string[] = [];
+test('a notice reaches exactly the listeners that were subscribed when it was sent', () => {
+  const received: string[] = [];
   const removeFirst = subscribeVoiceInputInterruption(() => {
     removeFirst();
     removeSecond();
-    subscribeVoiceInputInterruption((reason) => told.push(`late ${reason}`));
+    subscribeVoiceInputInterruption((reason) => received.push(`late ${reason}`));
   });
-  const removeSecond = subscribeVoiceInputInterruption((reason) => told.push(`second ${reason}`));
+  const removeSecond = subscribeVoiceInputInterruption((reason) =>
+    received.push(`second ${reason}`),
+  );
   notifyVoiceInputInterruption('a');
   notifyVoiceInputInterruption('b');
-  expect(told).toEqual(['second a', 'late b']);
+  expect(received).toEqual(['second a', 'late b']);
 });

@@ -2,8 +2,8 @@ import { getServerUrl } from '@/service/http/serverAddress';
 import { getRelayWsBase } from '@/sync/relay/connection/relayUrl';
 
 /**
- * The address of a voice socket; it holds the access token, so never log it. Unlike the HTTP API,
- * these sockets lie below "/api" on a private network too.
+ * The address of a voice socket. It contains the access token, so never log it. On a private network the
+ * path begins with "/api", unlike that of the HTTP API.
  */
 export function voiceSocketUrl(path: string, token: string, serverUrl = getServerUrl()): string {
   const { hostname } = new URL(serverUrl);

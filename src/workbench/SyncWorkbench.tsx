@@ -6,9 +6,9 @@ import { Text } from '@/ui/Text';
 
 export interface SyncTimings {
   listed: number;
-  /** Milliseconds from the start of the sync until the list had this length. */
+  /** Milliseconds from the start of the sync until `listed` was reached. */
   listedAfter: number;
-  /** The milliseconds of each pass over the service's lists. */
+  /** How many milliseconds each loading of the service's lists took. */
   passes: number[];
 }
 

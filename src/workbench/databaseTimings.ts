@@ -7,7 +7,7 @@ import { createPersonalSessionBodyStore } from '@/storage/bodies/personalSession
 import { prepareDatabase } from '@/storage/database/database';
 import { MobileSQLiteStore } from '@/storage/sessions/sessionIndexStore';
 
-/** Milliseconds of each run: with our store, and with plain statements on the same SQLite. */
+/** The milliseconds of each run: `ours` with the app's store, `plain` with plain SQL statements. */
 export interface Timings {
   ours: number[];
   plain: number[];
@@ -18,7 +18,7 @@ const BATCHES = 10;
 const BATCH_SIZE = 10_000;
 const SESSIONS = 1000;
 const MESSAGE_COLUMNS = 9;
-/** SQLite takes 32,766 parameters in one statement. */
+/** A statement can have 32,766 parameters, and each row has 9. */
 const ROWS_A_STATEMENT = 3000;
 
 async function time(task: () => Promise<unknown>): Promise<number> {
@@ -46,7 +46,7 @@ function messageBatch(fromRevision: number): PersonalBodyDelta {
   return { ...scope, fromRevision, toRevision: fromRevision + BATCH_SIZE, mutations };
 }
 
-/** Stores the same rows in an equal table, with the fastest plain statements. */
+/** Stores the same rows in an equal table, with as few SQL statements as possible. */
 async function storePlainly(database: Database, delta: PersonalBodyDelta): Promise<void> {
   const rows = delta.mutations.map(({ message, sequence, revision }): SqlValue[] => [
     'user',
@@ -141,7 +141,7 @@ export async function timeMessages(): Promise<{ store: Timings; read: Timings }>
   return { store, read };
 }
 
-/** On a newly loaded page, this includes starting SQLite itself. */
+/** Measures opening the file and reading from it. On a new page, this includes starting SQLite. */
 async function timeFromClosedFile(read: (database: Database) => Promise<unknown[]>) {
   const start = performance.now();
   const database = await openDatabase(FILE);

@@ -11,7 +11,7 @@ import { useAgentRoom } from './useAgentRoom';
 
 interface Props {
   session: AgentRoomSession;
-  /** Undefined while the account's list of rooms doesn't have the room. */
+  /** Undefined while the room is missing in the account's list of rooms. */
   room: RoomSummary | undefined;
   onPress: () => void;
 }

@@ -37,7 +37,7 @@ test.each([agent, null])(
   },
 );
 
-test('a deleted agent is deleted from the phone, and its screen closes once it is in front', async () => {
+test('an agent that was deleted elsewhere is deleted on the phone too, and its screen closes when it comes to the front', async () => {
   const { detail, blur, service, stored, onUnavailable } = openDetail();
   await settle();
   blur();
@@ -94,7 +94,7 @@ test.each([
     },
     'Cursor · big · X · app · Delegate work · Modify working directory',
   ],
-])('the summary, case %#', (fields, summary) => {
+])('an agent is summed up in one line, case %#', (fields, summary) => {
   const machine = machineWith('X', { type: 'codex', models: [{ id: 's', name: 'Standard' }] });
   expect(joinFacts(...summarizeAgent(anAgent('a', fields), machine, i18n.getFixedT('en')))).toBe(
     summary,

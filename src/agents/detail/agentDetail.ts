@@ -9,7 +9,7 @@ import { readable } from '@/model/screen/screenModel';
 
 export interface AgentDetailState {
   agent: Agent | null;
-  /** The last request to the service has failed. */
+  /** Whether the last request to the service has failed. */
   failed: boolean;
   repairing: boolean;
 }
@@ -32,7 +32,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
   let isGone = false;
   const isCurrent = () => !!end && ports.isSignedIn();
 
-  /** Closes this screen if it is in front. Otherwise, going back would close the one above it. */
+  /** Closes this screen if it is in front. Otherwise, the screen that covers it would be closed. */
   function leave(): void {
     if (!isInFront) return;
     isInFront = false;
@@ -84,7 +84,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
         if (agent && machineId) {
           setState({ agent: projectAgentWorkspaceRuntimeUnavailable(agent, machineId) });
         }
-        loader.follow();
+        loader.reload();
       });
     },
     stop(): void {

@@ -11,7 +11,7 @@ export const desktopAgentConversations = (
     room && (!roomId || room.roomId === roomId) ? [{ ...session, room }] : [],
   );
 
-/** The wanted room if the agent is in it, otherwise the first room. */
+/** The wanted room if the agent takes part in it, otherwise the agent's first room. */
 export const resolveDesktopAgentRoom = (
   roomIds: readonly string[],
   wanted?: string | null,

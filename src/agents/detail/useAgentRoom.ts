@@ -5,7 +5,7 @@ import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomP
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
 import type { AgentRoomSession } from './agentRooms';
 
-/** The texts for a room in which an agent takes part. `room`: undefined if not in the list. */
+/** The texts for a room in which an agent takes part. `room` may be missing in the account's list. */
 export function useAgentRoom(
   { title, room: { roomId, roomName, status, activationMode } }: AgentRoomSession,
   room: RoomSummary | undefined,

@@ -1,9 +1,9 @@
 import { router, useLocalSearchParams, useNavigation } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
-import { useKeptWords } from '@/agents/form/keptWords';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
-import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
+import { useUnsavedText } from '@/agents/form/unsavedText';
+import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { SavedToast, tellSaved } from '@/agents/SavedToast';
 import { i18n } from '@/i18n/setup';
 import { alert, confirm } from '@/platform/dialogs';
@@ -32,7 +32,7 @@ export function AgentSettingsScreen() {
   const goBack = useGoBack(parentOfAgentForm({ agentId }));
   const afterSave = useLatest((message: string) => {
     tellSaved({ agentId, message });
-    // Text typed during the save is not saved yet, so the screen stays open.
+    // If the person has typed more during the save, this text is not saved yet, so the screen stays open.
     const isDone = !hasUnsavedChanges(editor.form.getState());
     if (returnAfterSave === '1' && navigation.isFocused() && isDone) leave(goBack);
   });
@@ -48,8 +48,8 @@ export function AgentSettingsScreen() {
       }),
     [accountId, agentId, afterSave, afterDeletion],
   );
-  useFormSurroundings(editor.form);
-  useKeptWords(editor.form, { accountId, agentId, isReady: !!agent });
+  useAvailablePlaces(editor.form);
+  useUnsavedText(editor.form, { accountId, agentId, isReady: !!agent });
   const isChanged = useModelState(editor.form, hasUnsavedChanges);
   const leave = useDiscardQuestion(isChanged);
   const { busy } = useModelState(editor.submission);

@@ -14,7 +14,7 @@ interface Props {
   onRetry: () => void;
 }
 
-/** Shows the two steps of a submission, or why it failed. It can only be closed after a failure. */
+/** Shows the steps of a submission, testing and saving. It can only be closed after a failure. */
 export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }: Props) {
   const { t } = useTranslation();
   if (state.phase === 'hidden') return null;

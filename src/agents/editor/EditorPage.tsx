@@ -18,7 +18,7 @@ interface Props {
   action: keyof typeof ACTIONS;
   editor: { form: AgentForm; submission: Submission };
   offersSubmit: boolean;
-  /** Why the form can no longer be submitted. */
+  /** The reason why the form can't be submitted any more, for example because the agent was deleted. */
   obstacle?: string | null;
   onBack: () => void;
   avatar: ReactNode;

@@ -1,8 +1,8 @@
 import { useLocalSearchParams } from 'expo-router';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
-import { useKeptWords } from '@/agents/form/keptWords';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
-import { useFormSurroundings } from '@/agents/form/useFormSurroundings';
+import { useUnsavedText } from '@/agents/form/unsavedText';
+import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useLatest } from '@/ui/useLatest';
@@ -31,8 +31,8 @@ export function NewAgentScreen() {
   const leave = useDiscardQuestion(
     useModelState(creation.form, (form) => hasUnsavedChanges({ ...form, avatar: picture })),
   );
-  useFormSurroundings(creation.form);
-  useKeptWords(creation.form, { accountId });
+  useAvailablePlaces(creation.form);
+  useUnsavedText(creation.form, { accountId });
   const name = useModelState(creation.form, ({ values }) => values.displayName);
   const { busy } = useModelState(creation.submission);
 

@@ -39,7 +39,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
         if (isCurrent()) screen.tellAvatarFailed();
       }
     }
-    // Also if this screen has closed, so that the list shows the agent.
+    // Done even if this screen has closed, so that the list of agents shows the new one.
     if (ports.isSignedIn()) await keepAgent(ports, { ...agent, avatar });
     if (isCurrent()) screen.onCreated(agent.id);
   }

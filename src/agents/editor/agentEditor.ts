@@ -21,7 +21,7 @@ interface AgentEditorState {
   /** The last known version of the agent; null if it is unknown or was deleted. */
   agent: Agent | null;
   loadFailed: boolean;
-  /** Another device has deleted the agent. The form stays open while it has unsaved text. */
+  /** Whether another device has deleted the agent. A form with unsaved text then stays open. */
   isGone: boolean;
   deleting: boolean;
   avatarBusy: boolean;
@@ -29,7 +29,7 @@ interface AgentEditorState {
 
 interface Screen extends SubmitQuestions, AvatarQuestions {
   onSaved(message: ReturnType<typeof savedMessageKey>): void;
-  /** Called when a save without a test has failed: no dialog is open to show the error. */
+  /** Called when a save without a test has failed, since no dialog is open to show the error. */
   tellSaveFailed(): void;
   onDeleted(): void;
   tellDeleteFailed(): void;
@@ -51,7 +51,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const isCurrent = () => isOpen && ports.isSignedIn();
 
   function show(agent: Agent, saved?: AgentWorkspaceDraft): void {
-    form.follow(agent, saved);
+    form.showStored(agent, saved);
     setState({ agent, loadFailed: false, isGone: false });
   }
 
@@ -66,18 +66,18 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   });
 
   /**
-   * If the change has failed because the agent was deleted, the screen shows the deletion instead
-   * of the failure. Any other failure is thrown again.
+   * Handles the failure of a change. If the agent was deleted, the screen shows the deletion instead of
+   * the failure. Any other failure is thrown again.
    */
   async function unlessDeleted(failure: unknown): Promise<undefined> {
     if (isAgentAccountNotFound(failure)) await loader.load();
     if (!getState().isGone) throw failure;
   }
 
-  /** Takes over a change that the service has accepted, for all screens, even if this one has closed. */
+  /** Shows and stores a change that the service has accepted, even if this screen has closed. */
   async function accept(agent: Agent, saved?: AgentWorkspaceDraft): Promise<void> {
     if (!ports.isSignedIn()) return;
-    loader.outdate();
+    loader.invalidate();
     show(agent, saved);
     await keepAgent(ports, agent);
   }
@@ -106,8 +106,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const submission = createSubmission({
     isCurrent: () => isCurrent() && !!getState().agent && !getState().isGone,
     async prepare() {
-      // A save sends all fields. So load the agent first, to keep fields that another device has
-      // changed.
+      // A save sends all fields. Loading the agent first keeps changes from other devices.
       await loader.load();
       return getState().isGone ? null : prepareSubmit(form.getState(), screen);
     },

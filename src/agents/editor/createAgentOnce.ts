@@ -16,31 +16,31 @@ interface Ports extends Pick<AgentPorts, 'accountId'> {
  */
 export function createAgentOnce({ accountId, client, local }: Ports, isCurrent: () => boolean) {
   const sent = new Set<string>();
-  /** Agents that existed before the first try. One of them may have the same configuration. */
-  let earlier: Agent[] = [];
+  /** The agents that existed before the first request. One of them may have the same configuration. */
+  let existing: Agent[] = [];
 
-  async function findMade(): Promise<Agent | undefined> {
+  async function findCreated(): Promise<Agent | undefined> {
     if (sent.size === 0) {
-      earlier = await local.getAgents(accountId).catch(() => []);
+      existing = await local.getAgents(accountId).catch(() => []);
       return undefined;
     }
     return (await client.listAgents()).find(
-      (agent) => sent.has(signatureOf(agent)) && !earlier.some(({ id }) => id === agent.id),
+      (agent) => sent.has(signatureOf(agent)) && !existing.some(({ id }) => id === agent.id),
     );
   }
 
   return async function create(draft: AgentWorkspaceDraft): Promise<Agent> {
-    const made = await findMade();
+    const made = await findCreated();
     if (!isCurrent()) throw new Error('agent_editor_context_changed');
     sent.add(signatureOf(draft));
     if (!made) {
       const created = await makeChange(
         () => client.createAgent(draft),
-        async () => !!(await findMade()),
+        async () => !!(await findCreated()),
       );
       return created ?? create(draft);
     }
-    // The person may have changed the draft between the tries.
+    // The person may have changed the draft between the requests.
     return signatureOf(made) === signatureOf(draft) ? made : client.updateAgent(made.id, draft);
   };
 }

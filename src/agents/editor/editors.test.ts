@@ -15,7 +15,7 @@ import type { ProfileAvatar } from '@/model/account/authUser';
 import { createAgentCreation } from './agentCreation';
 import { createAgentEditorModel } from './agentEditor';
 
-const around = {
+const available = {
   machines: [machineWith('X', { type: 'codex' })],
   projects: [{ machineId: 'X', workDir: '/app', agentType: null, modelId: null }],
 };
@@ -41,7 +41,7 @@ describe('creating', () => {
   function openCreation(ports = fakeAgentPorts()) {
     const all = { ...ports, ...aScreen() };
     const creation = started(createAgentCreation(all, all));
-    creation.form.surround(around);
+    creation.form.setAvailable(available);
     edit(creation.form, { displayName: ' 小林 ', description: 'Helps' });
     return { ...all, ...creation };
   }
@@ -76,7 +76,7 @@ describe('creating', () => {
     ['carried out', true, '小林', ['小林', '小林']],
     ['carried out, and then edited', true, '小王', ['小林', '小王']],
     ['lost on its way', false, '小林', ['小林', '小林']],
-  ])('an unanswered creation that was %s leads to one agent', async (_, arrived, name, names) => {
+  ])('only one agent is created if the request was %s', async (_, arrived, name, names) => {
     const creation = openCreation(fakeAgentPorts(anAgent('twin', { displayName: '小林' })));
     const { submission, client, service, change, onCreated } = creation;
     client.createAgent.mockImplementationOnce(async (draft) => {
@@ -146,7 +146,7 @@ describe('editing', () => {
   async function openEditor(ports = fakeAgentPorts(agent)) {
     const all = { ...ports, ...aScreen() };
     const editor = started(createAgentEditorModel(all, 'a', all));
-    editor.form.surround(around);
+    editor.form.setAvailable(available);
     await settle();
     const offersSave = () => hasUnsavedChanges(editor.form.getState());
     return { ...all, ...editor, offersSave, values: () => editor.form.getState().values };
@@ -248,7 +248,7 @@ describe('editing', () => {
     ['before its save', false],
     ['during its test', true],
   ])(
-    'an agent that another device deletes %s keeps the typed text, but cannot be saved',
+    'if another device deletes the agent %s, the typed text stays but cannot be saved',
     async (_, isLate) => {
       const editor = await openEditor();
       const { form, submission, service, validate, client, offersSave } = editor;

@@ -25,7 +25,7 @@ interface Steps {
   fallbackKey: PlainMessageKey;
   /** Rejects only if the service has not accepted the draft. */
   store(draft: AgentWorkspaceDraft): Promise<void>;
-  /** The dialog's text after `store` has failed. Null if the person was told in another way. */
+  /** The dialog's text after `store` has failed. Null if the error is shown in another way. */
   storeFailed(error: unknown, wasTested: boolean): PlainMessageKey | null;
 }
 

@@ -15,7 +15,7 @@ import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import type { AgentFormValues } from './agentDraft';
 import type { AgentForm } from './agentForm';
-import { machineOf, projectsOn } from './formSurroundings';
+import { machineOf, projectsOn } from './availablePlaces';
 import { NO_MACHINES } from './noMachines';
 import { offeredSettings } from './offeredSettings';
 import { SessionModeSelector } from './SessionModeSelector';
@@ -23,7 +23,7 @@ import { WorkDirField } from './WorkDirField';
 
 interface Props {
   form: AgentForm;
-  /** True while a draft is being submitted. */
+  /** Whether the form is being submitted. */
   busy: boolean;
   /** The agent's picture, shown at the top. */
   profileAccessory: ReactNode;
@@ -33,13 +33,13 @@ interface Props {
 export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const { t } = useTranslation();
   const state = useModelState(form);
-  const { values, around } = state;
+  const { values, available } = state;
   const { machineId, runtimeAdapter } = values;
-  const runtimes = runtimeChoices(machineOf(around, machineId));
+  const runtimes = runtimeChoices(machineOf(available, machineId));
   const { runtime, ...offers } = offeredSettings(state);
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const machinesAnswer = useListAnswer('machines');
-  const whyNoMachine = NO_MACHINES[around.machines.length > 0 ? 'answered' : machinesAnswer];
+  const whyNoMachine = NO_MACHINES[available.machines.length > 0 ? 'answered' : machinesAnswer];
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
     (value: AgentFormValues[Name]) =>
@@ -68,9 +68,9 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
 
       <Card style={styles.section} testID="agent-internal-settings-section">
         <Labelled required label={t('agents_machine')}>
-          {around.machines.length === 0 && <Remark text={t(whyNoMachine)} />}
+          {available.machines.length === 0 && <Remark text={t(whyNoMachine)} />}
           <ChoiceGroup required label={t('agents_machine')}>
-            {around.machines.map(({ id, name }) => (
+            {available.machines.map(({ id, name }) => (
               <ChoiceChip
                 key={id}
                 label={name || t('machine')}
@@ -84,7 +84,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
         <WorkDirField
           machineId={machineId}
           workDir={values.workDir}
-          projects={projectsOn(around, machineId)}
+          projects={projectsOn(available, machineId)}
           onChange={set('workDir')}
           onEnter={form.enterWorkDir}
           onLeave={form.leaveWorkDir}
@@ -122,7 +122,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               onSelectModel={set('modelId')}
               disabled={busy}
               allowDefaultSelection
-              reportsOnlyChoice={false}
+              selectsOnlyModel={false}
             />
           ) : (
             <Remark text={values.modelId ?? t('agents_default_model')} />
@@ -152,7 +152,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
         />
       </Card>
 
-      {around.projects.length === 0 &&
+      {available.projects.length === 0 &&
         (answer === 'answered' ? (
           <Remark text={t('agents_project_required')} />
         ) : (

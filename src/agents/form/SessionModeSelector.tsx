@@ -8,7 +8,7 @@ import { FieldLabel } from '@/ui/input/FieldLabel';
 interface Props {
   value: AgentSessionMode;
   managerAvailable: boolean;
-  /** True if the caller adds the space above. */
+  /** Set if the caller adds the space above the selector. */
   embedded?: boolean;
   disabled?: boolean;
   onChange: (mode: AgentSessionMode) => void;

@@ -11,7 +11,7 @@ import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { Text } from '@/ui/Text';
 import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
-import type { AgentWorkspaceProject } from './formSurroundings';
+import type { AgentWorkspaceProject } from './availablePlaces';
 
 interface Props {
   machineId: string;
@@ -92,7 +92,7 @@ export function WorkDirField(props: Props) {
         isOpen={sheet === 'projects'}
         onClose={() => setSheet(null)}
         title={t('agents_choose_work_directory')}
-        // An element on the left lets the title use the whole space between both sides.
+        // An empty view on the other side of the title. Without it, the title would get less space.
         headerLeft={<View />}
         closeLabel={t('done')}
       >
@@ -127,7 +127,7 @@ export function WorkDirField(props: Props) {
   );
 }
 
-/** The shortened path. It covers the input's text, but presses go to the input. */
+/** The shortened path. It is drawn over the input's own text, but presses go to the input. */
 const ShortPath = ({ path }: { path: string }) => (
   <View aria-hidden style={styles.path}>
     <MiddleEllipsisText style={styles.line}>{path}</MiddleEllipsisText>
@@ -137,7 +137,7 @@ const ShortPath = ({ path }: { path: string }) => (
 const styles = StyleSheet.create({
   field: { gap: 8 },
   heading: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
-  // Hide the text by its colour, not by the opacity: iOS ignores presses on invisible views.
+  // The text is hidden by its colour. With the opacity 0, iOS would ignore presses.
   covered: { color: '#ffffff00' },
   browse: { marginRight: 4 },
   path: {

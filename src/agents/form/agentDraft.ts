@@ -7,7 +7,7 @@ type Draft = AgentWorkspaceDraft;
 /** The values of the form's fields. */
 export type AgentFormValues = Omit<Draft, 'permissionConfirmation'>;
 
-/** An agent's configuration only, in a fixed order, because drafts are compared as JSON. */
+/** The configuration of an agent. Its fields have a fixed order, because drafts are compared as JSON. */
 export const toAgentWorkspaceDraft = (agent: Draft): Draft => ({
   displayName: agent.displayName.trim(),
   description: agent.description.trim(),
@@ -48,7 +48,7 @@ export const isDraftComplete = (draft: AgentFormValues): boolean =>
     draft.workDir,
   ].every((text) => text?.trim());
 
-/** The same text for two drafts with the same configuration. */
+/** A text that is the same for two drafts with the same configuration. */
 export const agentWorkspaceDraftSignature = (draft: Draft): string =>
   JSON.stringify(toAgentWorkspaceDraft(draft));
 

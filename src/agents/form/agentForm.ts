@@ -6,74 +6,76 @@ import {
   draftOfValues,
   agentWorkspaceDraftSignature as signatureOf,
 } from './agentDraft';
+import type { AvailablePlaces } from './availablePlaces';
 import { applyChoice, type FormChoice, withAutomaticChoices } from './formChoices';
 import type { FormRules } from './formRules';
-import type { FormSurroundings } from './formSurroundings';
 import { newAgentValues, storedAgentValues } from './startingValues';
 import { withEdits } from './unsavedChanges';
 
 export interface AgentFormState {
   values: AgentFormValues;
-  /** The values without the person's edits. */
+  /** The values that the form would have without the person's edits. */
   unedited: AgentFormValues;
-  around: FormSurroundings;
+  available: AvailablePlaces;
   /** The stored agent that the form edits; null for a new one. */
   stored: AgentWorkspaceDraft | null;
 }
 
 export type AgentForm = ReturnType<typeof createAgentForm>;
 
-const NOTHING_AROUND: FormSurroundings = { machines: [], projects: [] };
+const NOTHING_AVAILABLE: AvailablePlaces = { machines: [], projects: [] };
 
-/** The model of an agent's form. It begins with a new agent. `follow` makes it edit a stored one. */
+/**
+ * The model of an agent's form. At first, the form is for a new agent. `showStored` makes it edit a stored
+ * agent.
+ */
 export function createAgentForm(rules: FormRules) {
-  const beginning = newAgentValues(NOTHING_AROUND, rules);
+  const beginning = newAgentValues(NOTHING_AVAILABLE, rules);
   const store = createStore<AgentFormState>()(() => ({
     values: beginning,
     unedited: beginning,
-    around: NOTHING_AROUND,
+    available: NOTHING_AVAILABLE,
     stored: null,
   }));
   const { getState, setState } = store;
   let isInWorkDir = false;
 
-  /** Fills in what can be chosen automatically. `workDir` is the text that its field shows now. */
+  /** Fills in what can be chosen automatically. `workDir` is the present text in its field. */
   function complete(
     values: AgentFormValues,
-    around: FormSurroundings,
+    available: AvailablePlaces,
     { workDir } = values,
   ): AgentFormValues {
-    const completed = withAutomaticChoices(values, around, rules);
-    // While the field has the focus, it stays empty. Otherwise the person would type after a
-    // suggested path.
+    const completed = withAutomaticChoices(values, available, rules);
+    // An empty field stays empty while the person is in it, or they would type after a suggested path.
     return isInWorkDir && !workDir.trim() ? { ...completed, workDir } : completed;
   }
 
   return {
     ...readable(store),
 
-    surround(around: FormSurroundings): void {
-      const { stored, values, unedited, around: before } = getState();
+    setAvailable(available: AvailablePlaces): void {
+      const { stored, values, unedited, available: before } = getState();
       if (stored) {
-        setState({ around });
+        setState({ available });
         return;
       }
-      // Right after the app has started, machines, projects and sessions arrive one after the
-      // other. Until all are there, the starting values are chosen again.
+      // Right after the app has started, machines, projects and sessions arrive one after the other. Until
+      // all of them have arrived, the starting values are chosen anew each time.
       const { machineId, runtimeAdapter } = unedited;
       const isSettled = machineId && runtimeAdapter && before.projects[0]?.agentType;
-      const proposed = isSettled ? unedited : newAgentValues(around, rules);
+      const proposed = isSettled ? unedited : newAgentValues(available, rules);
       setState({
-        around,
-        values: complete(withEdits(proposed, { values, unedited }), around, values),
-        unedited: withAutomaticChoices(proposed, around, rules),
+        available,
+        values: complete(withEdits(proposed, { values, unedited }), available, values),
+        unedited: withAutomaticChoices(proposed, available, rules),
       });
     },
 
     choose(choice: FormChoice): void {
-      const { values, around, stored } = getState();
-      const chosen = applyChoice(values, choice, around, rules);
-      setState({ values: stored ? chosen : complete(chosen, around) });
+      const { values, available, stored } = getState();
+      const chosen = applyChoice(values, choice, available, rules);
+      setState({ values: stored ? chosen : complete(chosen, available) });
     },
 
     /** Call this when the field of the directory gets the focus. */
@@ -84,14 +86,17 @@ export function createAgentForm(rules: FormRules) {
     /** Call this when the field loses the focus. An empty directory is then filled in again. */
     leaveWorkDir(): void {
       isInWorkDir = false;
-      const { values, around, stored } = getState();
-      if (!stored) setState({ values: complete(values, around) });
+      const { values, available, stored } = getState();
+      if (!stored) setState({ values: complete(values, available) });
     },
 
-    /** Shows a newer version of the agent, but keeps edits that are not in `saved`. */
-    follow(agent: AgentWorkspaceDraft, saved?: AgentWorkspaceDraft): void {
-      const { stored, values, unedited, around } = getState();
-      const newer = storedAgentValues(agent, around, rules);
+    /**
+     * Shows a newer version of the stored agent. The person's edits stay, except those in `saved`, which
+     * the service has just accepted.
+     */
+    showStored(agent: AgentWorkspaceDraft, saved?: AgentWorkspaceDraft): void {
+      const { stored, values, unedited, available } = getState();
+      const newer = storedAgentValues(agent, available, rules);
       const isAllSaved = saved && signatureOf(draftOfValues(values)) === signatureOf(saved);
       const isKept = stored && !isAllSaved;
       setState({

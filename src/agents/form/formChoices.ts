@@ -1,14 +1,14 @@
 import { desktopManagedRuntimes } from '@/agents/agentRuntimes';
 import type { MachineAgentInfo } from '@/model/machine/machine';
 import type { AgentFormValues } from './agentDraft';
-import type { FormRules } from './formRules';
 import {
   type AgentWorkspaceProject,
-  type FormSurroundings,
+  type AvailablePlaces,
   machineOf,
   onlyOf,
   projectsOn,
-} from './formSurroundings';
+} from './availablePlaces';
+import type { FormRules } from './formRules';
 
 export type FormChoice =
   | { type: 'machine'; machineId: string }
@@ -20,19 +20,21 @@ export type FormChoice =
 /** The selected runtime. Undefined if the machine does not offer or describe it. */
 export const chosenRuntime = (
   { machineId, runtimeAdapter }: AgentFormValues,
-  around: FormSurroundings,
+  available: AvailablePlaces,
 ): MachineAgentInfo | undefined =>
-  desktopManagedRuntimes(machineOf(around, machineId)).find(({ type }) => type === runtimeAdapter);
+  desktopManagedRuntimes(machineOf(available, machineId)).find(
+    ({ type }) => type === runtimeAdapter,
+  );
 
 /** Changes the runtime, and resets model and manager settings, which don't apply to another one. */
 export function withRuntime(
   values: AgentFormValues,
   runtimeAdapter: string | null,
-  around: FormSurroundings,
+  available: AvailablePlaces,
   rules: FormRules,
 ): AgentFormValues {
   const changed = { ...values, runtimeAdapter };
-  const runtime = chosenRuntime(changed, around);
+  const runtime = chosenRuntime(changed, available);
   return {
     ...changed,
     modelId: rules.modelOfRuntime(runtime),
@@ -45,28 +47,28 @@ export function withRuntime(
 export function applyChoice(
   values: AgentFormValues,
   choice: FormChoice,
-  around: FormSurroundings,
+  available: AvailablePlaces,
   rules: FormRules,
 ): AgentFormValues {
   switch (choice.type) {
     case 'fields':
       return { ...values, ...choice.fields };
     case 'runtime':
-      return withRuntime(values, choice.runtimeAdapter, around, rules);
+      return withRuntime(values, choice.runtimeAdapter, available, rules);
     case 'machine': {
       const { machineId } = choice;
-      const workDir = projectsOn(around, machineId)[0]?.workDir ?? '';
-      const offered = rules.offeredRuntimes(machineOf(around, machineId));
+      const workDir = projectsOn(available, machineId)[0]?.workDir ?? '';
+      const offered = rules.offeredRuntimes(machineOf(available, machineId));
       const runtime = rules.runtimeOfMachine(offered) ?? null;
-      return withRuntime({ ...values, machineId, workDir }, runtime, around, rules);
+      return withRuntime({ ...values, machineId, workDir }, runtime, available, rules);
     }
     case 'project': {
       const { machineId, workDir, agentType, modelId } = choice.project;
       const moved = { ...values, machineId, workDir };
-      const offered = rules.offeredRuntimes(machineOf(around, machineId));
+      const offered = rules.offeredRuntimes(machineOf(available, machineId));
       if (offered.some((type) => type === values.runtimeAdapter)) return moved;
       const runtime = rules.runtimeOfMachine(offered) ?? null;
-      const changed = withRuntime(moved, runtime, around, rules);
+      const changed = withRuntime(moved, runtime, available, rules);
       return runtime === agentType ? { ...changed, modelId } : changed;
     }
   }
@@ -75,14 +77,15 @@ export function applyChoice(
 /** For a new agent: fills in the only available choices, and the last project's folder. */
 export function withAutomaticChoices(
   values: AgentFormValues,
-  around: FormSurroundings,
+  available: AvailablePlaces,
   rules: FormRules,
 ): AgentFormValues {
-  const machineId = values.machineId || (onlyOf(around.machines)?.id ?? '');
-  const project = values.workDir.trim() ? undefined : projectsOn(around, machineId)[0];
+  const machineId = values.machineId || (onlyOf(available.machines)?.id ?? '');
+  const project = values.workDir.trim() ? undefined : projectsOn(available, machineId)[0];
   const placed = { ...values, machineId, workDir: project?.workDir ?? values.workDir };
-  const only = onlyOf(rules.offeredRuntimes(machineOf(around, machineId)));
-  const filled = only && !values.runtimeAdapter ? withRuntime(placed, only, around, rules) : placed;
-  const runtime = chosenRuntime(filled, around);
+  const only = onlyOf(rules.offeredRuntimes(machineOf(available, machineId)));
+  const filled =
+    only && !values.runtimeAdapter ? withRuntime(placed, only, available, rules) : placed;
+  const runtime = chosenRuntime(filled, available);
   return { ...filled, modelId: rules.modelOfNewAgent(filled.modelId, runtime) };
 }

@@ -2,9 +2,9 @@ import { desktopManagedRuntimes, runtimeChoices, supportedRuntime } from '@/agen
 import type { AgentSessionMode, AgentWorkspaceDraft } from '@/model/agent/agent';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { modelSelectionValue } from '@/projects/launch/agentModels';
-import { type AgentWorkspaceProject, onlyOf } from './formSurroundings';
+import { type AgentWorkspaceProject, onlyOf } from './availablePlaces';
 
-/** What an agent's form offers and selects automatically, where phone and desktop differ. */
+/** The differences between phone and desktop in what an agent's form offers and selects automatically. */
 export interface FormRules {
   /** The runtimes that can be chosen on a machine. */
   offeredRuntimes(machine: Machine | undefined): string[];
@@ -19,7 +19,7 @@ export interface FormRules {
   ): string | null;
   /** The model that is selected when a runtime is chosen. Null: the runtime's own default. */
   modelOfRuntime(runtime: MachineAgentInfo | undefined): string | null;
-  /** The model of a new agent. A single model that is selected here is no edit by the person. */
+  /** The model of a new agent. A single model that is selected here doesn't count as an edit. */
   modelOfNewAgent(modelId: string | null, runtime: MachineAgentInfo | undefined): string | null;
   /** The session mode after a change to this runtime. */
   modeOnRuntime(mode: AgentSessionMode, runtime: MachineAgentInfo | undefined): AgentSessionMode;
@@ -44,7 +44,7 @@ export const PHONE_FORM: FormRules = {
   modelOfRuntime: () => null,
   modelOfNewAgent: (modelId, runtime) =>
     runtime?.models?.length === 1 ? desktopAgentDefaultModel(runtime) : modelId,
-  // The machine's test shows whether the runtime supports the mode.
+  // The mode stays. If the runtime doesn't support it, the machine's test says so.
   modeOnRuntime: (mode) => mode,
 };
 

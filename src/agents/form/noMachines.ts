@@ -1,4 +1,4 @@
-/** The text shown instead of the machines while there is none to choose. */
+/** Shown if there is no machine to choose. The keys are the states of the request for the machines. */
 export const NO_MACHINES = {
   awaited: 'machines_loading',
   failed: 'machines_load_failed_title',

@@ -6,8 +6,8 @@ import { chosenRuntime } from './formChoices';
  * The optional settings that the form shows. A new agent always has the standard session mode and
  * full access, so these settings show only for stored agents with other values.
  */
-export function offeredSettings({ values, around, stored }: AgentFormState) {
-  const runtime = chosenRuntime(values, around);
+export function offeredSettings({ values, available, stored }: AgentFormState) {
+  const runtime = chosenRuntime(values, available);
   return {
     /** Undefined if the machine does not offer the selected runtime. */
     runtime,

@@ -4,13 +4,13 @@ import {
   resolveManagedAgentPermissionPolicy,
 } from '@/model/agent/permissionPolicy';
 import type { AgentFormValues } from './agentDraft';
+import { type AvailablePlaces, machineOf } from './availablePlaces';
 import { withRuntime } from './formChoices';
 import type { FormRules } from './formRules';
-import { type FormSurroundings, machineOf } from './formSurroundings';
 
 /** The starting values of a new agent: the last used project, and full access. */
-export function newAgentValues(around: FormSurroundings, rules: FormRules): AgentFormValues {
-  const [project] = around.projects;
+export function newAgentValues(available: AvailablePlaces, rules: FormRules): AgentFormValues {
+  const [project] = available.projects;
   const values: AgentFormValues = {
     displayName: '',
     description: '',
@@ -25,16 +25,16 @@ export function newAgentValues(around: FormSurroundings, rules: FormRules): Agen
       DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
     ),
   };
-  const offered = rules.offeredRuntimes(machineOf(around, values.machineId));
+  const offered = rules.offeredRuntimes(machineOf(available, values.machineId));
   const runtime = project ? rules.runtimeOfProject(project, offered) : null;
   if (!runtime) return values;
-  const begun = withRuntime(values, runtime, around, rules);
+  const begun = withRuntime(values, runtime, available, rules);
   return { ...begun, modelId: project?.modelId ?? begun.modelId };
 }
 
 export const storedAgentValues = (
   agent: AgentWorkspaceDraft,
-  { projects }: FormSurroundings,
+  { projects }: AvailablePlaces,
   rules: FormRules,
 ): AgentFormValues => ({
   displayName: agent.displayName,

@@ -18,8 +18,8 @@ const runtime = (level = 'hard', executableFingerprint?: string) => ({
 
 function openForm(agent: Agent, machines: Machine[], rules = PHONE_FORM) {
   const form = createAgentForm(rules);
-  form.surround({ machines, projects: [] });
-  form.follow(agent);
+  form.setAvailable({ machines, projects: [] });
+  form.showStored(agent);
   return form;
 }
 
@@ -63,7 +63,7 @@ test.each<[Partial<Agent>, string[]]>([
   [{ runtimeAdapter: 'cursor' }, ['agents_validation_runtime_unavailable']],
   [{ runtimeAdapter: 'claude' }, ['native-full']],
   [{ permissionPolicy: RESTRICTED }, ['restricted']],
-])('an impossible draft is refused before asking for consent, case %#', async (fields, told) => {
+])('consent is not asked for a draft that can’t run, case %#', async (fields, told) => {
   const machine = { ...machineWith('X', { type: 'codex' }), agentList: ['codex', 'claude'] };
   const form = openForm(anAgent('a', fields), [machine]);
   form.choose({ type: 'fields', fields: { systemPrompt: 'Be brief' } });
@@ -79,7 +79,7 @@ test('a new name can be saved even without the machine', async () => {
   expect(await prepareSubmit(form.getState(), questions())).toMatchObject({ displayName: 'Ada' });
 });
 
-test('without consent there is no draft', async () => {
+test('without consent nothing is submitted', async () => {
   const form = openForm(anAgent('a'), [machineWith('X', runtime())]);
   expect(await prepareSubmit(form.getState(), questions(false))).toBeNull();
 });

@@ -11,19 +11,19 @@ import {
 import type { MachineAgentInfo } from '@/model/machine/machine';
 import { agentWorkspaceRequiresValidation, draftOfValues, isDraftComplete } from './agentDraft';
 import type { AgentFormState } from './agentForm';
+import { machineOf } from './availablePlaces';
 import { chosenRuntime } from './formChoices';
-import { machineOf } from './formSurroundings';
 
 /** The selected runtime. Undefined if it can't enforce the agent's permissions. */
-function ableRuntime({ values, around }: AgentFormState): MachineAgentInfo | undefined {
-  const runtime = chosenRuntime(values, around);
+function ableRuntime({ values, available }: AgentFormState): MachineAgentInfo | undefined {
+  const runtime = chosenRuntime(values, available);
   const mode = managedAgentExecutionMode(values.permissionPolicy);
   return runtime && agentInfoSupportsExecutionMode(runtime, mode) ? runtime : undefined;
 }
 
 /** Whether the machine or the agent's program on it is missing; null if both are there. */
-export function missingForAgent({ values, around }: AgentFormState) {
-  const machine = machineOf(around, values.machineId);
+export function missingForAgent({ values, available }: AgentFormState) {
+  const machine = machineOf(available, values.machineId);
   if (!machine) return 'machine_not_found';
   const isInstalled = machine.agentList.some((type) => type === values.runtimeAdapter);
   return isInstalled ? null : 'agents_validation_runtime_unavailable';
@@ -39,16 +39,19 @@ function withConfirmation(
 
 export interface SubmitQuestions {
   askConsent(): Promise<boolean>;
-  /** `reason`: what is missing, or the mode that the selected runtime doesn't support. */
+  /**
+   * `reason`: whether the machine or the program is missing, or the mode that the selected runtime doesn't
+   * support.
+   */
   tellUnsupported(
     reason: NonNullable<ReturnType<typeof missingForAgent>> | ManagedAgentExecutionMode,
   ): void;
 }
 
 /**
- * The draft that the phone submits; null if it can't be submitted or the person gives no consent.
- * Whether the runtime supports the manager mode, and which program it is, is left to the machine's
- * test.
+ * The draft that the phone submits; null if it can't be submitted or the person gives no consent. Whether
+ * the runtime supports the manager mode is checked only by the machine's test. The same is true for the
+ * program's identity.
  */
 export async function prepareSubmit(
   form: AgentFormState,
@@ -66,7 +69,7 @@ export async function prepareSubmit(
   return runtime ? withConfirmation(draft, runtime) : draft;
 }
 
-/** Whether the machine is needed for this change. Not for a stored agent's name or description. */
+/** Whether the change needs the machine. A stored agent's name and description don't. */
 export const concernsMachine = ({ stored, values }: Pick<AgentFormState, 'stored' | 'values'>) =>
   !stored || agentWorkspaceRequiresValidation(draftOfValues(stored), draftOfValues(values));
 

@@ -4,7 +4,7 @@ import { isDraftComplete } from './agentDraft';
 import type { AgentForm } from './agentForm';
 import { concernsMachine } from './submittedDraft';
 
-/** Whether the form can be submitted. A draft that needs its machine waits until all are loaded. */
+/** Whether the form can be submitted. A change that needs the machine waits for the machines. */
 export function useCanSubmit(form: AgentForm): boolean {
   const awaitsMachines = useAwaitsMachines();
   const isComplete = useModelState(form, ({ values }) => isDraftComplete(values));

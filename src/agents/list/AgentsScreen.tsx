@@ -41,7 +41,7 @@ export function AgentsScreen() {
   useFocusEffect(list.focus);
   const relayPhase = useRelayConnectivitySnapshot()?.phase ?? null;
   const machines = useMachinesStore((state) => state.machines);
-  // The action of the empty list depends on the machines, so wait for them.
+  // The button in the empty list depends on the machines, so it appears only when they are loaded.
   const awaitsMachines = useAwaitsMachines();
   const machinesAnswer = useListAnswer('machines');
   const creation = useMemo(() => resolveAgentCreationAvailability(machines), [machines]);

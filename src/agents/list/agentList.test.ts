@@ -14,7 +14,7 @@ import type { AgentSessionLink } from '@/model/agent/agent';
 import { publishAgentRefreshEvent } from '@/model/agent/agentEvents';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { getAgentListSnapshot } from '@/model/stores/agentListSnapshot';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { aMachine } from '@/projects/testing/accountFixtures';
 import { createAgentList } from './agentList';
 import {
   formatAgentRoomParticipationCompact,
@@ -97,7 +97,7 @@ test('a list with an invalid record removes no agent', async () => {
   expect(shown()).toEqual(['b', 'a']);
 });
 
-test('a list requested before a pin was confirmed does not undo it', async () => {
+test('a list that was requested before a pin was confirmed does not undo the pin', async () => {
   const { list, client, shown, stored, change } = openList();
   await settle();
   const confirm = holdNext(client.updateAgent);
@@ -113,7 +113,7 @@ test('a list requested before a pin was confirmed does not undo it', async () =>
   expect(stored.get('b')?.pinnedAt).toBeTruthy();
 });
 
-test('a refused pin is undone with a message; one that only the phone could not store stays', async () => {
+test('if the service refuses a pin, it is undone with a message; if only the phone can’t store the pin, it stays', async () => {
   const { list, client, local, shown, tell } = openList();
   await settle();
   client.updateAgent.mockRejectedValueOnce(new Error('500'));
@@ -125,7 +125,7 @@ test('a refused pin is undone with a message; one that only the phone could not 
   expect(tell.mock.calls).toEqual([['agents_pin_failed']]);
 });
 
-test('a row disappears once the service has confirmed, even if the phone cannot store that', async () => {
+test('a row disappears when the service has deleted the agent, even if the phone can’t store this', async () => {
   const { list, client, local, service, shown, tell } = openList();
   await settle();
   client.deleteAgent.mockRejectedValueOnce(new Error('500'));

@@ -27,7 +27,7 @@ export interface AgentListState {
   refreshFailed: boolean;
 }
 
-/** Whether the account's agents are known, possibly through another screen. */
+/** Whether the account's agents are known. Another screen may have loaded them. */
 export function areAgentsKnown(accountId: string): boolean {
   const held = getAgentListSnapshot(accountId);
   return !!held && (held.length > 0 || listAnswers.getState().agents === 'answered');
@@ -35,7 +35,7 @@ export function areAgentsKnown(accountId: string): boolean {
 
 export type AgentList = ReturnType<typeof createAgentList>;
 
-/** The list of one account's agents. It shows the account's snapshot, which outlives the screen. */
+/** The list of one account's agents. It shows a list in memory, which stays when the screen closes. */
 export function createAgentList(
   ports: AgentPorts,
   tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,
@@ -48,7 +48,7 @@ export function createAgentList(
     refreshFailed: false,
   }));
   const { setState } = store;
-  /** Deleted agents. A list that was requested before may still contain them. */
+  /** The ids of deleted agents. A list that was requested before the deletion may contain them. */
   const deletedIds = new Set<string>();
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && ports.isSignedIn();
@@ -85,8 +85,9 @@ export function createAgentList(
     },
     show(listed) {
       const isListed = ({ id }: Agent) => listed.some((agent) => agent.id === id);
-      const unread = listed.dropped ? shown().filter((held) => !isListed(held)) : [];
-      show([...listed, ...unread]);
+      // An agent that is missing may be one whose record can't be read, so it stays.
+      const missing = listed.dropped ? shown().filter((agent) => !isListed(agent)) : [];
+      show([...listed, ...missing]);
       pinning.showPending();
     },
   });
@@ -95,11 +96,11 @@ export function createAgentList(
     isCurrent,
     has: (agentId) => shown().some(({ id }) => id === agentId),
     change: showChanged,
-    outdate: loader.outdate,
+    invalidate: loader.invalidate,
     tellFailed: () => tell('agents_pin_failed'),
   });
 
-  /** Before a new try, removes the last failure. An empty list then shows as loading again. */
+  /** Removes the last failure before a new request. An empty list is then shown as loading again. */
   const forgetFailure = () =>
     setState(({ agents, refreshFailed, initialLoadPending }) => ({
       initialLoadPending: initialLoadPending || (refreshFailed && agents.length === 0),
@@ -116,7 +117,7 @@ export function createAgentList(
 
     focus(): void {
       forgetFailure();
-      loader.follow();
+      loader.reload();
     },
 
     togglePin: pinning.toggle,
@@ -142,7 +143,7 @@ export function createAgentList(
           if (machineId) {
             show(shown().map((agent) => projectAgentWorkspaceRuntimeUnavailable(agent, machineId)));
           }
-          loader.follow();
+          loader.reload();
         }),
       );
       void loader.showLocal();

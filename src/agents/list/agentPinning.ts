@@ -6,18 +6,18 @@ interface List {
   isCurrent(): boolean;
   has(agentId: string): boolean;
   change(agentId: string, change: Partial<Agent>): void;
-  /** Called when the service has accepted a change. Lists requested before must not undo it. */
-  outdate(): void;
+  /** Called when the service has accepted a change. No older list may then undo the change. */
+  invalidate(): void;
   tellFailed(): void;
 }
 
-/** Pins and unpins agents. The change shows at once and is undone if the service refuses it. */
+/** Pins and unpins agents. The change is shown at once, and undone if the service refuses it. */
 export function agentPinning(ports: AgentPorts, list: List) {
   /** Changes that the service has not confirmed yet. */
   const pending = new Map<string, string | null>();
 
   return {
-    /** Call this after each loaded list, which doesn't contain the unconfirmed changes yet. */
+    /** Call this whenever a list was loaded, because it doesn't contain the unconfirmed changes yet. */
     showPending(): void {
       for (const [agentId, pinnedAt] of pending) list.change(agentId, { pinnedAt });
     },
@@ -32,7 +32,7 @@ export function agentPinning(ports: AgentPorts, list: List) {
       if (!ports.isSignedIn()) return;
       list.change(id, confirmed ?? { pinnedAt: before });
       if (!confirmed) return list.tellFailed();
-      list.outdate();
+      list.invalidate();
       // The agent may have been deleted meanwhile.
       if (!list.has(id)) return;
       await ports.local.upsertAgent(ports.accountId, confirmed).catch(logLocalFailure);

@@ -4,7 +4,7 @@ import { alert } from '@/platform/dialogs';
 import { useModel } from '@/ui/useModel';
 import { type AgentList, type AgentListState, createAgentList } from './agentList';
 
-/** The signed-in account's agents. `focus` loads them. */
+/** The signed-in account's agents. Call `focus` to load them. */
 export function useAgentList(): [AgentListState, AgentList] {
   const accountId = useAccountId();
   return useModel(

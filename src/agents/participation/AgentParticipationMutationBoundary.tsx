@@ -21,7 +21,7 @@ const askToWait = () => alert(i18n.t('agent_mode_applying'));
 /** While an agent in a room is being changed, its screen can't be closed and allows no other action. */
 export function AgentParticipationMutationBoundary({ children }: { children: ReactNode }) {
   const [isBusy, setIsBusy] = useState(false);
-  // A press may come before the screen has been redrawn.
+  // `isBusy` changes only when the screen is drawn again, and a second press may come before that.
   const isBusyNow = useRef(false);
   usePreventRemove(isBusy, askToWait);
   const guard = useMemo<ParticipationActionGuard>(

@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import type { SessionActivity } from '@/model/session/session';
-import { aSession } from '@/projects/testing/heldAccount';
+import { aSession } from '@/projects/testing/accountFixtures';
 import { stopRoomAgentTask } from './stopRoomAgentTask';
 
 function stop(age: number, answer: { ok: boolean; error?: string }) {
@@ -30,7 +30,7 @@ test.each([
   [0, { ok: false }, 'agent_stop_failed', 1],
   [0, { ok: false, error: 'busy' }, 'busy', 1],
 ])(
-  'stopping a run last active %i ms ago, answered with %j, fails with %s',
+  'stopping a run that was last active %i ms ago, with the answer %j, fails with %s',
   async (age, answer, failure, requests) => {
     const { request, stopped } = stop(age, answer);
     await expect(stopped).rejects.toThrow(failure);

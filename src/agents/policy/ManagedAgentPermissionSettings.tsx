@@ -30,7 +30,7 @@ interface Props {
 const MODES = ['native-full', 'restricted'] as const;
 const FILE_ACCESS = ['workspace-read', 'workspace-write', 'host-full'] as const;
 
-/** The settings of an agent's permissions. The caller keeps the policy. */
+/** The settings of an agent's permissions. `value` is the current policy, which the caller stores. */
 export function ManagedAgentPermissionSettings(props: Props) {
   const { value, restrictedModeAvailable = true, onChange, disabled } = props;
   const { t } = useTranslation();

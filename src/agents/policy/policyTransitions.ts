@@ -7,14 +7,14 @@ import {
   type PermissionPolicy,
 } from '@/model/agent/permissionPolicy';
 
-/** Copies the capabilities too, so that changing one policy never changes another or a default. */
+/** Copies a policy with its capabilities, so that a change never affects another policy or a default. */
 const copy = (policy: PermissionPolicy, change: Partial<PermissionPolicy>): PermissionPolicy => ({
   ...policy,
   externalCapabilities: { ...policy.externalCapabilities },
   ...change,
 });
 
-/** Changes the execution mode. The permissions of the last restriction are restored. */
+/** Changes the execution mode. "restricted" restores the permissions of the last restricted policy. */
 export function withExecutionMode(
   { version }: PermissionPolicy,
   mode: ManagedAgentExecutionMode,

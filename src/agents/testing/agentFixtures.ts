@@ -5,7 +5,7 @@ import type { MachineAgentInfo } from '@/model/machine/machine';
 import { readAgent } from '@/model/read/readAgent';
 import type { ScreenModel } from '@/model/screen/screenModel';
 import { clearAgentListSnapshots } from '@/model/stores/agentListSnapshot';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { aMachine } from '@/projects/testing/accountFixtures';
 
 export const anAgent = (id: string, fields: Partial<Agent> = {}) =>
   readAgent({
@@ -23,7 +23,7 @@ export const machineWith = (id: string, ...agents: MachineAgentInfo[]) => aMachi
 
 export const NOT_FOUND = Object.assign(new Error('agent_not_found'), { code: 'NOT_FOUND' });
 
-/** Waits until everything has run that is not held back. */
+/** Waits until all answers have been handled that are not held back by `holdNext`. */
 export const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 /** Holds back the answer to the next call, until the returned function is called with it. */

@@ -42,7 +42,7 @@ describe('the font size preference', () => {
     expect(preference.getSnapshot().size).toBe(size);
   });
 
-  it('lets a choice win over a read that was under way', async () => {
+  it('keeps a choice that is made while the stored size is being read', async () => {
     const { preference } = preferenceOver('large');
     await Promise.all([preference.load(), preference.setSize('small')]);
     expect(preference.getSnapshot().size).toBe('small');

@@ -31,7 +31,7 @@ export const desktopChatTypography: Record<ChatFontSize, ChatTypography> = {
   large: { body: text(16, 24), author: text(13, 19), system: text(13, 19) },
 };
 
-/** A room in a browser is set as densely as on the desktop when it is used with a mouse. */
+/** In a browser with a mouse, a guest's room has the smaller text sizes of the desktop. */
 export function usesDesktopScopedRoomTypography(platform: string, finePointer: boolean): boolean {
   return platform === 'web' && finePointer;
 }

@@ -3,7 +3,7 @@ import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
 const app = () =>
   (window as { ReactNativeWebView?: { postMessage(text: string): void } }).ReactNativeWebView;
 
-/** False when the document was opened on its own. */
+/** Whether the document is inside the app. It can also be opened alone. */
 export const hasApp = (): boolean => !!app();
 
 export function post(event: ChatWebViewEvent): void {

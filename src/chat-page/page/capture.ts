@@ -21,7 +21,7 @@ const LONGEST_SIDE = 65_535;
 const MAX_SCALE = 2;
 const IMAGE_WAIT_MS = 3000;
 const EMBEDDED_IMAGE_SIDE = 720;
-/** Terminal colour codes, halves of emoji and the like; a single one spoils the whole drawing. */
+/** Terminal colour codes, halves of emoji and the like. With any of them, the whole drawing fails. */
 const FORBIDDEN_IN_XML = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
 
 /** Draws the whole conversation and the brand footer into one PNG; answers with exactly one event. */

@@ -34,7 +34,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     view.reset(initialScroll);
   }
 
-  /** Adds messages. They end a reply that was still growing. */
+  /** Adds messages. A reply that was still growing is then complete. */
   function add(messages: ChatWebViewMessage[]): void {
     streaming.finishAll();
     conversation.add(messages);

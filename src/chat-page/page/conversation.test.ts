@@ -12,7 +12,7 @@ const message = (id: string, ts: number): ChatWebViewMessage => ({
   ephemeralFailure: false,
 });
 
-it('places new messages by their time, behind held ones of the same time', () => {
+it('sorts new messages by their time, after existing ones of the same time', () => {
   const conversation = new Conversation();
   conversation.replace([message('a', 10), message('b', 20)]);
   conversation.add([message('c', 30), message('d', 10), message('e', 20)]);
@@ -21,38 +21,38 @@ it('places new messages by their time, behind held ones of the same time', () =>
 
 it('a finished turn stays folded when the next run is reported before its question', () => {
   const conversation = new Conversation();
-  const looks: boolean[] = [];
-  const look = () => looks.push(conversation.isTurnOpen());
+  const states: boolean[] = [];
+  const note = () => states.push(conversation.isTurnOpen());
   conversation.setRun('thinking');
   conversation.replace([message('a', 10)]);
-  look();
+  note();
   for (const phase of ['idle', 'thinking', 'tool_running'] as const) {
     conversation.setRun(phase);
-    look();
+    note();
   }
   conversation.add([message('b', 20)]);
-  look();
-  expect(looks).toEqual([true, false, false, false, true]);
+  note();
+  expect(states).toEqual([true, false, false, false, true]);
 });
 
 const preview = { type: 'updateAttachmentPreview', msgId: 'a', name: '', mimeType: '' } as const;
 
 it.each<[string, MessageChange, object | null]>([
-  ['a time that is none', { type: 'updateTimestamp', msgId: 'a', ts: Number.NaN }, null],
-  ['a failed preview', { ...preview, path: 'a.png', previewUrl: null }, null],
+  ['ignores an invalid time', { type: 'updateTimestamp', msgId: 'a', ts: Number.NaN }, null],
+  ['ignores a failed preview', { ...preview, path: 'a.png', previewUrl: null }, null],
   [
-    'the preview of an image that only the text names',
+    'adds the preview of an image that only the text refers to',
     { ...preview, path: 'C:\\shots\\a.png', previewUrl: 'blob:1' },
     {
       attachments: [{ name: 'a.png', mimeType: 'image/png', kind: 'image', previewData: 'blob:1' }],
     },
   ],
   [
-    "a tool's details, which leave its result",
+    "adds a tool's details and keeps its result",
     { type: 'updateToolDetail', msgId: 'a', command: 'ls' },
     { toolCalls: [{ name: 'shell', result: 'ok', command: 'ls', detailStatus: 'loaded' }] },
   ],
-])('takes %s', (_name, change, changed) => {
+])('a change of a message: %s', (_name, change, changed) => {
   const held = { ...message('a', 10), toolCalls: [{ name: 'shell', result: 'ok' }] };
   const before = structuredClone(held);
   expect(changeMessage(held, change)).toBe(!!changed);

@@ -18,17 +18,14 @@ export class Conversation implements ConversationState {
   getActiveToolCallCount = () => this.activeToolCallCount;
 
   /**
-   * Whether the last turn is still running. A run may be reported before its question is here. The last
-   * turn on the page is then a finished one, which stays folded.
+   * Whether the last turn is still running. A run may be reported before the user's message that started
+   * it has arrived. The last turn on the page is then a finished one, which stays folded.
    */
   isTurnOpen = () => this.runPhase !== 'idle' && this.messages.at(-1)?.id !== this.lastBeforeRun;
 
   find = (id: string | undefined) => this.byId.get(id ?? '');
 
-  /**
-   * A number that changes with the message. It tells whether the markup that was drawn for it is still
-   * valid.
-   */
+  /** A number that changes with the message. If it is the same, the message's HTML is still valid. */
   versionOf = (message: ChatWebViewMessage): number =>
     this.versions.get(message) ?? this.markChanged(message);
 
@@ -38,7 +35,7 @@ export class Conversation implements ConversationState {
   }
 
   setRun(runPhase: RunPhase = 'idle', activeToolCallCount = 0): void {
-    // If the run is past its first phase, some of its messages may be here already.
+    // If the run is past its first phase, some of its messages may already be on the page.
     if (this.runPhase === 'idle')
       this.lastBeforeRun = runPhase === 'thinking' ? this.messages.at(-1)?.id : undefined;
     this.runPhase = runPhase;
@@ -54,7 +51,7 @@ export class Conversation implements ConversationState {
     this.replace([...older, ...this.messages]);
   }
 
-  /** Places messages by their time, behind those of the same time that are held already. */
+  /** Sorts new messages in by their time, after existing ones of the same time. */
   add(messages: ChatWebViewMessage[]): void {
     this.replace([...this.messages, ...messages]);
     this.sort();

@@ -18,8 +18,8 @@ import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
 import { Streaming } from '@/chat-page/page/streaming/streaming';
 
 /**
- * Puts the page together: the conversation, the part of it that is in the document, and the place where
- * the reader is. Changes are drawn together in the next frame.
+ * Creates the parts of the page and connects them: the conversation, the items of it that are in the
+ * document, and the reader's place. Changes are drawn together in the next frame.
  */
 export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
   const conversation = new Conversation();
@@ -38,7 +38,7 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
     scrollRoot,
     container,
     ensureBottomWindow: () => view.ensureBottomWindow(),
-    isOldSelection: () => view.marked.hasReturned(),
+    isOldSelection: () => view.selection.isRestored(),
     handleHistoryScroll: () => view.handleScroll(),
     report: () =>
       post({
@@ -77,8 +77,8 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
 
   watchPresses(container);
   watchCopying(conversation);
-  document.addEventListener('copy', view.drawMarked);
-  if (pageSettings().desktop) watchKeys(view.drawMarked);
+  document.addEventListener('copy', view.drawSelected);
+  if (pageSettings().desktop) watchKeys(view.drawSelected);
   watchThumbnails(container);
 
   let pendingFrame: number | undefined;
@@ -103,7 +103,7 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
     pendingFrame = undefined;
   }
 
-  /** `isAwaited`: these are the details of a tool that the reader has opened. */
+  /** `isAwaited`: whether the change brings the details of a tool that the reader has opened. */
   function redraw(message: ChatWebViewMessage, isAwaited = false): void {
     answersReader ||= isAwaited;
     conversation.markChanged(message);

@@ -1,4 +1,4 @@
-/** The element that an event happened in, or its nearest ancestor, of a kind. */
+/** The nearest element that matches the selector, from the target of an event upwards. */
 export function closest<Found extends HTMLElement = HTMLElement>(
   target: EventTarget | null,
   selector: string,
@@ -14,7 +14,7 @@ export const rowOf = (target: EventTarget | null) => closest(target, '[data-id]'
 
 export const rowSelector = (messageId: string) => `[data-id="${CSS.escape(messageId)}"]`;
 
-/** Returns the function that ends the listening. An `AbortSignal` does not work here before Chrome 90. */
+/** Listens until the returned function is called. An `AbortSignal` would need Chrome 90. */
 export function listen(
   target: EventTarget,
   types: readonly string[],
@@ -27,18 +27,18 @@ export function listen(
   };
 }
 
-/** Identifies a row, or a part that opens, also after it was drawn again. */
+/** Identifies a row, or a part that can be unfolded. The result stays the same when it is drawn again. */
 export function identityOf(node: Node | null | undefined): string | undefined {
   if (!(node instanceof HTMLElement)) return undefined;
   const { id, toolMessageId, detailKey } = node.dataset;
   return id ?? (toolMessageId ? `tool:${toolMessageId}` : detailKey);
 }
 
-/** The lower bound wins when the two cross. */
+/** Returns `lowest` if it is greater than `highest`. */
 export const clamp = (value: number, lowest: number, highest: number): number =>
   Math.max(lowest, Math.min(value, highest));
 
-/** Nodes outside the document: their pictures begin to load only once they are put into it. */
+/** Returns nodes that are in no document. Their images load only when the nodes are inserted into one. */
 export function parseNodes(html: string): ChildNode[] {
   const template = document.createElement('template');
   template.innerHTML = html;

@@ -1,5 +1,5 @@
 /** The entry of the script inside the conversation's web view. */
-import '@/chat-page/page/olderCalls';
+import '@/chat-page/page/polyfills';
 import { listenForCommands, post } from '@/chat-page/page/bridge';
 import { createController } from '@/chat-page/page/controller';
 import { metrics, metricsEnabled } from '@/chat-page/page/metrics';

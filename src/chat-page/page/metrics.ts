@@ -3,7 +3,7 @@ import { pageSettings } from '@/chat-page/page/settings';
 
 export const metrics: Record<string, PageMetric> = {};
 
-/** Off unless the document asks for it: a developer's tool. */
+/** Whether the document's settings switch the measurements on. They are a tool for developers. */
 export function metricsEnabled(): boolean {
   return pageSettings().metrics === true;
 }

@@ -2,16 +2,16 @@ import { closest, rowSelector } from '@/chat-page/page/dom';
 
 export type End = [node: Node, offset: number];
 
-/** Remembers an end of the selection by its place in the text of a message. */
-export interface Mark {
+/** An end of the selection, remembered by its place in the text of a message. */
+export interface SavedEnd {
   messageId: string | undefined;
-  /** How many characters of the message come before it. */
+  /** How many characters of the message are in front of this end. */
   before: number;
-  /** Finds the end in the document as it is now. Undefined while its text is not there. */
+  /** Finds the end in the document as it is now. Returns undefined while its text is not there. */
   find: () => End | undefined;
 }
 
-/** The anchor and the focus, or nothing. */
+/** The anchor and the focus of the selection, or an empty list. */
 export function selectedEnds(): End[] {
   const { anchorNode, anchorOffset, focusNode, focusOffset } = getSelection() ?? {};
   if (!anchorNode || !focusNode) return [];
@@ -25,11 +25,11 @@ export function selectedEnds(): End[] {
  * Redraws something and keeps what the reader has selected in it. Nodes that were moved are selected
  * again. Nodes that were replaced are found by their place in the message's text.
  */
-export function keepSelection(redraw: () => void, marks = selectedEnds().map(markOf)): void {
+export function keepSelection(redraw: () => void, saved = selectedEnds().map(saveEnd)): void {
   redraw();
-  // An empty selection counts too: a pressed mouse goes on selecting from there.
+  // An empty selection is kept too: with a pressed mouse button, the reader goes on selecting from there.
   const [anchorNow, focusNow] = selectedEnds();
-  const [anchor, focus] = marks.map(({ find }) => find());
+  const [anchor, focus] = saved.map(({ find }) => find());
   if (!anchor || !focus || !anchorNow || !focusNow) return;
   const [anchorStays, focusStays] = [isStill(anchor, anchorNow), isStill(focus, focusNow)];
   if (anchorStays && focusStays) return;
@@ -40,13 +40,13 @@ export function keepSelection(redraw: () => void, marks = selectedEnds().map(mar
 }
 
 /**
- * Whether an end is still in the same place. In an element the offset counts the children, so it may
- * change when another child is put in before.
+ * Whether an end is still in the same place. In an element, the offset counts the children, so it may
+ * change when another child is inserted in front.
  */
 const isStill = ([node, offset]: End, [nodeNow, offsetNow]: End): boolean =>
   node === nodeNow && (offset === offsetNow || !(node instanceof Text));
 
-export function markOf([node, offset]: End): Mark {
+export function saveEnd([node, offset]: End): SavedEnd {
   const text = textAround(node);
   const messageId = text?.dataset.id ?? text?.dataset.toolMessageId;
   let before = 0;
@@ -67,7 +67,7 @@ export function markOf([node, offset]: End): Mark {
   };
 }
 
-/** What is drawn of one message: its row, or its tool in a group. */
+/** Selects what is drawn of one message: its row, or its tool in a group. */
 const textSelector = (messageId: string) =>
   `${rowSelector(messageId)}, [data-tool-message-id="${CSS.escape(messageId)}"]`;
 

@@ -1,10 +1,10 @@
-/** What the document hands to its script. */
+/** The settings that the document contains for its script. */
 export interface PageSettings {
   texts?: Record<string, string>;
   metrics?: boolean;
-  /** The page is in a wide window, with a keyboard. */
+  /** Whether the page is in a wide window with a keyboard. */
   desktop?: boolean;
-  /** Named under a long screenshot when the service's address is unknown. */
+  /** The address shown under a long screenshot if the service's address is unknown. */
   publicHost?: string;
 }
 

@@ -1,6 +1,6 @@
 import { pageSettings } from '@/chat-page/page/settings';
 
-/** Shown where the document brings no text of its own. */
+/** Used if the document's settings have no such text. */
 const defaults = {
   msgSending: '发送中…',
   msgStillSending: '发送中…',
@@ -49,7 +49,7 @@ const defaults = {
 export type PageTextKey = keyof typeof defaults;
 export type PageTexts = Record<PageTextKey, string>;
 
-/** A text of the page; numbers take the place of the "__COUNT__" marks that the app left for them. */
+/** A text of the page. Placeholders such as "__COUNT__" are replaced by the numbers. */
 export function pageText(
   key: PageTextKey,
   counts: { count?: number; messages?: number; tools?: number } = {},

@@ -54,7 +54,7 @@ export function themeVariables(
 
 const isPlain = (color?: string | null): color is string => /^#[\da-f]{6}$/i.test(color ?? '');
 
-/** `ground` null gives a transparent colour. */
+/** If `ground` is null, the result is a transparent colour. */
 function mix(color: string | undefined, share: number, ground: string | undefined | null) {
   if (!isPlain(color)) return undefined;
   if (ground === null) return withOpacity(color, share);

@@ -1,6 +1,6 @@
 import type { ChatWebViewMessage, ChatWebViewToolCall } from '@/chat-page/channel';
 
-/** A message before it has its place in a conversation. */
+/** A message that has no id and no time yet. */
 export type Step = Omit<ChatWebViewMessage, 'id' | 'ts' | 'ephemeralFailure'>;
 
 const TURN_PAUSE_MS = 4 * 60_000;
@@ -25,7 +25,7 @@ export const shell = (command: string, result: string): Step =>
 
 export const fenced = (language: string, code: string) => `\`\`\`${language}\n${code}\n\`\`\``;
 
-/** Numbers the messages and gives them times that end a moment ago. */
+/** Gives the messages ids and times. The last one was sent just now. */
 export function conversation(name: string, steps: Step[]): ChatWebViewMessage[] {
   const pause = ({ role }: Step) => (role === 'user' ? TURN_PAUSE_MS : STEP_PAUSE_MS);
   let ts = Date.now() - steps.reduce((sum, step) => sum + pause(step), 0);

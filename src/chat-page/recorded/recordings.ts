@@ -23,7 +23,7 @@ const recording = (
   runPhase: RunPhase = 'idle',
 ): Recording => ({ id, title, messages: conversation(id, steps), runPhase });
 
-/** Conversations that between them show everything the page can draw. */
+/** Conversations that together contain everything that the page can draw. */
 export const recordings: Recording[] = [
   recording('short', 'Short', short),
   recording('long', '500 turns', manyTurns(500)),

@@ -3,7 +3,7 @@ import { randomUUID } from '@/platform/crypto';
 
 const TIMEOUT_MS = 12_000;
 
-/** The long screenshots that the page has been asked for and has not answered yet. */
+/** The requests for long screenshots that the page has not answered yet. */
 export function createScreenshotRequests() {
   const pending = new Map<string, (outcome: LongScreenshot | Error) => void>();
   const settle = (requestId: string, outcome: LongScreenshot | Error) =>

@@ -9,7 +9,7 @@ import {
 
 const selection = { filePath: '/p/a.md', filename: 'a.md', selectedText: ' one\n\ntwo ' };
 
-it('fences a selection so that its own fence does not end it', () => {
+it('puts a selection into a code block that a fence in the selection does not end', () => {
   const request = { ...selection, actionId: 'unknown', selectedText: '```js' };
   const prompt = buildFileSelectionAiPrompt(request, 'en');
   expect(prompt).toMatch(/^请编辑文件：\/p\/a.md\n\n任务：Improve this text .*。\n/);
@@ -44,12 +44,12 @@ it('puts references on lines of their own, and reloads the preview once after an
     chat.actions.handleFileSelectionAiAction({ ...selection, actionId: 'shorter' });
   shorten();
   await phone.idle();
-  expect(chat.told, 'nothing was sent').not.toContain('file_ai_sent');
+  expect(chat.alerts, 'nothing was sent').not.toContain('file_ai_sent');
   agrees = true;
   control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Shortened' }]);
   shorten();
   await until(() => chat.actions.getState().filePreviewRefreshToken);
-  expect([chat.told.at(-1), chat.text()]).toEqual(['file_ai_sent', typed]);
+  expect([chat.alerts.at(-1), chat.text()]).toEqual(['file_ai_sent', typed]);
   await chat.say('Thanks');
   await until(() => received().length === 2 && !chat.transcript.getState().isTyping);
   expect(chat.actions.getState().filePreviewRefreshToken).toBe(1);

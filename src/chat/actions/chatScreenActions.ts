@@ -47,8 +47,8 @@ export function createChatScreenActions(
   const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
   let awaitsEdit = false;
   /**
-   * The last text that was sent without being typed. If the same text comes again before `until`, it is
-   * the second tap of a double tap.
+   * The last text that a button has sent beside the draft. If a button sends the same text again before
+   * `until`, that is the second tap of a double tap and does nothing.
    */
   let sentBeside = { text: '', until: 0 };
   let end = () => {};

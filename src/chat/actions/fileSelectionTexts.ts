@@ -67,7 +67,9 @@ const isChinese = (language: string) => language.toLowerCase().startsWith('zh');
 export const getFileSelectionAiAction = (id: string): FileSelectionAiAction =>
   FILE_SELECTION_AI_ACTIONS.find((action) => action.id === id) ?? FILE_SELECTION_AI_ACTIONS[0];
 
-/** Asks the agent to edit a passage in its file. Only the task is in the person's language. */
+/**
+ * The prompt that asks the agent to edit a passage in its file. Only the task is in the user's language.
+ */
 export function buildFileSelectionAiPrompt(
   { actionId, filePath, selectedText }: Omit<FileSelectionAiRequest, 'filename'>,
   language = 'zh',
@@ -110,7 +112,7 @@ export function buildFileSelectionQuoteDraft(
   return [label + code, '', ...quoted, '', note, ''].join('\n');
 }
 
-/** The text with its last line ended; nothing for a blank one. */
+/** Ends the text with a line break. A blank text becomes empty. */
 export const withLineEnded = (text: string): string =>
   text.trim() ? text + (text.endsWith('\n') ? '' : '\n') : '';
 

@@ -89,7 +89,7 @@ interface VisualProps {
 
 export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
   const styles = useStyles();
-  // A phone can't draw an SVG here, nor a damaged picture.
+  // A picture can be damaged, and phones can't draw an SVG here. The icon is then shown instead.
   const [undrawable, setUndrawable] = useState(false);
   if (!uri || undrawable) {
     return (
@@ -106,7 +106,9 @@ export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
   );
 }
 
-/** Without this, a browser turns the pages of a room when a swipe goes beyond the last card. */
+/**
+ * Otherwise a browser shows the next page of a room's workspace when a swipe goes beyond the last card.
+ */
 const keepsItsSwipe = { overscrollBehaviorX: 'contain' } as ViewStyle;
 
 const centred = { alignItems: 'center', justifyContent: 'center' } as const;

@@ -30,7 +30,7 @@ export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStr
   bottomInset?: number;
 }
 
-/** The field for the next message. Draft and uploads are kept by its owner. */
+/** The field for the next message, with its buttons and notices. Draft and uploads are passed in. */
 export function ChatComposer(props: ChatComposerProps) {
   const { voice, textInputRef, uploadTasks, onCancelUpload, onPreviewUpload } = props;
   const { t } = useTranslation();

@@ -22,7 +22,7 @@ interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   /** Its line height decides how high the input may grow. */
   inputStyle?: TextStyle;
   inputRef?: RefObject<TextInput | null>;
-  /** Whether the input has the focus, if its owner knows that better than the input's own events. */
+  /** Whether the input has the focus, if the caller knows that better than the input's own events. */
   inputFocused?: boolean;
   /** The plus button with its menu, in front of the toolbar. */
   plus?: ReactNode;
@@ -46,17 +46,17 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
   const { size, ...growing } = useGrowingInput(props);
 
   const isEmpty = input.value === '';
-  const cameUnseen = useRef(false);
+  const filledWithoutFocus = useRef(false);
   useEffect(() => {
-    cameUnseen.current = !isEmpty && !field.current?.isFocused();
+    filledWithoutFocus.current = !isEmpty && !field.current?.isFocused();
   }, [isEmpty, field]);
   /**
-   * Puts the cursor behind a text that came while the focus was elsewhere. A browser leaves it in
-   * front.
+   * Puts the cursor at the end of a text that the app has filled in while the focus was elsewhere. A
+   * browser would leave the cursor at the beginning.
    */
   function placeCursor(): void {
-    if (runtimePlatform !== 'web' || !cameUnseen.current) return;
-    cameUnseen.current = false;
+    if (runtimePlatform !== 'web' || !filledWithoutFocus.current) return;
+    filledWithoutFocus.current = false;
     const { length } = input.value;
     (field.current as unknown as HTMLTextAreaElement).setSelectionRange(length, length);
   }
@@ -89,7 +89,7 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
         ref={field}
         multiline
         disableFullscreenUI
-        // Android would cut a longer text that the app puts there, such as a refused message.
+        // Android would cut a longer text that the app puts into the field, such as a refused message.
         maxLength={input.maxLength && Math.max(input.maxLength, input.value.length)}
         onKeyPress={(event) => {
           noteTyping();

@@ -29,7 +29,7 @@ export function ComposerPlus({ menuOpen, onToggleMenu, disabled, testID, childre
   const { t } = useTranslation();
   const button = useRef<View>(null);
   useEscapeKey(menuOpen, onToggleMenu, { includeEditable: true });
-  // If the focus is in the menu when the menu closes, the button takes it.
+  // If the focus is in the menu when the menu closes, the button gets the focus.
   useLayoutEffect(() => {
     if (menuOpen) return () => giveFocusBackTo(button.current);
   }, [menuOpen]);

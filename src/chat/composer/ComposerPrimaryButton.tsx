@@ -11,20 +11,20 @@ import { shouldShowChatStopButton } from './composerButtonRules';
 interface SendProps {
   isSending: boolean;
   canSend: boolean;
-  /** With a reason the button can still be pressed, so that the person can solve the problem. */
+  /** If there is a reason, the button can still be pressed, so that the person can solve the problem. */
   sendDisabledReason?: string;
   onSend(): void;
 }
 
 export interface ComposerPrimaryButtonProps extends SendProps {
-  /** The agent is working. */
+  /** Whether the agent is working. */
   isTyping: boolean;
   isStopping: boolean;
   canStop?: boolean;
   onAbort(): void;
 }
 
-/** Stop while the agent works and there is nothing to send; send otherwise. */
+/** The button is "stop" while the agent works and there is nothing to send, and otherwise "send". */
 export function ComposerPrimaryButton(props: ComposerPrimaryButtonProps) {
   const { isStopping } = props;
   const styles = useStyles();

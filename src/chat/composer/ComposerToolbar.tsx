@@ -10,11 +10,11 @@ import type { ReasoningEffortChoice } from './reasoningEffortChoice';
 
 interface ModelControl {
   label: string;
-  /** False where the model is only shown. */
+  /** Whether the model can be changed. Otherwise it is only shown. */
   canOpen: boolean;
-  /** The sheet of models is open. */
+  /** Whether the list of models is open. */
   isOpen: boolean;
-  /** A change is being saved. */
+  /** Whether a change is being saved. */
   busy: boolean;
   open(): void;
 }
@@ -75,7 +75,7 @@ interface ChoiceButtonProps {
   onPress(): void;
   disabled?: boolean;
   selected?: boolean;
-  /** There is nothing to choose. */
+  /** Whether there is nothing to choose. */
   fixed?: boolean;
   maxWidth: number;
   testID: string;

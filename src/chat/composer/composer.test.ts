@@ -41,7 +41,7 @@ test('the meter draws a level beyond its scale as the loudest, and none as silen
   expect(heights(Number.NaN)).toEqual([6, 7, 7, 7, 8, 9, 9, 9, 8, 7, 7, 6]);
 });
 
-test('efforts go round in the order of the model, and each model keeps its own', () => {
+test("cycling goes through the efforts in the model's order, and each model has its own choice", () => {
   const efforts = ['low', 'medium', 'deep', 'xhigh'].map((id) => ({ id, name: `${id}!` }));
   const choice = (id: string) =>
     reasoningEffortChoice(

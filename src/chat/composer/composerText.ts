@@ -4,8 +4,8 @@ export const hasSendableComposerContent = (text: string, attachmentCount: number
   text.trim() !== '' || attachmentCount > 0;
 
 /**
- * An input that was cleared by a send may still report the sent text once more. Until it reports
- * something new, `pendingClearedValue` holds that text.
+ * An input that was cleared by a send may still report the sent text once more. `pendingClearedValue` is
+ * that text until the input reports something new.
  */
 export function resolveComposerInputChange(change: {
   nextValue: string;

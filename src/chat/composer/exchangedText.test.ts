@@ -1,15 +1,15 @@
 import { expect, test } from 'vitest';
-import { typedUnseen } from './exchangedText';
+import { repeatChange } from './exchangedText';
 
 test.each([
   ['a key behind a word', 'ok\nsee', 'ok\nse', 'se', 'ok\nsee'],
   ['a key before a phone has shown it', 'see', 'ok\nse', 'se', 'ok\nsee'],
-  ['a letter deleted before that', 's', 'ok\nse', 'se', 'ok\ns'],
+  ['a letter deleted before a phone has shown it', 's', 'ok\nse', 'se', 'ok\ns'],
   ['a letter deleted from what came back', 'o', 'ok', '', 'o'],
   ['all of it deleted', '', 'ok', '', ''],
-  ['a key as the field is emptied', 'oky', '', 'ok', 'y'],
+  ['a key pressed while the field is being emptied', 'oky', '', 'ok', 'y'],
   ['the old text once more', 'ok', '', 'ok', ''],
   ['the same word begun again', 'o', '', 'ok', 'o'],
 ])('%s', (_, reported, text, before, meant) => {
-  expect(typedUnseen(reported, text, before)).toBe(meant);
+  expect(repeatChange(reported, text, before)).toBe(meant);
 });

@@ -1,6 +1,8 @@
 import { runtimePlatform } from '@/platform/os';
 
-/** A text that the app has put into the field in place of another. The person may not have seen it yet. */
+/**
+ * A text that the app has put into the field in place of another. The person may not have seen it yet.
+ */
 export interface ExchangedText {
   text: string;
   /** The text that the field has reported last. */
@@ -11,7 +13,10 @@ export interface ExchangedText {
 
 /** After this time, somebody who is typing has seen the new text. */
 const SEEN_AFTER_MS = 1000;
-/** After this time a phone's field is empty. Nobody sends a letter and types it again that soon. */
+/**
+ * After this time a phone's field has been emptied. It is short, so that the next letter is not taken for
+ * a late report of a sent text that begins with the same letter.
+ */
 const EMPTIED_AFTER_MS = 300;
 
 export const exchanged = (before: string, text: string): ExchangedText => ({
@@ -20,12 +25,12 @@ export const exchanged = (before: string, text: string): ExchangedText => ({
   until: performance.now() + (text ? SEEN_AFTER_MS : EMPTIED_AFTER_MS),
 });
 
-/** A phone's field shows late what the app puts into it. A browser's never does. */
+/** Whether the field shows a text from the app with a delay, as on a phone. */
 export const fieldLags = runtimePlatform !== 'web';
 
 /**
- * A message may come back into an empty field while the person is typing the next one. The typed text
- * then is a message of its own and gets its own line. To be called once no input method is at work.
+ * A message may come back into an empty field while the person is typing the next one. The typed text is
+ * then put on a line of its own. To be called when no input method is composing a word.
  */
 export function setApart(text: string, returned: string): string {
   const typed = text.startsWith(returned) && text.slice(returned.length).trimStart();
@@ -36,7 +41,7 @@ export function setApart(text: string, returned: string): string {
  * A phone's field may not show the new `text` yet. It then reports the text from `before`, changed by
  * the last key press. This returns `text` with the same change.
  */
-export function typedUnseen(reported: string, text: string, before: string): string {
+export function repeatChange(reported: string, text: string, before: string): string {
   const isEmptied = !reported && !before;
   const isShown =
     !!text && (reported.startsWith(text) || (!!reported && text.startsWith(reported)));

@@ -38,7 +38,10 @@ export function resolveComposerTextInputHeight(input: {
   return Math.min(maxHeight, Math.max(minHeight, Math.ceil(Math.max(contentHeight, counted))));
 }
 
-/** Undefined where the input grows by itself. On iOS it does, but it stays high when it is emptied. */
+/**
+ * The height to set, or undefined if the input grows by itself. On iOS it does too, but it would stay
+ * high when it is emptied.
+ */
 export function resolveComposerInputStyleHeight(
   platform: string,
   value: string,

@@ -9,7 +9,7 @@ export function useChatComposerState(chat: Chat) {
   const { text } = useModelState(chat.draft);
   const { uploadTasks } = useModelState(chat.uploads);
   const { isStopping } = useModelState(chat.agentStop);
-  const isOnItsWay = useModelState(chat.sender, (sender) => sender.isSending);
+  const isUnderWay = useModelState(chat.sender, (sender) => sender.isSending);
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
   const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
   const voiceDisabled = shouldDisableChatVoiceInput({
@@ -28,8 +28,8 @@ export function useChatComposerState(chat: Chat) {
     isStopping,
     voiceDisabled,
     canSend,
-    // The next message can be sent while the last one is still on its way.
-    isSending: isOnItsWay && !canSend,
+    // The next message can be sent while the last one is still under way.
+    isSending: isUnderWay && !canSend,
     input: text,
     canStop: session?.activity?.canStop,
   };

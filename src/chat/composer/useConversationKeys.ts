@@ -11,9 +11,9 @@ import { returnToInput } from './returnToInput';
 export const conversationView = { dataSet: { conversation: 'view' } };
 const VIEW = '[data-conversation]';
 
-/** Props of a button that keeps the focus after a press, since the next key is meant for it. */
+/** Props of a button that keeps the focus after a press, since the next key is meant for the button. */
 export const keepsFocus = { dataSet: { keepsFocus: 'true' } };
-/** The rows of a list keep the focus too, since the arrow keys go on from them (`ui/desktop/rowList`). */
+/** The rows of a list keep the focus too: the arrow keys move on from them (`ui/desktop/rowList`). */
 const KEEPS_FOCUS = '[data-keeps-focus], [data-row-of]';
 
 /**
@@ -32,9 +32,10 @@ const closest = (target: EventTarget | null, selector: string) =>
  * Decides which element gets the keys in a conversation with mouse and keyboard:
  * - After a mouse press on a button the cursor is in the composer. A button that was pressed by a key
  *   keeps the focus.
- * - A press on a text moves no focus, so that the text can be marked and the arrows scroll it. The first
- *   letter that is typed then moves the focus to the composer. An input method gets only the letters
- *   after it, since browsers ask it only while a field has the focus.
+ * - A press on a text moves no focus, so that the text can be selected and the arrows scroll it. The
+ *   first letter that is typed then moves the focus to the composer. An input method misses this letter,
+ *   since a browser uses it only while a field has the focus.
+ *
  * A page without a `conversationView` counts as one conversation.
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {
@@ -42,7 +43,7 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     const input = field.current as unknown as HTMLElement | null;
     if (!input) return;
     const view = input.closest<HTMLElement>(VIEW) ?? document.body;
-    /** During a dictation nothing moves the cursor, since that would end the dictation. */
+    /** Whether the cursor has to stay where it is. Moving it would end a dictation. */
     const isBusy = () => voice?.getState().phase === 'listening' || isModalOpen();
 
     function press(event: MouseEvent): void {
@@ -51,11 +52,11 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
       if (event.defaultPrevented || !isByMouse || isBusy()) return;
       const button = closest(event.target, BUTTONS);
       if (!button || !view.contains(button) || closest(button, KEEPS_FOCUS)) return;
-      // Moving the cursor would unmark the text.
-      const isTextMarked = document.getSelection()?.isCollapsed === false;
-      if (!isTextMarked) returnToInput(field);
+      // Moving the cursor would remove the selection.
+      const hasSelection = document.getSelection()?.isCollapsed === false;
+      if (!hasSelection) returnToInput(field);
       // Otherwise the button would take the focus now.
-      if (isTextMarked || document.activeElement === input) event.preventDefault();
+      if (hasSelection || document.activeElement === input) event.preventDefault();
     }
 
     /** Whether this conversation was used last, if there are two side by side. */
@@ -75,8 +76,8 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     }
 
     /**
-     * After a dictation the cursor returns to the text, so that Enter sends the words. On the button it
-     * would open the microphone again.
+     * Returns the cursor to the text after a dictation, so that Enter sends the words. With the focus on
+     * the microphone's button, Enter would begin another dictation.
      */
     function takeOver(): void {
       if (isFocusFree() || view.contains(document.activeElement)) returnToInput(field);

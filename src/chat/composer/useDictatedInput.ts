@@ -24,7 +24,7 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
 
   return {
     isReadOnly,
-    /** Why no words come; empty if nothing is wrong. */
+    /** Why no words are recognised; empty if nothing is wrong. */
     trouble: describeDictationError(error),
     onFocus: () => void voice.stopRecording({ skipRefine: true }),
     /**

@@ -9,7 +9,7 @@ export interface Opening {
   hasPressed(): boolean;
 }
 
-/** Notes what the person presses while a conversation opens, which may take long. */
+/** Notes whether the person presses anything while a conversation opens, which may take long. */
 export function useOpening(turn: number | null): Opening {
   const hasPressed = useRef(false);
   useEffect(() => {
@@ -28,9 +28,9 @@ export function useOpening(turn: number | null): Opening {
 }
 
 /**
- * Puts the cursor into the composer when a conversation opens. If the person has pressed something
- * while it was loading, the focus stays where it is. `isPassing`: the person only looks through
- * conversations, and the focus stays too.
+ * Puts the cursor into the composer when a conversation opens. The focus stays where it is if the person
+ * has pressed something meanwhile, or if `isPassing`: if they are only browsing through the
+ * conversations.
  */
 export function useFocusOnOpening(
   field: RefObject<TextInput | null>,

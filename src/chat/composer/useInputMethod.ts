@@ -3,8 +3,8 @@ import type { TextInput } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
 
 /**
- * Returns a function that waits until no input method is at work in the field. A text that is changed
- * before that leaves half a word behind.
+ * Returns a function that waits until no input method is composing a word in the field. If the app
+ * changed the text earlier, half a word would be left behind.
  */
 export function useInputMethod(input: RefObject<TextInput | null>): () => Promise<void> {
   const [work] = useState(() => ({ isComposing: false, waiting: [] as (() => void)[] }));
@@ -26,12 +26,12 @@ export function useInputMethod(input: RefObject<TextInput | null>): () => Promis
       end();
     };
   }, [input, work]);
-  const [whenWritten] = useState(
+  const [waitForWord] = useState(
     () => () =>
       new Promise<void>((goOn) => {
         if (work.isComposing) work.waiting.push(goOn);
         else goOn();
       }),
   );
-  return whenWritten;
+  return waitForWord;
 }

@@ -7,7 +7,7 @@ import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { type RuntimeRow, runtimeRows, type SessionDetails } from './sessionDetails';
 
-/** Where, on what and with which rights a named agent works in this conversation. */
+/** The machine, folder, model and rights with which a named agent works in this conversation. */
 export function CurrentRun({ details }: { details: SessionDetails }) {
   const styles = useStyles();
   const { t } = useTranslation();

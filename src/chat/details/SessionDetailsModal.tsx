@@ -17,7 +17,7 @@ interface SessionDetailsModalProps extends SessionDetails {
   visible: boolean;
   onClose(): void;
   canManage: boolean;
-  /** If true, a press on the file browser only says so, and the sheet stays open. */
+  /** If the machine is offline, a press on the file browser only says so, and the sheet stays open. */
   machineOffline: boolean;
   onOpenFileBrowser(): void;
   onRename(): void;

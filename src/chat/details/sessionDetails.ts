@@ -12,7 +12,7 @@ export interface SessionDetails {
   machineName: string;
   workDir: string;
   sessionMode?: string | null;
-  /** The named agent that leads the conversation. The fields below are known only for a named agent. */
+  /** The named agent that answers here, if any. The fields below are known only for a named agent. */
   agentIdentityId?: string | null;
   agentName?: string | null;
   agentDescription?: string | null;
@@ -38,7 +38,7 @@ export const canShowSessionSchedules = (
 export interface RuntimeRow {
   label: string;
   value: string;
-  /** The value is a path, which is cut in the middle. */
+  /** Whether a long value is shortened in the middle, as a path is. */
   middle?: boolean;
 }
 

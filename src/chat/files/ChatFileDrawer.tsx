@@ -5,7 +5,7 @@ import { fileDraftsOf } from '@/storage/documents/fileDrafts';
 import { useModelState } from '@/ui/useModel';
 import { ChatFileDrawerHost } from './ChatFileDrawerHost';
 
-/** The drawer of one chat. Several chats may be mounted: only the one in front opens its own. */
+/** The file drawer of one chat. If several chats are mounted, only the one in front opens its drawer. */
 export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: ReactNode }) {
   const isAskedFor = useSheetsStore((sheets) => sheets.fileDrawerOpen);
   const close = useSheetsStore((sheets) => sheets.closeFileDrawer);

@@ -10,14 +10,16 @@ import { useTheme } from '@/ui/theme/theme';
 
 interface Props extends Omit<FilePanelProps, 'ref' | 'presentation'> {
   isOpen: boolean;
-  /** Drawn above the panel: the chat's own toast would lie beneath it. */
+  /** Drawn over the panel, such as a toast. The panel covers the chat's own toast. */
   children?: ReactNode;
 }
 
 const OPENING_MS = 220;
 const CLOSING_MS = 180;
 
-/** The project's files, sliding over the chat. Each opening starts afresh. */
+/**
+ * The project's files, in a panel that slides over the chat. The panel is created anew at each opening.
+ */
 export function ChatFileDrawerHost(props: Props) {
   const { isOpen } = props;
   const [isPresent, setIsPresent] = useState(isOpen);

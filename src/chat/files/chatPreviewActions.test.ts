@@ -54,7 +54,7 @@ test('a "#" in the path of a project or of an attachment is part of the name', (
   ]);
 });
 
-test('a toast tells whether a picture was saved', async () => {
+test('a toast says whether a picture was saved', async () => {
   const { send, control } = await machineWithFiles({ 'a.png': new Uint8Array([1, 2, 3]) });
   const chat = chatWith({ send, workDir: '~' });
   chat.saveImage.mockResolvedValueOnce('library').mockResolvedValueOnce('permission-denied');

@@ -7,14 +7,14 @@ import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** A worker's session has no details here, since its manager looks after it. */
+/** A worker's session has no details here, since its manager controls it. */
 const getChatHeaderActionIds = (sessionId: string): 'details'[] =>
   isManagerWorkerSession({ id: sessionId }) ? [] : ['details'];
 
 interface ChatHeaderProps {
   sessionId: string;
   title: string;
-  /** The title is the session's own, not the placeholder. */
+  /** Whether the title is the session's own, and not a placeholder. */
   hasTitle: boolean;
   /** Why the chat can't reach its machine. */
   obstacle: ChatObstacle | null;

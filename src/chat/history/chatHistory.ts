@@ -27,7 +27,7 @@ import { createReadMark, watermarkOf } from './readMark';
 export interface ChatHistoryPorts {
   bodies: Pick<PersonalSessionBodyStore, 'getState' | 'getMessages' | 'subscribe'>;
   catchUps: Pick<typeof bodyCatchUps, 'of' | 'subscribe'>;
-  /** The newest turns, or the newest turns before a message; the oldest message comes first. */
+  /** Reads the newest turns, or the newest before a message, from the replica. Oldest message first. */
   readLocalHistory(
     accountId: string,
     sessionId: string,
@@ -56,9 +56,9 @@ export type ChatHistory = ReturnType<typeof createChatHistory>;
 /**
  * Fills the chat store from the local replica for as long as the chat is the one in front.
  *
- * New messages show at once, unless so many were missed that their machine sends them in several pages.
- * The oldest page comes first, and the conversation would seem to end with it. So while the chat is
- * catching up, the conversation ends where it did before; with the last page all of them show together.
+ * New messages are shown at once, unless so many were missed that the machine sends them in several pages
+ * (a catch-up). The oldest page arrives first, and the conversation would seem to end with it. So during
+ * a catch-up no new message is shown. After the last page, all of them are shown together.
  */
 export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, view: View) {
   const { accountId, sessionId } = chat;
@@ -66,22 +66,22 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   const store = createStore(() => ({
     isPresented: false,
     loadingOlder: false,
-    /** False while nothing of the conversation has come from its machine. */
+    /** Whether the replica has anything of this conversation. */
     isStored: true,
     /**
-     * The earlier messages have yet to come, and new messages stand alone. Undefined until it is known.
+     * Whether the earlier messages are still missing, so that new ones are shown alone. At first unknown.
      */
     lacksBeginning: undefined as boolean | undefined,
-    /** The machine refuses to show the conversation to this person. */
+    /** Whether the machine refuses to show the conversation to this person. */
     isRefused: false,
-    /** Newer messages are on their way, or have come and are still to be shown. */
+    /** Whether a catch-up is running, or has ended and its messages are not shown yet. */
     isCatchingUp: false,
-    /** The agent's run has ended, and its machine is asked for the last words. */
+    /** Whether the agent's run has ended, and the last words of its reply are still being fetched. */
     isFinishing: false,
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
   const catchUp = () => ports.catchUps.of(sessionId);
-  /** The person can see the newest messages. */
+  /** Whether the person can see the newest messages. */
   const isLookedAt = () => isOpen() && !catchUp() && getAppActivity() === 'active';
   const readMark = createReadMark(isLookedAt, (watermark) =>
     ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
@@ -92,26 +92,26 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
 
   let turnLimit = FIRST_TURNS;
   /**
-   * The messages that were read last, by id. An unchanged message keeps its object, since the page
-   * compares messages by identity.
+   * The messages that were last read from the replica, by id. An unchanged message keeps its object,
+   * since the page compares messages by identity.
    */
   let loaded = new Map<string, { stored: PersonalSessionMessage; message: ChatMessage }>();
   let running: Promise<void> | undefined;
-  let isAskedAgain = false;
-  /** The session's record counts messages that are not stored here. */
+  let hasToReadAgain = false;
+  /** Whether the session's record counts messages that the replica doesn't have. */
   let isBehind = false;
   /**
-   * The revision in the session's record when the machine last sent everything that it has. After a
-   * restore from a backup the machine has less than the record says. Without this number, such a chat
-   * would stay unread for ever.
+   * The revision in the session's record at the time when the machine last sent everything that it has. A
+   * machine that was restored from a backup has less than the record says. The chat then counts as
+   * complete up to this revision. Otherwise it would stay unread for ever.
    */
   let completeRevision = 0;
 
   /**
-   * Compares the messages that the session's record counts with those that were sent from here. Only
-   * the first record can tell, because later ones count the new messages too.
+   * Sets `lacksBeginning` if the session's record counts more messages than were sent from this device.
+   * Only the first record is compared, because later ones count the new messages too.
    */
-  function lookForBeginning(): void {
+  function checkForBeginning(): void {
     const { session } = chat.getState();
     if (!session || store.getState().lacksBeginning !== undefined) return;
     const counted = session.visibleMessageCount || (session.lastUserMessageAt ? 1 : 0);
@@ -128,7 +128,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
   }
 
-  /** The messages of the outbound cache that have reached the replica, also above the loaded turns. */
+  /**
+   * The replica's copies of messages in the outbound cache, even if they are older than the loaded turns.
+   */
   function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const outbound = getChatOutboundMessages(accountId, sessionId);
     return ports.bodies.getMessages(accountId, sessionId, {
@@ -137,10 +139,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     });
   }
 
-  /**
-   * Removes the messages from the outbound cache that the replica holds now, and puts the others back
-   * into the conversation.
-   */
+  /** Removes messages from the outbound cache that the replica now has, and shows the others again. */
   function settleOutbound(replicated: readonly PersonalSessionMessage[]): void {
     const ids = new Set([...loaded.keys(), ...replicated.map(({ id }) => id)]);
     const shown = new Set(conversation().messages.map(({ id }) => id));
@@ -192,9 +191,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       ]);
       if (!isCurrent() || !isOpen()) return;
       if (ongoing !== catchUp()) {
-        // A catch-up has begun or ended during the reading, so only some of its pages may be among the
-        // messages.
-        isAskedAgain = true;
+        // A catch-up has begun or ended during the reading. The messages may contain only some of its
+        // pages, so they are read again.
+        hasToReadAgain = true;
         return;
       }
       store.setState({ isStored: !!body, ...(messages.length > 0 && { lacksBeginning: false }) });
@@ -221,13 +220,13 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     }
   }
 
-  /** Reads the replica. All calls during a reading share the next one. Never fails. */
+  /** Shows the replica's messages. All calls during a reading share the next reading. Never rejects. */
   function load(): Promise<void> {
     if (!isOpen()) return Promise.resolve();
-    isAskedAgain = true;
+    hasToReadAgain = true;
     running ??= (async () => {
-      while (isAskedAgain) {
-        isAskedAgain = false;
+      while (hasToReadAgain) {
+        hasToReadAgain = false;
         await loadOnce();
       }
       running = undefined;
@@ -235,7 +234,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     return running;
   }
 
-  /** During a catch-up the new messages show together, when it has ended. */
+  /** Does nothing during a catch-up: its messages are shown together when it has ended. */
   function loadNews(): void {
     if (!catchUp()) void load();
   }
@@ -249,7 +248,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     await readMark.attempt();
   }
 
-  /** Never fails. */
+  /** Fetches missing messages from the machine into the replica. Never rejects. */
   async function syncVisible(failure: string): Promise<void> {
     if (!isOpen()) return;
     const isCurrent = syncs.begin();
@@ -284,15 +283,15 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     conversation().setLoading(true);
     conversation().setHasMore(false);
     conversation().setSessionId(sessionId);
-    lookForBeginning();
+    checkForBeginning();
     void load().then(() => syncVisible('visible_history_sync_failed'));
   }
 
   /**
-   * Takes the chat store when no chat holds it. This waits a moment, since the chat that has emptied
-   * the store may be about to fill it.
+   * Opens this chat in the chat store if no other chat is there. Waits a moment first, since the chat
+   * that has just emptied the store may be about to fill it again.
    */
-  function adoptIfFree(): void {
+  function openIfFree(): void {
     queueMicrotask(() => {
       const isFree = conversation().sessionId === null && chat.isSignedIn();
       if (isFree && store.getState().isPresented) open();
@@ -306,12 +305,12 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       before = now;
       if (!now) return;
       if (!was) {
-        lookForBeginning();
+        checkForBeginning();
         void syncVisible('visible_history_sync_failed');
       }
       if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) void finishRun();
-      // The session's counts arrive after the reply's last words. Until they are marked as read too,
-      // the reply stays unread.
+      // The session's message counts arrive after the reply's last words. The reply stays unread until
+      // these counts are marked as read too.
       const counts = ['attentionCount', 'lastAttentionId', 'visibleMessageCount'] as const;
       if (counts.some((count) => now[count] !== was?.[count])) loadNews();
     });
@@ -323,7 +322,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     openings.cancel();
     store.setState({ isPresented: false });
     if (!chat.isShown()) return;
-    // After a preview as many turns are read again, so that the person finds the place where they were.
+    // When the person returns, for example from a preview, at least as many turns are shown as before. So
+    // the place where they were is still there.
     turnLimit = Math.max(turnLimit, shownTurns());
     conversation().clear();
   }
@@ -334,7 +334,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     isLookedAt,
     reload: load,
 
-    /** The chat is the one in front until the returned function is called. */
+    /** Makes this chat the one in front until the returned function is called. */
     present(): () => void {
       if (!accountId || !sessionId) return () => {};
       useSheetsStore.getState().closeFileDrawer();
@@ -360,7 +360,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
               void syncVisible('visible_history_sync_failed');
           },
         ),
-        whenever([useChatStore], () => [conversation().sessionId], adoptIfFree),
+        whenever([useChatStore], () => [conversation().sessionId], openIfFree),
         whenever(
           [useChatStore],
           () => [conversation().queue],

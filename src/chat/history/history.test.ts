@@ -43,7 +43,7 @@ it('opens with 30 turns, and adds 20 whenever the reader comes near the top', as
   expect([showsButton(151), showsButton(150)]).toEqual([true, false]);
 });
 
-it('keeps the objects of unchanged rows when new ones come, and while another screen covers the chat', async () => {
+it('keeps the objects of unchanged rows when new rows arrive, and while another screen covers the chat', async () => {
   const { control, phone, chat, until } = await openSixtyTurns();
   const before = chat.rows();
   const lengths: number[] = [];
@@ -62,7 +62,7 @@ it('keeps the objects of unchanged rows when new ones come, and while another sc
   expect(chat.text()).toBe('typed at once');
 });
 
-it('reads once for all the changes that come during a reading', async () => {
+it('reads the replica only once more for all changes that arrive during a reading', async () => {
   const { control, phone, open } = await startChatWorld();
   const readings: (() => void)[] = [];
   const readLocalHistory = () => new Promise<never[]>((give) => readings.push(() => give([])));
@@ -75,7 +75,7 @@ it('reads once for all the changes that come during a reading', async () => {
   expect(readings).toHaveLength(2);
 });
 
-it('marks as read what was shown, and only while somebody looks', async () => {
+it('marks only shown messages as read, and only while the person can see them', async () => {
   const { control, phone, open } = await startChatWorld();
   const chat = await open();
   const shownRevision = control.session('a')?.bodyRevision;
@@ -97,7 +97,7 @@ it('marks as read what was shown, and only while somebody looks', async () => {
   expect(marks()).toMatchObject([{ readWatermark: { bodyRevision: shownRevision } }]);
 });
 
-it('a conversation can be read to its end although its record counts more than the machine has', async () => {
+it('a conversation can be marked as read even if its record counts more messages than the machine has', async () => {
   const { control, phone, open, addSession } = await startChatWorld();
   phone.rewrite = (_, text) => text.replace('"bodyRevision":1', '"bodyRevision":9');
   addSession('restored');
@@ -122,7 +122,7 @@ it.each([
   expect(control.requests(READ_MARK)).toHaveLength(times);
 });
 
-it('a reply that was watched to its end is read', async () => {
+it('a reply that was on the screen to its end counts as read', async () => {
   const { control, phone, open, until } = await startChatWorld();
   const chat = await open();
   chat.history.readMark.subscribe(() => confirmShown(chat));
@@ -135,7 +135,7 @@ it('a reply that was watched to its end is read', async () => {
   expect(userState?.lastReadAttentionCount).toBe(attentionCount);
 });
 
-it('a conversation on the screen is never unread, unless the person marks it', async () => {
+it('a conversation on the screen is never unread, unless the person marks it as unread', async () => {
   const { control, phone, open, until } = await startChatWorld();
   const { useSessionsStore, refreshSessionUnreadCounts } = phone.app;
   const unread = () => phone.app.getSessionUnreadCountSnapshot().get('a');
@@ -162,7 +162,7 @@ it('a conversation on the screen is never unread, unless the person marks it', a
   }
 });
 
-it('a chat takes the chat store back when the chat above it closes', async () => {
+it('a chat fills the chat store again when the chat in front of it closes', async () => {
   const { phone, open, addSession } = await startChatWorld();
   addSession('b');
   const first = await open();
@@ -201,7 +201,7 @@ it('messages that waited for their machine are shown in order, also before their
   expect(orders.size).toBeGreaterThan(1);
 });
 
-it("tells why somebody else's conversation is not there", async () => {
+it("says why somebody else's conversation shows no messages", async () => {
   const { control, phone, addSession, open } = await startChatWorld();
   const { id: userId } = control.addAccount('+8613900000009');
   const show = (id: string, machineId: string) => {
@@ -230,7 +230,7 @@ it("tells why somebody else's conversation is not there", async () => {
   expect([why(chat), chat.rows().length]).toEqual([undefined, 1]);
 });
 
-describe('a chat that misses 700 messages, in four pages of a second each', () => {
+describe('a chat that has missed 700 messages, which arrive in four pages of a second each', () => {
   const PULL = 'session.history.sync';
   const question = (title: string) => {
     const permission = { id: title, options: [{ id: 'yes', name: 'Yes', kind: 'allow_once' }] };
@@ -256,7 +256,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
   ];
   const lastTurns = yesterday.slice(-31);
 
-  /** The chat is open and shows the last 30 turns of yesterday, and the first page is here. */
+  /** Returns when the chat shows the last 30 turns of yesterday, and the first page has arrived. */
   async function openAfterTheNight(
     fields: SessionPatch = {},
     spendEvening?: (world: Awaited<ReturnType<typeof startChatWorld>>) => Promise<unknown>,
@@ -286,7 +286,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     return { ...world, chat, ends };
   }
 
-  it('ends with the messages of yesterday until the newest is here, and is not marked as read before', async () => {
+  it("ends with yesterday's messages until the newest one has arrived, and is not marked as read before", async () => {
     const { control, phone, chat, ends } = await openAfterTheNight();
     await phone.pass(1500);
     chat.cover();
@@ -304,7 +304,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     ]);
   });
 
-  it('shows yesterday also when it is opened only now, and asks for no page twice', async () => {
+  it("shows yesterday's messages even if it is opened meanwhile, and requests no page twice", async () => {
     const { control, phone, chat, open } = await openAfterTheNight();
     chat.close();
     const again = await open('night');
@@ -315,7 +315,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     expect(control.requests(PULL)).toHaveLength(5);
   });
 
-  it('asks nothing of the person that was answered yesterday', async () => {
+  it("shows only today's open question, not yesterday's answered one", async () => {
     const activity = { runId: 'run', runPhase: 'waiting_approval' as const };
     const { phone, chat } = await openAfterTheNight({ activity });
     const asked = () => openApproval(chat.transcript.getState(), chat.history.getState())?.title;
@@ -326,7 +326,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     expect([...titles]).toEqual([undefined, 'Delete today?']);
   });
 
-  it('shows a reader further up the older messages, and then everything below them', async () => {
+  it('loads older messages for a reader who scrolls up, and adds all new ones in the end', async () => {
     const { phone, chat } = await openAfterTheNight();
     chat.scroll.report(5000, true, 0, 0);
     await phone.pass(100);
@@ -335,7 +335,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
     expect(idsOf(chat.rows())).toEqual(idsOf([...yesterday, ...written]));
   });
 
-  it('shows what the person says meanwhile, and keeps it', async () => {
+  it('always ends with a message that the person sends meanwhile', async () => {
     const { control, phone, chat } = await openAfterTheNight();
     control.scriptReply(HOME.machineId, []);
     void chat.say('Good morning');
@@ -348,7 +348,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
   });
 
   it.each(['client', 'machine'] as const)(
-    'ends with the last message of the person, which the first page brings under an id of the %s',
+    "ends with the person's last message, which the first page contains under an id of the %s",
     async (ids) => {
       const { phone, chat, open } = await openAfterTheNight({}, async (world) => {
         const { control } = world;
@@ -372,16 +372,16 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
   );
 
   it.each<[string, (world: Awaited<ReturnType<typeof openAfterTheNight>>) => unknown]>([
-    ['the machine goes', ({ control }) => control.setMachineOnline(HOME.machineId, false)],
+    ['the machine goes offline', ({ control }) => control.setMachineOnline(HOME.machineId, false)],
     [
-      'the network goes',
+      'the network is lost',
       ({ control, phone }) => {
         phone.setOnline(false);
         control.closeSockets(1006);
       },
     ],
     ['a page fails', ({ control }) => control.next(PULL, { type: 'refuse' }, 9)],
-  ])('shows the pages that have come when %s', async (_, disturb) => {
+  ])('shows the pages that have arrived when %s', async (_, disturb) => {
     const world = await openAfterTheNight();
     disturb(world);
     await world.phone.pass(1500);
@@ -389,7 +389,7 @@ describe('a chat that misses 700 messages, in four pages of a second each', () =
   });
 });
 
-it('a device without any message of a long chat shows nothing until the newest one is here', async () => {
+it('a device without any message of a long chat shows none until the newest has arrived', async () => {
   const { control, phone, open } = await startChatWorld();
   phone.disturb = ({ name }) => (name === 'session.history.sync' ? 1000 : 'pass');
   const messages = Array.from({ length: 700 }, (_, index) => ({
@@ -420,7 +420,7 @@ it.each([
   ['long', 700, ['alone, cut', 'whole']],
   ['new', 0, ['alone']],
 ])(
-  'in a %s conversation, a message shows at once while a slow machine sends the earlier ones',
+  "in a %s conversation, the person's message is shown at once while a slow machine sends the earlier ones",
   async (_, count, looks) => {
     const { control, phone, open } = await startChatWorld();
     phone.disturb = ({ name }) => (name === 'session.history.sync' ? 1000 : 'pass');

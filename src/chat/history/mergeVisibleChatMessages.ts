@@ -1,9 +1,9 @@
 import type { ChatMessage } from '@/model/message/chatMessage';
 
 /**
- * The messages to show after the replica has been read. Older messages stay as long as the loaded ones
- * overlap with them. In the range that was loaded, the replica is right. Of the other messages there
- * only the `awaited` ones stay: those that wait in the outbound cache or in the machine's queue.
+ * The messages to show after `loaded` was read from the replica. Shown messages that are older than the
+ * loaded ones stay if the two overlap. Any other shown message stays only if it is `awaited`: if it waits
+ * in the outbound cache or in the machine's queue.
  */
 export function mergeVisibleChatMessages(
   current: readonly ChatMessage[],

@@ -20,7 +20,7 @@ export const watermarkOf = (session: Session | undefined, bodyRevision: number):
 });
 
 /**
- * Tells the service how far the person has read, and never further than the page has drawn.
+ * Reports to the service how far the person has read, and never further than the page has drawn.
  *
  *   loaded ── the page confirms its token ──▶ shown ── somebody is looking ──▶ marked
  *
@@ -36,10 +36,10 @@ export function createReadMark(
   let marked: Snapshot | null = null;
   let shownToken: string | null = null;
   let isMarking = false;
-  /** True in somebody else's conversation, which this person may only look at. */
+  /** Whether the service refuses the marks, as in a conversation that the person may only look at. */
   let isRefused = false;
 
-  function expect(snapshot: Snapshot | null): void {
+  function setLatest(snapshot: Snapshot | null): void {
     latest = snapshot;
     store.setState({ pendingPresentationToken: snapshot?.token ?? null });
   }
@@ -51,11 +51,11 @@ export function createReadMark(
     try {
       await markRead(snapshot.watermark);
       if (latest) marked = snapshot;
-      if (latest === snapshot) expect(null);
+      if (latest === snapshot) setLatest(null);
     } catch (error) {
       recordPersonalSessionHistoryError('relay', 'read_watermark_failed');
       isRefused = isDenied(error) && !isRefusal(error, 'AUTH_REQUIRED');
-      if (isRefused) expect(null);
+      if (isRefused) setLatest(null);
     }
     isMarking = false;
     if (latest !== snapshot) await attempt();
@@ -66,7 +66,7 @@ export function createReadMark(
     attempt,
 
     loaded(snapshot: Snapshot): void {
-      if (!isRefused && !deepEqual(snapshot, latest ?? marked)) expect(snapshot);
+      if (!isRefused && !deepEqual(snapshot, latest ?? marked)) setLatest(snapshot);
     },
 
     acknowledge(token: string): void {
@@ -79,7 +79,7 @@ export function createReadMark(
       marked = null;
       shownToken = null;
       isRefused = false;
-      expect(null);
+      setLatest(null);
     },
   };
 }

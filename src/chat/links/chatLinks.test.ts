@@ -21,7 +21,7 @@ const ready: InstallPromptConditions = {
 
 function installPrompt() {
   const ports = { write: vi.fn(), dropParameter: vi.fn() };
-  return { ...ports, look: createInstallPrompt(ports) };
+  return { ...ports, update: createInstallPrompt(ports) };
 }
 
 test.each<[string, Partial<InstallPromptConditions>]>([
@@ -31,12 +31,12 @@ test.each<[string, Partial<InstallPromptConditions>]>([
   ['a history that loads', { conversation: { ...conversation, loading: true } }],
   ['a history that failed', { conversation: { ...conversation, sessionLoadFailed: true } }],
   ['the history of another chat', { conversation: { ...conversation, sessionId: null } }],
-])('the install prompt is held back by %s, and then written once', (_, hindrance) => {
-  const { look, write, dropParameter } = installPrompt();
-  look({ ...ready, ...hindrance });
+])('the install prompt waits because of %s, and is then written once', (_, hindrance) => {
+  const { update, write, dropParameter } = installPrompt();
+  update({ ...ready, ...hindrance });
   expect(dropParameter).not.toHaveBeenCalled();
-  look(ready);
-  look(ready);
+  update(ready);
+  update(ready);
   expect(write.mock.calls).toEqual([[expect.stringContaining('`codex`')]]);
   expect(dropParameter).toHaveBeenCalledOnce();
 });
@@ -46,8 +46,8 @@ test.each<Partial<InstallPromptConditions>>([
   { conversation: { ...conversation, messages: [{ role: 'user' } as ChatMessage] } },
   { session: { id: 's', lastUserMessageAt: '2026-01-01T00:00:00Z' } },
 ])('a conversation or draft that has begun gets no install prompt: %#', (used) => {
-  const { look, write, dropParameter } = installPrompt();
-  look({ ...ready, ...used });
+  const { update, write, dropParameter } = installPrompt();
+  update({ ...ready, ...used });
   expect(write).not.toHaveBeenCalled();
   expect(dropParameter).toHaveBeenCalledOnce();
 });

@@ -11,13 +11,13 @@ export interface InstallPromptConditions {
   session: Pick<Session, 'id' | 'lastUserMessageAt'> | undefined;
   readOnly: boolean;
   isDictating: boolean;
-  /** The composer is not empty. */
+  /** Whether the composer has any contents. */
   hasDraft: boolean;
   conversation: Pick<ChatStore, 'sessionId' | 'messages' | 'loading' | 'sessionLoadFailed'>;
 }
 
 interface InstallPromptPorts {
-  /** Puts a text into the composer. Only the person sends it, because anybody can make such a link. */
+  /** Puts a text into the composer. It is never sent by itself, because anybody can make such a link. */
   write(text: string): void;
   dropParameter(): void;
 }
@@ -42,7 +42,7 @@ export function createInstallPrompt({ write, dropParameter }: InstallPromptPorts
     if (handled.has(key) || !isLoaded) return;
 
     handled.add(key);
-    // The session's record also knows of messages that have not reached this device yet.
+    // The session's record also counts messages that have not reached this device yet.
     const isUsed =
       session.lastUserMessageAt || conversation.messages.some(({ role }) => role === 'user');
     if (!isUsed && !hasDraft) write(buildAgentInstallPrompt(installAgent));

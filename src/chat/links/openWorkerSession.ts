@@ -11,7 +11,7 @@ interface WorkerSessionOpener {
   onUnavailable(): void;
 }
 
-/** Follows a manager agent's link to one of its workers. Never fails. */
+/** Opens the session of a worker, to which the conversation of its manager links. Never rejects. */
 export async function openWorkerSession(
   workerId: string,
   { session, userId, ...opener }: WorkerSessionOpener,

@@ -24,7 +24,7 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
 
   useEffect(() => {
     if (!enabled || !installAgent) return;
-    function look(): void {
+    function update(): void {
       const { session, readOnly } = chat.getState();
       const { text, attachments } = chat.draft.contents();
       prompt({
@@ -36,16 +36,16 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
         conversation: useChatStore.getState(),
       });
     }
-    // Looks a moment later, since a model may change in several steps.
-    let timer = setTimeout(look);
-    function lookSoon(): void {
+    // Waits a moment, since a model may change in several steps.
+    let timer = setTimeout(update);
+    function updateSoon(): void {
       clearTimeout(timer);
-      timer = setTimeout(look);
+      timer = setTimeout(update);
     }
     const sources = [chat, chat.voice, useChatStore];
     return endAll(
       () => clearTimeout(timer),
-      ...sources.map(({ subscribe }) => subscribe(lookSoon)),
+      ...sources.map(({ subscribe }) => subscribe(updateSoon)),
     );
   }, [chat, prompt, enabled, installAgent]);
 }

@@ -10,7 +10,7 @@ import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
 import { UnsentWords } from './UnsentWords';
 
-/** Is shown in place of the composer in somebody else's conversation. */
+/** Shown in place of the composer in somebody else's conversation. */
 export function ReadOnlyBar({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
   const styles = useStyles();
   const { t } = useTranslation();

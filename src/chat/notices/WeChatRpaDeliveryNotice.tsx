@@ -16,7 +16,7 @@ interface Props {
   onOpenExternalChannel?(): void;
 }
 
-/** Says that replies wait to go out to WeChat, or did not get there. */
+/** Says that replies are waiting to be sent to WeChat, or could not be delivered there. */
 export function WeChatRpaDeliveryNotice({ chat, onShowMessage, onOpenExternalChannel }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

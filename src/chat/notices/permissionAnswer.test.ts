@@ -21,7 +21,7 @@ async function startQuestion() {
   };
 }
 
-it('nobody decides in a conversation that they may only read', async () => {
+it('a person who may only read the conversation cannot answer', async () => {
   const { control, phone, chat, choose } = await startQuestion();
   control.changeSession('a', { canManage: false });
   await phone.idle();
@@ -31,28 +31,28 @@ it('nobody decides in a conversation that they may only read', async () => {
 });
 
 it.each([
-  ['while', 0],
+  ['before', 0],
   ['after', 45_000],
 ])(
-  'when another device decides %s a choice waits for its answer, the person is told',
+  'says that a choice may not have counted if another device decides %s the time-out',
   async (_, ms) => {
     const { control, phone, chat, choose, allowElsewhere } = await startQuestion();
     control.next(RESPOND, { type: 'hang' });
     void choose('reject_once');
     await phone.pass(ms);
-    expect(chat.told).toEqual([]);
+    expect(chat.alerts).toEqual([]);
     await allowElsewhere();
     await phone.pass(45_000);
-    expect(chat.told).toEqual(['acp_permission_unconfirmed']);
+    expect(chat.alerts).toEqual(['acp_permission_unconfirmed']);
   },
 );
 
-it('a choice that counted brings no message, even if its answer comes after the run went on', async () => {
+it('shows no message for a choice that counted, even if its answer arrives after the run has gone on', async () => {
   const { phone, until, chat, choose } = await startQuestion();
   const release = phone.hold('received', 'res');
   const answered = choose('reject_once');
   await until(() => chat.transcript.getState().runPhase === 'idle');
   release();
   await answered;
-  expect(chat.told).toEqual([]);
+  expect(chat.alerts).toEqual([]);
 });

@@ -16,35 +16,32 @@ const newestApproval = ({ runPhase, messages }: TranscriptState) =>
     : undefined;
 
 /**
- * The question to show. While the chat is catching up there is none: the newest question on the page
- * was answered long ago.
+ * The question to show. There is none while the chat is loading missed messages: the newest question on
+ * the page may have been answered long ago.
  */
 export const openApproval = (
   transcript: TranscriptState,
   { isCatchingUp }: Pick<ReturnType<ChatHistory['getState']>, 'isCatchingUp'>,
 ) => (isCatchingUp ? undefined : newestApproval(transcript));
 
-/**
- * Sends the person's answer to the agent's question to the machine. A failed answer is not repeated by
- * itself.
- */
+/** Sends the person's answer to a question of the agent. A failed request is not repeated by itself. */
 export function createPermissionAnswer(
   chat: ChatSession,
   transcript: ScreenModel<TranscriptState>,
   runtime: Pick<typeof accountRuntime, 'requestMachine'>,
-  tell: (text: PlainMessageKey) => void,
+  showError: (text: PlainMessageKey) => void,
 ) {
   const store = createStore(() => ({
     answeringOptionId: '',
     answeredPermissionId: '',
     failedPermissionId: '',
-    /** The machine could not be reached. The notice then names the chat's obstacle as the reason. */
+    /** Whether the machine was out of reach. The notice then shows the chat's obstacle as the reason. */
     isUnreached: false,
   }));
   let end = () => {};
 
-  /** The question is gone, but it is not certain that this device's answer reached the agent. */
-  function hasGoneUnanswered(): boolean {
+  /** Whether the question has disappeared, but perhaps not because of the answer from this device. */
+  function isAnswerInDoubt(): boolean {
     const { failedPermissionId } = store.getState();
     const open = newestApproval(transcript.getState())?.permission;
     return !!failedPermissionId && open?.id !== failedPermissionId;
@@ -74,11 +71,11 @@ export function createPermissionAnswer(
     start(): void {
       end = whenever(
         [store, transcript],
-        () => [hasGoneUnanswered()],
-        ([hasGone]) => {
-          if (!hasGone) return;
+        () => [isAnswerInDoubt()],
+        ([isInDoubt]) => {
+          if (!isInDoubt) return;
           store.setState({ failedPermissionId: '' });
-          tell('acp_permission_unconfirmed');
+          showError('acp_permission_unconfirmed');
         },
       );
     },

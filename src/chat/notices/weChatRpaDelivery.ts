@@ -8,7 +8,7 @@ const WAITING = ['queued', 'sending', 'sent_unconfirmed'];
 export const isRenderableWeChatRpaPendingReply = (reply: WeChatRpaPendingReply): boolean =>
   !!reply.idempotencyKey && WAITING.includes(reply.status ?? '');
 
-/** Marks the replies that have not gone out to WeChat yet. Returns the same list if there are none. */
+/** Marks the replies that were not sent to WeChat yet. Returns the same list if there are none. */
 export function decorateMessagesWithWeChatRpaPendingReplies(
   messages: readonly ChatMessage[],
   channel: Channel,

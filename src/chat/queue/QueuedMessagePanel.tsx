@@ -18,10 +18,10 @@ interface Card {
   /** The message's text, cut to one line. */
   text: string;
   fullText: string;
-  /** The action is left out only if this is false. */
+  /** Whether the card can be deleted and moved to the front. True by default. */
   canDelete?: boolean;
   canPromote?: boolean;
-  /** Deleted here, but not confirmed by the machine yet. */
+  /** Whether the message was deleted here, and the machine has not confirmed this yet. */
   isLeaving?: boolean;
 }
 
@@ -35,11 +35,11 @@ interface QueuedMessagePanelProps {
   onDelete(id: string): void;
   onPromote(id: string): void;
   desktop?: boolean;
-  /** The sheet with a message's whole text is about to hide the screen. */
+  /** Called before a sheet with a message's whole text covers the screen. */
   onCover(): void;
 }
 
-/** The messages that the agent has not started on, above the composer. */
+/** The messages that the agent has not begun with, above the composer. */
 export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
   const { messages } = props;
   const styles = useStyles();
@@ -48,7 +48,7 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
   const [chosenId, setChosenId] = useState<string | null>(null);
   const chosenRow = useRef<View>(null);
   const chosen = messages.find(({ id }) => id === chosenId);
-  // A card that is gone may come back, and must not open the sheet by itself.
+  // A card that has disappeared may come back. Its sheet must not open again by itself.
   if (chosenId && !chosen) setChosenId(null);
   const isSettled = useSettled(messages.length);
   const list = useRef<ScrollView>(null);
@@ -100,7 +100,10 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
 
 interface RowProps extends QueuedMessagePanelProps {
   card: Card;
-  /** False for a moment after a deletion, when this row may have moved to the place of the deleted one. */
+  /**
+   * False for a moment after a deletion. This row may have moved to the place of the deleted one, and a
+   * double tap must not delete both.
+   */
   isSettled: boolean;
   onOpen(id: string, row: View | null): void;
 }
@@ -171,7 +174,7 @@ const MARKS = {
 interface QueueButtonProps extends AccessibleButtonProps {
   accessibilityLabel: string;
   kind: keyof typeof MARKS;
-  /** The action is under way. */
+  /** Whether the button is disabled because an action is under way. */
   waits: boolean;
 }
 

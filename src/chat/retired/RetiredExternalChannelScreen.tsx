@@ -5,7 +5,7 @@ import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { Text } from '@/ui/Text';
 
-/** Is shown for old links to the external connections, which were offered in Chinese only. */
+/** Shown for old links to connections with other chat services, which were offered in Chinese only. */
 export function RetiredExternalChannelScreen() {
   return (
     <Screen scrolls testID="retired-external-channel" contentStyle={styles.page}>

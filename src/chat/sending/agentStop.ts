@@ -17,7 +17,7 @@ const SPINNER_MS = 10_000;
  * The stop button. It spins until the run has ended. If the run can't be stopped, the person is told
  * why and can press the button again.
  */
-export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey) => void) {
+export function createAgentStop(chat: ChatSession, showError: (text: PlainMessageKey) => void) {
   const { sessionId } = chat;
   const store = createStore(() => ({ isStopping: false }));
   const presses = currentOnly();
@@ -32,7 +32,7 @@ export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey)
   function giveUp(): void {
     if (!store.getState().isStopping) return;
     rest();
-    tell(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
+    showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
   }
 
   return {
@@ -69,7 +69,7 @@ export function createAgentStop(chat: ChatSession, tell: (text: PlainMessageKey)
           () => [useChatStore.getState().isTyping, chat.getState().session?.activity?.runId],
           rest,
         ),
-        // The connection or the machine is lost before the machine has answered the press.
+        // Gives up if the connection or the machine is lost before the machine has answered the press.
         whenever([chat], () => [chat.getState().obstacle], giveUp),
       );
     },

@@ -43,7 +43,7 @@ export interface ChatOutboxPorts {
 }
 
 export interface ChatOutboxHooks {
-  /** Messages were refused and are back in the composer. */
+  /** Called when messages were refused and are back in the composer. */
   onRefused(): void;
   onAcknowledged(): void;
 }
@@ -52,14 +52,15 @@ export interface ChatOutboxHooks {
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
 /** The pause between two attempts at a message. */
 const RETRY_PAUSE_MS = 3000;
-/** A message counts as refused when the machine has refused this often in a row to tell its status. */
+/** A message counts as refused when the machine has refused this often in a row to report its status. */
 const REFUSED_QUESTIONS = 3;
 
 type Addressed = Pick<OutgoingMessage, 'id'>;
 
 /**
- * Brings the session's messages from the outbound cache to their machine, in order. A message leaves
- * only when it is known what became of the message before it.
+ * Sends the messages of the session's outbound cache to the machine, in order. The cache has the entered
+ * messages that the stored conversation doesn't contain yet. A message is sent only when it is known
+ * whether the machine has the message before it.
  */
 export function createChatOutbox(
   chat: ChatSession,
@@ -69,21 +70,24 @@ export function createChatOutbox(
 ) {
   const { accountId, sessionId } = chat;
   const store = createStore(() => ({
-    /** A send, a resend or an edit is at work, or still asks for the consent. */
+    /** Whether a send, a resend or an edit is running, or waits for the person's consent. */
     isBusy: false,
-    /** A request is on its way. */
+    /** Whether a request is under way. */
     isSending: false,
-    /** Messages for an idle agent. They pass through its queue, but are shown as rows and not as cards. */
+    /**
+     * Messages for an idle agent. They too pass through the machine's queue, but are shown as rows of the
+     * conversation and not as cards of the queue.
+     */
     directIds: new Set<string>() as ReadonlySet<string>,
   }));
   const outbound = () => getChatOutboundMessages(accountId, sessionId);
-  const find = (id: string) => outbound().find((held) => held.id === id);
+  const find = (id: string) => outbound().find((message) => message.id === id);
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
   const askConsent = singleFlight(ports.askConsent);
   const turns = keyedQueue();
-  /** What was in the composer when each message was entered, with the thumbnails. By message id. */
+  /** The composer's contents, with thumbnails, from which each message was made. By message id. */
   const typedAs = new Map<string, ComposerContents>();
-  /** How often in a row the machine has not told what became of a message. */
+  /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
   let graceTimer: ReturnType<typeof setTimeout> | undefined;
   let end: (() => void) | undefined;
@@ -111,18 +115,22 @@ export function createChatOutbox(
 
   /** Puts messages back into the composer, in order. */
   async function giveBack(returning: readonly OutgoingMessage[]): Promise<void> {
-    const typed = (held: OutgoingMessage) => typedAs.get(held.id) ?? contentsOfMessage(held);
-    await draft.restore(returning.map((held) => ({ id: held.id, typed: typed(held) })));
+    const typed = (message: OutgoingMessage) =>
+      typedAs.get(message.id) ?? contentsOfMessage(message);
+    await draft.restore(returning.map((message) => ({ id: message.id, typed: typed(message) })));
     for (const { id } of returning) {
       advance({ id }, { type: 'refused' });
       typedAs.delete(id);
     }
   }
 
-  /** Also gives back the unsent messages behind this message, since they were written to follow it. */
+  /** Gives back a message and the unsent messages after it, which were written to follow it. */
   const giveBackFrom = ({ id }: Addressed) => giveBack(unsentFrom(outbound(), id));
 
-  /** To be called once for each failure of a message that has left, since each call counts. */
+  /**
+   * Whether a message that may have reached the machine counts as refused after this error. To be called
+   * once for each error, because the calls are counted.
+   */
   function isRefusal({ id }: Addressed, error: unknown): boolean {
     if (error instanceof ChatSendRejectedError) return true;
     const isQuestion = error instanceof MessageStatusRefusedError;
@@ -132,11 +140,11 @@ export function createChatOutbox(
   }
 
   async function refuse({ id }: Addressed): Promise<void> {
-    const held = find(id);
-    // The conversation may show by now that the machine has the message.
-    if (!held || !isOwed(held)) return;
-    if (held.withdrawn) return advance(held, { type: 'withdrawn' });
-    await giveBackFrom(held);
+    const message = find(id);
+    // The conversation may have shown meanwhile that the machine has the message. Then it stays sent.
+    if (!message || !isOwed(message)) return;
+    if (message.withdrawn) return advance(message, { type: 'withdrawn' });
+    await giveBackFrom(message);
     hooks.onRefused();
   }
 
@@ -150,7 +158,7 @@ export function createChatOutbox(
       asksFirst: !isFirst,
       isRefusal: (error) => isRefusal(message, error),
       ensureSession: ports.ensureLocalSession,
-      whenStored: draft.settled,
+      whenStored: draft.storeLeaving,
       markLeaving() {
         advance(message, { type: 'leaving' });
         return flushChatOutboundStorage();
@@ -173,8 +181,8 @@ export function createChatOutbox(
   }
 
   /**
-   * Makes the machine drop a message that was deleted here. `hasTurn`: this is the message's own turn,
-   * so no other request for it is on the way.
+   * Makes the machine drop a message that was deleted here. `hasTurn`: whether it is this message's turn
+   * to be sent, so that no other request for the message is under way.
    */
   async function takeBack(
     { id, queueMessageId = id }: OutgoingMessage,
@@ -200,53 +208,56 @@ export function createChatOutbox(
     return status.state === 'not_found';
   }
 
-  async function settle(held: OutgoingMessage): Promise<void> {
-    const isFirst = !held.mayHaveArrived;
-    if (held.withdrawn) return takeBack(held, true);
-    if (Date.now() - held.ts > LONGEST_WAIT_MS) {
-      if (isFirst || (await isUnknown(held))) await giveBack([held]);
+  async function settle(message: OutgoingMessage): Promise<void> {
+    const isFirst = !message.mayHaveArrived;
+    if (message.withdrawn) return takeBack(message, true);
+    if (Date.now() - message.ts > LONGEST_WAIT_MS) {
+      if (isFirst || (await isUnknown(message))) await giveBack([message]);
       return;
     }
-    if (!(await askConsent())) return giveBackFrom(held);
-    // The person may have deleted the message instead of answering at once.
-    if (!find(held.id)) return;
-    advance(held, { type: 'resent', message: held });
-    await deliver(held, isFirst);
+    if (!(await askConsent())) return giveBackFrom(message);
+    // The person may have deleted the message before giving the consent.
+    if (!find(message.id)) return;
+    advance(message, { type: 'resent', message: message });
+    await deliver(message, isFirst);
   }
 
-  /** Tries once to send a message, or to find out what became of it. */
-  async function attempt(held: OutgoingMessage): Promise<void> {
-    attemptsUnderWay.add(held.id);
-    await settle(held).catch((error) => (isRefusal(held, error) ? refuse(held) : undefined));
-    attemptsUnderWay.delete(held.id);
-    const now = find(held.id);
+  /** Tries once to send a message, or to find out whether the machine has it. */
+  async function attempt(message: OutgoingMessage): Promise<void> {
+    attemptsUnderWay.add(message.id);
+    await settle(message).catch((error) =>
+      isRefusal(message, error) ? refuse(message) : undefined,
+    );
+    attemptsUnderWay.delete(message.id);
+    const now = find(message.id);
     if (!now) {
-      typedAs.delete(held.id);
-      refusedQuestions.delete(held.id);
-    } else if (isOwed(now) && now.lastAttemptAt === held.lastAttemptAt)
-      advance(held, { type: 'unanswered' });
+      typedAs.delete(message.id);
+      refusedQuestions.delete(message.id);
+    } else if (isOwed(now) && now.lastAttemptAt === message.lastAttemptAt)
+      advance(message, { type: 'unanswered' });
   }
 
   /** The message whose turn it is, and how long it has to wait. */
   function findNext() {
-    const held = end && canReach() ? outbound().find(isOwed) : undefined;
-    if (!held || held.awaitsFiles) return undefined;
-    if (attemptsUnderWay.has(held.id)) return { held, waitMs: RETRY_PAUSE_MS };
-    const triedAt = toMs(held.lastAttemptAt);
+    const message = end && canReach() ? outbound().find(isOwed) : undefined;
+    if (!message || message.awaitsFiles) return undefined;
+    if (attemptsUnderWay.has(message.id)) return { message, waitMs: RETRY_PAUSE_MS };
+    const triedAt = toMs(message.lastAttemptAt);
     const paused = Date.now() - triedAt;
     // `paused` is negative when the device's clock was put back after the last attempt.
-    const isDue = triedAt === held.ts || paused < 0 || paused >= RETRY_PAUSE_MS;
-    return { held, waitMs: isDue ? 0 : RETRY_PAUSE_MS - paused };
+    const isDue = triedAt === message.ts || paused < 0 || paused >= RETRY_PAUSE_MS;
+    return { message, waitMs: isDue ? 0 : RETRY_PAUSE_MS - paused };
   }
 
   const sendWaiting = () =>
     inTurn(async () => {
-      for (let next = findNext(); next?.waitMs === 0; next = findNext()) await attempt(next.held);
+      for (let next = findNext(); next?.waitMs === 0; next = findNext())
+        await attempt(next.message);
     });
 
   const planKeys = () => {
     const next = store.getState().isBusy ? undefined : findNext();
-    return [next?.held.id, next?.held.lastAttemptAt, next?.held.withdrawn] as const;
+    return [next?.message.id, next?.message.lastAttemptAt, next?.message.withdrawn] as const;
   };
 
   function plan([id]: ReturnType<typeof planKeys>) {
@@ -270,15 +281,17 @@ export function createChatOutbox(
     giveBack,
     giveBackFrom,
 
-    /** Deletes a message that waits on this device, and on the machine if it has got there meanwhile. */
+    /**
+     * Deletes a message that waits on this device, also on the machine if it has arrived there by now.
+     */
     async withdraw(id: string): Promise<void> {
       advance({ id }, { type: 'takenBack' });
       filesUnderWay.get(id)?.cancel();
-      const held = find(id);
-      if (held && canReach()) await takeBack(held).catch(() => {});
+      const message = find(id);
+      if (message && canReach()) await takeBack(message).catch(() => {});
     },
 
-    /** Runs a request that must not overlap a send, and shows it as a send. */
+    /** Runs a request that must not overlap a send. `isSending` is true meanwhile. */
     asSend: <Result>(request: () => Promise<Result>) =>
       inTurn(() => {
         store.setState({ isSending: true });

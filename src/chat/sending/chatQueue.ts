@@ -31,8 +31,8 @@ interface ChatQueueState {
   editingQueueMessageId: string | null;
 }
 
-/** The queue is asked for this often, since nothing shows that an event of the queue was lost. */
-const LOOK_MS = 45_000;
+/** The queue is requested again this often. Otherwise a lost event of the queue would go unnoticed. */
+const REFRESH_MS = 45_000;
 
 export type ChatQueue = ReturnType<typeof createChatQueue>;
 
@@ -56,6 +56,7 @@ export function createChatQueue(
   const advance = (id: string, event: OutgoingMessageEvent) =>
     advanceOutgoingMessage({ accountId, sessionId, id }, event);
   let bringDraftBack: ReturnType<ComposerDraft['lend']> = () => {};
+  /** The text of the edited message, as far as it is saved or may be dropped. */
   let editedText = '';
   let end = () => {};
 
@@ -73,8 +74,8 @@ export function createChatQueue(
     const ids = waitingHere.map(({ id }) => id);
     const { controllablePending, localPendingIds } = store.getState();
     if (deepEqual([cards, ids], [controllablePending, [...localPendingIds]])) return;
-    // The failure of an action is forgotten once its cards are gone, so that no new card appears with
-    // it.
+    // The failure of an action is hidden with the last card. Otherwise the next card would appear
+    // together with the old failure.
     const queueActionFailed = store.getState().queueActionFailed && controllablePending.length > 0;
     store.setState({
       controllablePending: cards,
@@ -83,7 +84,7 @@ export function createChatQueue(
     });
   }
 
-  /** Returns a function that shows the queue from the machine's answer. */
+  /** Sends a queue request. Returns a function that shows the queue from the machine's answer. */
   async function ask(method: 'get' | 'promote' | 'edit', params: object = {}) {
     const identity = chat.identity();
     if (!identity) throw new Error('Not connected');
@@ -114,8 +115,8 @@ export function createChatQueue(
       );
     };
     refresh();
-    const looks = setInterval(refresh, LOOK_MS);
-    return endAll(requests.cancel, () => clearInterval(looks));
+    const timer = setInterval(refresh, REFRESH_MS);
+    return endAll(requests.cancel, () => clearInterval(timer));
   }
 
   async function drop(entry: QueuedMessageCard | ChatQueueEntry): Promise<void> {
@@ -123,8 +124,8 @@ export function createChatQueue(
     if (status?.state === 'queued') throw new Error('The machine has kept the message');
     const isGone = !status || status.state === 'not_found';
     if (isGone) advance(entry.clientMessageId || entry.id, { type: 'withdrawn' });
-    // The machine did not drop the message, as when the agent has just taken it up. Shows the queue as
-    // it is now.
+    // The machine did not drop the message, for example because the agent has just begun with it. So the
+    // queue is requested and shown as it is now.
     if (status) (await ask('get'))();
   }
 
@@ -140,7 +141,7 @@ export function createChatQueue(
     if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
   }
 
-  /** Brings the person's draft back. A text that differs from `editedText` stays in the composer too. */
+  /** Shows the person's draft again. If the composer's text is not `editedText`, it is kept too. */
   function endEdit(): void {
     if (!store.getState().editingQueueMessageId) return;
     store.setState({ editingQueueMessageId: null });
@@ -194,7 +195,7 @@ export function createChatQueue(
       editedText = draft.contents().text;
       endEdit();
     },
-    /** Whether the machine took the new text. If not, the edit stays open. */
+    /** Returns whether the machine has accepted the new text. If not, the edit stays open. */
     handleSubmitEditQueued: async () => (await sender.asSend(submitEdit)) ?? false,
 
     start(): void {

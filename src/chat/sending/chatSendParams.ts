@@ -8,14 +8,14 @@ import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
 import { getReasoningEffortPreference } from '@/storage/documents/reasoningEfforts';
 import { parseList, parseStoredAttachment } from '@/storage/documents/storedAttachment';
 
-/** The attachments as the machine receives them: none without size or digest, and no previews. */
+/** The attachments for the machine: without previews, and only those with a size and a digest. */
 export const toPersonalAttachmentReferences = (attachments: readonly Attachment[] = []) =>
   parseList(attachments, parseStoredAttachment);
 
 export const areAllUploaded = (attachments: readonly Attachment[] = []): boolean =>
   toPersonalAttachmentReferences(attachments).length === attachments.length;
 
-/** The params of "chat.enqueue". Members that are undefined stay out of the request. */
+/** The params of "chat.enqueue". Undefined members are left out of the request. */
 export function buildChatSendParams(
   identity: PersonalSyncIdentity & { sessionId: string },
   { id, content, attachments }: Pick<ChatMessage, 'id' | 'content' | 'attachments'>,

@@ -15,11 +15,14 @@ it.each([
   ['streaming_text', [said('user'), said('agent')], false],
   ['tool_running', [said('agent')], true],
   ['idle', [said('user')], false],
-] as const)('while %s after %j, work is shown at the bottom: %s', (phase, messages, expected) => {
-  expect(shouldShowBottomWorkingIndicator(phase, messages)).toBe(expected);
-});
+] as const)(
+  'in phase %s after %j, the working indicator is shown: %s',
+  (phase, messages, expected) => {
+    expect(shouldShowBottomWorkingIndicator(phase, messages)).toBe(expected);
+  },
+);
 
-it('previews the newest message that says something, briefly', () => {
+it('the preview is the newest message that is not empty, shortened', () => {
   const preview = buildLatestSessionPreview([
     said('user', 'older'),
     said('agent', 'long '.repeat(40)),

@@ -4,7 +4,7 @@ import type { RunPhase } from '@/model/session/session';
 import { PENDING_CHAT_RUN_ID } from '@/model/stores/chatStore';
 import { isTerminalDeliveryState } from '@/sync/outbound/durableSend';
 
-/** How long a run that was started here stays on screen without a word from the agent. */
+/** How long a run that was started here is shown without a sign of the agent. */
 export const PENDING_RUN_ACK_GRACE_MS = 15_000;
 
 const PREVIEW_LENGTH = 80;
@@ -29,7 +29,7 @@ export function shouldShowBottomWorkingIndicator(
   runPhase: RunPhase,
   messages: readonly ChatMessage[],
 ): boolean {
-  // Once the streamed reply shows, it is its own sign of life.
+  // A reply that grows on the screen already shows that the agent is working.
   if (runPhase === 'streaming_text') return messages.at(-1)?.role !== 'agent';
   return ['thinking', 'tool_running', 'waiting_approval', 'waiting_user_input'].includes(runPhase);
 }

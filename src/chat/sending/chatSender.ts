@@ -19,7 +19,7 @@ export interface ChatSenderPorts extends ChatOutboxPorts {
 
 interface ChatSenderHooks extends ChatOutboxHooks {
   isDictating(): boolean;
-  /** The composer has been emptied. */
+  /** Called when the composer was emptied. */
   onDraftTaken(): void;
   /** `waits`: the agent is busy, so the message becomes a card and not a row. */
   onSubmitted(waits: boolean): void;
@@ -28,7 +28,7 @@ interface ChatSenderHooks extends ChatOutboxHooks {
 
 export interface SendOptions {
   bypassVoicePhaseGuard?: boolean;
-  /** Is sent instead of the composer's contents, which stay where they are. */
+  /** Sent instead of the composer's contents, which stay where they are. */
   besideDraft?: ComposerContents;
   /** Called when the message has been entered, or was put into the composer because it can't be sent. */
   onTaken?(): void;
@@ -49,7 +49,7 @@ export function createChatSender(
   const outbox = createChatOutbox(chat, draft, ports, hooks);
   const { outbound, find, advance, typedAs, canReach, inTurn } = outbox;
 
-  /** Makes a message of the composer's present contents. */
+  /** Makes a message of the composer's contents. Returns undefined if they can't be sent now. */
   function enter({ bypassVoicePhaseGuard, besideDraft, onTaken }: SendOptions) {
     if (!besideDraft && draft.endLineInstead()) return undefined;
     const typed = besideDraft ?? draft.contents();
@@ -71,7 +71,7 @@ export function createChatSender(
     const ts = Math.max(Date.now(), (outbound().at(-1)?.ts ?? 0) + 1);
     const { currentRunId, isTyping, queue } = useChatStore.getState();
     const isAgentBusy = !!currentRunId || isTyping || !!queue?.busy;
-    // A message that can leave at once is shown as a row, any other as a card. A chat that is not in
+    // A message that can be sent at once is shown as a row, any other as a card. A chat that is not in
     // front doesn't know whether its agent is busy, so its messages start as cards.
     const isDirect =
       chat.isShown() && !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);
@@ -83,7 +83,7 @@ export function createChatSender(
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });
     if (!besideDraft) {
-      draft.take(id);
+      draft.moveToMessage(id);
       hooks.onDraftTaken();
     }
     onTaken?.();
@@ -96,7 +96,7 @@ export function createChatSender(
    * because without that file it is not what the person entered.
    */
   async function complete(id: string, { text, attachments: files }: ComposerContents) {
-    const uploaded = await draft.bringFiles(id, files);
+    const uploaded = await draft.waitForFiles(id, files);
     if (!find(id)) return;
     typedAs.set(id, { text, attachments: uploaded });
     if (uploaded.length < files.length || uploaded.some(isUnfinished))
@@ -134,21 +134,23 @@ export function createChatSender(
   return {
     ...outbox,
 
-    /** Settles when the message has had its turn, or waits here for its machine. */
+    /**
+     * Resolves after the first attempt to send, or when the message is stored and waits for its machine.
+     */
     async handleSend(options: SendOptions = {}): Promise<void> {
-      // The text was never in the composer and is not to land there when the person declines. So the
-      // consent is asked for before the message is entered.
+      // `besideDraft` was never in the composer, and must not be put there if the person declines. So the
+      // person is asked for the consent before the message is entered.
       if (options.besideDraft && !(await outbox.askConsent())) return;
       const message = enter(options);
       if (!message) return;
       if (canReach()) return outbox.sendWaiting();
-      const isKept = (await outbox.askConsent()) && (await draft.settled().then(yes, no));
+      const isKept = (await outbox.askConsent()) && (await draft.storeLeaving().then(yes, no));
       if (!isKept) await inTurn(() => outbox.giveBackFrom(message));
     },
 
     /**
-     * Without an id, resends the oldest message that waits here, else the newest that failed or is in
-     * doubt.
+     * Sends a message again. Without an id, this is the oldest message that waits on this device, or else
+     * the newest one that failed or is uncertain.
      */
     handleResend: (id?: string) => inTurn(() => resend(id)),
   };

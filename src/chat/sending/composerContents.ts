@@ -23,7 +23,7 @@ export const toDraftUploadTasks = (attachments: readonly Attachment[]): ChatUplo
   attachments.map((attachment, index) => ({
     ...attachment,
     id: `draft-${index}-${attachment.name}`,
-    // A file of which only the path is known can't be sent again: the person has to replace it.
+    // If only the path of a file is known, the file can't be sent again: the person has to replace it.
     ...(areAllUploaded([attachment]) ? { progress: 1 } : { progress: 0, aborted: true }),
   }));
 
@@ -44,7 +44,7 @@ const isNotIn =
   ({ path, sha256 }: Attachment) =>
     !attachments.some((other) => other.path === path && other.sha256 === sha256);
 
-/** Puts several contents one below the other. */
+/** Joins several contents. Their texts are placed one below the other. */
 export function joinContents(parts: readonly ComposerContents[]): ComposerContents {
   const attachments: ChatUploadTask[] = [];
   for (const task of parts.flatMap((part) => part.attachments)) {

@@ -40,15 +40,18 @@ const textOf = (draft: ChatDraft) => toPersistedDraft(contentsOfDraft(draft));
 export type ComposerDraft = ReturnType<typeof createComposerDraft>;
 
 /**
- * The contents of the composer. They are saved to the session's stored draft, and the composer shows
- * what others change there.
+ * The contents of the composer. They are saved as the session's stored draft. If another part of the app
+ * changes the stored draft, the composer shows the change.
  */
 export function createComposerDraft(
   address: ChatAddress,
-  uploads: Pick<ChatUploads, 'getState' | 'subscribe' | 'replacePendingAttachments' | 'bringFiles'>,
+  uploads: Pick<
+    ChatUploads,
+    'getState' | 'subscribe' | 'replacePendingAttachments' | 'waitForFiles'
+  >,
   newMessageId: () => string,
   session?: Pick<ChatSession, 'getState' | 'place'>,
-  /** Settles when the dictation into the field is over; undefined when there is none. */
+  /** Resolves when the dictation into the field is over. Returns undefined if there is none. */
   dictation: () => Promise<void> | undefined = () => undefined,
 ) {
   const { accountId, sessionId } = address;
@@ -66,60 +69,65 @@ export function createComposerDraft(
   /** The stored draft as this composer has last written or read it. */
   let known = EMPTY;
   /**
-   * Contents that are about to return to the composer, in front of what the field holds. They wait
-   * while an input method or a dictation is at work there.
+   * Contents that are about to return to the composer, in front of the field's text. They wait while an
+   * input method or a dictation is changing that text.
    */
   let returning: ComposerContents | null = null;
-  /** The person's own draft, while the composer holds a queued message that is being edited. */
+  /** The person's own draft, while the composer shows a queued message that is being edited. */
   let aside: ComposerContents | null = null;
   let isShowing = false;
-  /** Text that was typed before `start`, since the field is on the screen a moment earlier. */
+  /** Text that was typed before `start`. The field is on the screen a moment earlier. */
   let typedEarly = '';
   let end: (() => void) | undefined;
 
   const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
 
-  /** The session's stored texts. Each names its place and origin, and outlives a wiped database. */
-  const written = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
+  /**
+   * The session's stored draft and unsent messages. Each has a copy of the session's place and origin,
+   * which is still there when the database was wiped.
+   */
+  const storedTexts = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
 
   /**
-   * The session's place. A chat that is closed may not learn its machine; the place then comes from a
-   * text that was stored when the machine was known.
+   * The session's place: its room, agent and machine. A chat that is closed may not know its machine. Its
+   * place is then read from a text that was stored while the machine was known.
    */
   function place() {
     const own = session?.place();
-    return own?.machineId ? own : (written().find((text) => text.place)?.place ?? own);
+    return own?.machineId ? own : (storedTexts().find((text) => text.place)?.place ?? own);
   }
 
   const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
   /**
-   * What the session can be made from again as long as it has no conversation. Right after a forced
-   * sign-out only the service's record is there, and this record doesn't tell that the session was made
-   * on this device. The origin then comes from the stored texts.
+   * What the person chose for this session (agent, folder, model …), if it was made on this device and
+   * has no conversation yet. A lost session can be made again from that. After a forced sign-out the
+   * session's record doesn't say any more that it was made here, so the origin is read from the stored
+   * texts.
    */
   function origin(): ChatDraft['origin'] {
     const record = session?.getState().session;
     if (record?.localReady) return undefined;
-    return (record && draftOriginOf(record)) ?? written().find((text) => text.origin)?.origin;
+    return (record && draftOriginOf(record)) ?? storedTexts().find((text) => text.origin)?.origin;
   }
 
-  /** Is stored with the draft, so that the text finds another session if its own is gone. */
+  /** Stored with the draft. If the session is deleted, these fields tell which session gets the text. */
   const whereabouts = (): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> =>
     isOver() ? { place: place(), isOrphan: true } : { place: place(), origin: origin() };
 
   /**
-   * The session is deleted, and no other session of the same place can take over the text. The text is
-   * not stored then and lasts only as long as this composer.
+   * Whether the session is deleted and no session of the same place can take over its text. The text is
+   * then not stored, and is gone when this composer closes.
    */
-  const isAlone = () => isChatSessionDeleted(sessionId) && !place();
+  const isWithoutHeir = () => isChatSessionDeleted(sessionId) && !place();
 
   /**
-   * The ids in `Moving` are read from the stored draft each time. When a chat was closed and opened
-   * again, two composers write there, and neither knows what the other has moved.
+   * Stores the draft. The ids in `Moving` are read from the stored draft each time: after a chat was
+   * closed and opened again, two composers write the same draft, and neither knows which messages the
+   * other has moved.
    */
   function write(draft: ComposerContents, moved: Moving = {}): void {
-    if (isAlone()) return;
+    if (isWithoutHeir()) return;
     const { becomes = newMessageId(), leaving, returned } = stored();
     const moving = { becomes, leaving, returned, ...moved };
     known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
@@ -157,8 +165,8 @@ export function createComposerDraft(
   }
 
   /**
-   * Waits until neither an input method nor a dictation is at work in the field. A change of the text
-   * would leave half a word behind, or end the dictation.
+   * Puts the `returning` contents into the composer as soon as neither an input method nor a dictation is
+   * changing the field. Otherwise half a word would be left behind, or the dictation would end.
    */
   function bringBackSoon(): void {
     const spoken = !aside && dictation();
@@ -168,19 +176,19 @@ export function createComposerDraft(
   }
 
   /**
-   * Shows a change of the stored draft by somebody else. An earlier chat of this session, for example,
-   * may give back a refused message after it has closed.
+   * Shows a change of the stored draft that this composer has not made. For example, another chat of this
+   * session may put a refused message back into the draft after that chat was closed.
    */
   function followStored(): void {
     const draft = stored();
-    if (deepEqual(textOf(draft), textOf(known)) || (draft === EMPTY && isAlone())) return;
+    if (deepEqual(textOf(draft), textOf(known)) || (draft === EMPTY && isWithoutHeir())) return;
     known = draft;
     const { text, attachments } = readStoredContents(address);
     const own = whole().text;
     const below = own && `\n\n${own}`;
     if (text.endsWith(below) && (below || dictation())) {
-      // Only something in front of the text is new. The text itself is left alone, since the person may
-      // be in the middle of a word.
+      // The change has only added something in front of this composer's text. That text is left alone,
+      // since the person may be in the middle of a word.
       const added = { text: text.slice(0, text.length - below.length), attachments };
       returning = joinContents([added, returning ?? NO_CONTENTS]);
       bringBackSoon();
@@ -192,11 +200,8 @@ export function createComposerDraft(
     });
   }
 
-  /**
-   * Finishes what was interrupted if the app died while a text moved between the draft and the outbound
-   * cache.
-   */
-  function settleStored(): void {
+  /** If the app ended while a text moved between the draft and the outbound cache, finishes the move. */
+  function finishMoves(): void {
     const { returned } = stored();
     const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
       advanceOutgoingMessage({ accountId, sessionId, id }, { type });
@@ -207,7 +212,7 @@ export function createComposerDraft(
     if (!restart) return;
     saveChatDraft(accountId, sessionId, { ...restart.draft, ...whereabouts() });
     for (const message of restart.returning) advance(message, 'refused');
-    if (restart.draft.leaving.length > 0) settled().catch(() => {});
+    if (restart.draft.leaving.length > 0) storeLeaving().catch(() => {});
   }
 
   /**
@@ -226,12 +231,13 @@ export function createComposerDraft(
       const attachments = machineId === own.machineId ? draft.attachments : [];
       return { id, contents: contentsOfDraft({ text, attachments }) };
     });
-    // All drafts lie in one document. The caller puts these texts into its own draft before the
-    // document is next written, so they are in either the old or the new draft, whenever the app ends.
+    // All drafts are in one document. The caller adds these texts to its own draft before the document is
+    // next written. So whenever the app ends, they are in either the old or the new draft.
     for (const { id } of left) removeChatDraft(accountId, id);
     return left.length > 0 ? joinContents(left.map(({ contents }) => contents)) : null;
   }
 
+  /** Puts the drafts of deleted sessions in front of this composer's text. */
   function inherit(): void {
     const left = end && takeLeftBehind();
     if (!left) return;
@@ -252,10 +258,10 @@ export function createComposerDraft(
   }
 
   /**
-   * Waits until the messages that have left the composer are stored in the outbound cache, then takes
-   * them off the draft's `leaving`. Fails when they cannot be stored.
+   * Waits until the sent messages are on disk in the outbound cache, then removes them from the draft's
+   * `leaving`. Rejects if they can't be stored.
    */
-  async function settled(): Promise<void> {
+  async function storeLeaving(): Promise<void> {
     const left = stored().leaving ?? [];
     await flushChatOutboundStorage();
     const draft = stored();
@@ -267,33 +273,33 @@ export function createComposerDraft(
   return {
     ...field.input,
     contents,
-    settleStored,
+    finishMoves,
     place,
     origin,
-    bringFiles: uploads.bringFiles,
+    waitForFiles: uploads.waitForFiles,
 
     /** The id that the draft will have as a message. */
     nextMessageId: () => stored().becomes ?? newMessageId(),
 
     /** To be called when the session's place has become known, or its conversation has begun. */
-    tellWhereabouts(): void {
+    updateWhereabouts(): void {
       saveChatDraft(accountId, sessionId, { ...stored(), ...whereabouts() });
       inherit();
     },
 
-    /** Empties the composer, whose contents have become the message `id`. */
-    take(id: string): void {
+    /** Empties the composer after its contents have become the message `id`. */
+    moveToMessage(id: string): void {
       const sent = contents();
       const leaving = [...(stored().leaving ?? []), { id, ...toPersistedDraft(sent) }];
       show(NO_CONTENTS);
       field.sent(sent.text);
       write(whole(), { becomes: newMessageId(), leaving });
-      // Starts here and not when the message is sent: if the person goes to another chat, another
-      // sender does that.
-      settled().catch(() => {});
+      // Begins now, not only when the message is sent: if the person opens another chat, this composer
+      // takes no part in sending any more.
+      storeLeaving().catch(() => {});
     },
 
-    settled,
+    storeLeaving,
 
     /** Puts messages that were not sent back into the composer, in front of what has been typed since. */
     async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {
@@ -313,15 +319,15 @@ export function createComposerDraft(
       } else {
         write(mergeFailedSend(failed, readStoredContents(address)), moved);
         // The stored draft doesn't hold files whose upload has failed, so they are added here.
-        const standing = uploads.getState().uploadTasks;
-        uploads.replacePendingAttachments([...standing, ...failed.attachments.filter(isStuck)]);
+        const { uploadTasks } = uploads.getState();
+        uploads.replacePendingAttachments([...uploadTasks, ...failed.attachments.filter(isStuck)]);
       }
       await flushChatDraftStorage().catch(() => {});
     },
 
     /**
-     * Shows other contents in the composer, as for the edit of a queued message. The returned function
-     * brings the draft back; `keepsTyped` puts the composer's contents in front of the draft.
+     * Shows other contents in the composer, to edit a queued message. The returned function shows the
+     * draft again. With `keepsTyped` it puts the composer's contents in front of the draft.
      */
     lend(borrowed: ComposerContents): (keepsTyped?: boolean) => void {
       aside = contents();
@@ -343,7 +349,7 @@ export function createComposerDraft(
     },
 
     start(): void {
-      settleStored();
+      finishMoves();
       inheritFirst();
       end = endAll(
         subscribeChatDrafts(followStored),

@@ -4,8 +4,8 @@ import {
   type ExchangedText,
   exchanged,
   fieldLags,
+  repeatChange,
   setApart,
-  typedUnseen,
 } from '@/chat/composer/exchangedText';
 import { readable } from '@/model/screen/screenModel';
 
@@ -17,8 +17,8 @@ interface Hooks {
 }
 
 /**
- * The text of the composer's field. Messages leave the field and come back to it while somebody is
- * typing. The field may then report a key press on a text that the app has already replaced, and this
+ * The text of the composer's field. The app replaces the text when a message is sent or comes back,
+ * perhaps while the person is typing. The field may then report a key press in the old text. This model
  * works out what the person meant.
  */
 export function createComposerField({ onChange, onTyped }: Hooks) {
@@ -26,18 +26,18 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
   /** The text that was sent last. A field may report it once more after it has been cleared. */
   let pendingClearedValue: string | null = null;
   /**
-   * The latest exchange. `isTyping`: since then the person has gone on typing below a message that came
-   * back.
+   * The last time that the app replaced the field's text. `isTyping`: whether a message came back then,
+   * and the person has gone on typing below it.
    */
   let exchange: (ExchangedText & { isTyping: boolean }) | null = null;
-  let whenWritten: (() => Promise<void>) | undefined;
+  let waitForWord: (() => Promise<void>) | undefined;
 
   /**
-   * Waits with a change until no input method is at work in the field. It would leave stray letters
-   * behind.
+   * Makes a change as soon as no input method is composing a word in the field. Earlier, the change would
+   * leave stray letters behind.
    */
   function whenFree(change: () => void): void {
-    if (whenWritten) void whenWritten().then(change);
+    if (waitForWord) void waitForWord().then(change);
     else change();
   }
 
@@ -58,7 +58,7 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
     const last = unseen();
     if (last) exchange = { ...exchanged(reported, last.text), isTyping: last.text !== '' };
     const { text } = store.getState();
-    setText(last && fieldLags ? typedUnseen(reported, text, last.before) : reported);
+    setText(last && fieldLags ? repeatChange(reported, text, last.before) : reported);
     onTyped(store.getState().text);
     if (last?.text && !last.before) whenFree(() => setText((text) => setApart(text, last.text)));
   }
@@ -85,9 +85,9 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
       ...readable(store),
       setText,
 
-      /** For a text field that never reports a cleared text once more. */
+      /** Receives the text of a field that never reports a cleared text once more. */
       type,
-      /** For any text field. */
+      /** Receives the text of any field. */
       change(nextValue: string): void {
         if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
           type(nextValue);
@@ -95,8 +95,8 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
       },
 
       /**
-       * Handles an Enter of somebody who goes on typing and can't have seen yet that an earlier message
-       * is back in the field. It only ends the line. Returns false when the text may be sent.
+       * If an earlier message has just come back into the field, a person who goes on typing can't have
+       * seen it yet. Their Enter then only adds a line break. Returns false if the text may be sent.
        */
       endLineInstead(): boolean {
         if (!unseen()?.isTyping) return false;
@@ -104,19 +104,19 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
         return true;
       },
 
-      /** Whatever the field reports from now on was typed, and is no echo of the sent text. */
+      /** Called when the field gets the focus. What it reports afterwards was typed, and is no echo. */
       focused(): void {
         pendingClearedValue = null;
       },
 
       /**
-       * A field shows the text until the returned function is called. `isWritten` waits for its input
-       * method (see `useInputMethod`).
+       * Connects a field that shows the text, until the returned function is called. `whenWordEnds`
+       * resolves when the field's input method has finished its word (see `useInputMethod`).
        */
-      showIn(isWritten: () => Promise<void>): () => void {
-        whenWritten = isWritten;
+      showIn(whenWordEnds: () => Promise<void>): () => void {
+        waitForWord = whenWordEnds;
         return () => {
-          whenWritten = undefined;
+          waitForWord = undefined;
         };
       },
     },

@@ -19,14 +19,14 @@ export interface Attempt {
   message: Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
   /** Asks the machine whether it has the message before sending it. */
   asksFirst: boolean;
-  /** No request for this message has ever left the phone. */
+  /** Whether no request for this message was ever sent. */
   isFirst: boolean;
   ensureSession(sessionId: string): Promise<void>;
-  /** Whether this failure of a message that has left means that the machine doesn't take it. */
+  /** Whether the message counts as refused after this error. Asked only if the machine may have it. */
   isRefusal(error: unknown): boolean;
-  /** Settles when the message is on disk in the outbound cache, and the draft has let go of it. */
+  /** Resolves when the message is on disk in the outbound cache, and no longer in the draft. */
   whenStored(): Promise<void>;
-  /** Notes on disk that the request is about to leave. */
+  /** Notes on disk that the request is about to be sent. */
   markLeaving(): Promise<void>;
 }
 
@@ -35,21 +35,21 @@ export type Outcome = Extract<
   { type: 'acknowledged' | 'unanswered' | 'unreached' | 'refused' }
 >;
 
-/** How much later than the message itself its acknowledgement may come back. */
+/** How long the answer may take once the conversation shows the machine's copy of the message. */
 const ANSWER_LAG_MS = 1000;
 
 /**
- * One attempt to bring a message of the outbound cache to its machine. Never throws. The outcome is
- * "refused" only when the machine is known not to have the message, or keeps refusing to tell. The text
- * then returns to the composer, and sending it again makes a new message.
+ * Tries once to send a message of the outbound cache to its machine. Never throws. The outcome is
+ * "refused" only when the machine certainly doesn't have the message, or keeps refusing to say so. The
+ * text then returns to the composer. If the person sends it again, it is a new message.
  */
 export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promise<Outcome> {
   const { accountId, sessionId } = chat;
   const { message } = attempt;
   let mayHaveArrived = !attempt.isFirst;
   /**
-   * The relay has answered that the machine is offline. The phone may not have heard that yet: after a
-   * start it goes by what it has stored.
+   * Whether the relay has answered that the machine is offline. The app may not know that yet, since
+   * after a start it relies on the stored state.
    */
   let wasTurnedAway = false;
   try {
@@ -102,9 +102,9 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
 
 /**
  * Sends the request and waits for its answer. If the conversation shows the machine's copy of the
- * message first, and the answer doesn't follow soon, the answer is taken for lost. The result is then
- * undefined, so the message's status is asked for now and not after the time-out. A wrong guess costs
- * only that question.
+ * message first, and the answer doesn't follow soon, the answer counts as lost. The result is then
+ * undefined, so that the message's status is requested now and not only after the time-out. If the
+ * answer was only late, this costs one needless request.
  */
 function sendUntilOverheard(chat: ChatSession, frame: RelayRequestFrame, content: string) {
   const countCopies = () =>

@@ -12,9 +12,9 @@ interface Waiting {
 }
 
 /**
- * Asks the machine to drop a message from its queue. Returns null when the message is dropped.
- * Otherwise the machine is asked for the message's status: its answer may be lost, or the agent or
- * another device was quicker.
+ * Asks the machine to drop a message from its queue, and returns null if the message is dropped.
+ * Otherwise returns the message's status: the answer may be lost, or the agent may have begun with the
+ * message.
  */
 export async function dropFromQueue(
   chat: ChatSession,

@@ -5,7 +5,7 @@ import { HOME } from '../../../local-service/server';
 const workspace = { workspaceRoomId: ROOM, workspaceAgentIdentityId: 'a' };
 
 it.each(['here', 'elsewhere', 'elsewhere, with the app closed', 'elsewhere, during a sign-out'])(
-  'what was written for an agent is in its next chat, when the agent is restarted %s',
+  'after an agent was restarted %s, its next chat has the unsent texts',
   async (where) => {
     const world = await roomWorld({ inRoom: ['a'] });
     const { control, phone, sessionsOf, bindingOf, ports, models } = world;
@@ -68,7 +68,7 @@ it('a text that the machine refused after its chat was closed is in the next cha
   expect(now.text()).toBe('waits');
 });
 
-it('a half sentence goes on in the next chat, which the room opens before the last one is deleted', async () => {
+it('half a sentence is in the next chat at once, even before the old session is deleted', async () => {
   const { control, phone, sessionsOf } = await roomWorld({ inRoom: ['a'] });
   const { app } = phone;
   const room = app.createRoomWorkspaceData(app.accountRoomPorts(HOME.userId, ROOM));

@@ -5,7 +5,7 @@ import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
 import { echoes } from '@/model/value/echoes';
 
-/** The queue that an answer carries, if it comes from the installation that was asked. */
+/** The queue in an answer, if the answer comes from the installation that was asked. */
 export function queueOfAnswer(
   answer: RelayResponseFrame,
   identity: PersonalSyncIdentity,

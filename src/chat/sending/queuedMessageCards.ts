@@ -15,7 +15,7 @@ export interface QueuedMessageCard extends ChatQueueEntry {
   fullText: string;
   canDelete?: boolean;
   canPromote?: boolean;
-  /** Deleted on this device, but not confirmed by the machine yet. */
+  /** Whether the message was deleted on this device, and the machine has not confirmed this yet. */
   isLeaving?: boolean;
 }
 

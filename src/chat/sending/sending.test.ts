@@ -11,7 +11,7 @@ const STATUS = 'session.message.status';
 const { machineId, userId } = HOME;
 const texts = (messages: readonly { content: string }[]) => messages.map(({ content }) => content);
 
-describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
+describe.each(['client', 'machine'] as const)('if the %s gives messages their ids', (ids) => {
   async function start() {
     const world = await startChatWorld();
     world.control.setMessageIds(machineId, ids);
@@ -49,7 +49,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     expect([outbound(), received()]).toEqual([[], ['Go']]);
   });
 
-  it('a message whose request died with the app leaves after the next start, and first', async () => {
+  it('a message whose request ended with the app is the first to be sent after the next start', async () => {
     const { control, phone, chat: before, received, restart, until } = await start();
     control.next(ENQUEUE, { type: 'hang' });
     void before.say('older');
@@ -63,7 +63,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     expect(received()).toEqual(['older', 'newer']);
   });
 
-  it('a message whose request was lost twice is sent again, before those behind it', async () => {
+  it('a message whose request was lost twice is sent again, before the later messages', async () => {
     const { control, phone, chat, received, until } = await start();
     control.next(ENQUEUE, { type: 'hang' }, 2);
     for (const text of ['one', 'two', 'three']) void chat.say(text);
@@ -72,7 +72,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     expect(received()).toEqual(['one', 'two', 'three']);
   });
 
-  it('an uncertain message joins the queue of a working agent; a press that cannot help says why', async () => {
+  it("a press on an uncertain message adds it to a working agent's queue, or says why it can't", async () => {
     const { control, phone, chat: before, keepAgentBusy, restart } = await start();
     await keepAgentBusy(before);
     control.next(ENQUEUE, { type: 'hang' });
@@ -82,7 +82,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     const chat = await restart();
     const press = () => chat.actions.handleResendPress(userRows(chat).at(-1)?.id ?? '');
     await press();
-    expect(chat.told).toEqual(['machine_offline_error']);
+    expect(chat.alerts).toEqual(['machine_offline_error']);
 
     control.setMachineOnline(machineId, true);
     await phone.idle();
@@ -120,7 +120,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
     }
   });
 
-  it('cards come back with the chat, and a message that is cancelled elsewhere leaves none', async () => {
+  it('cards are there again when the chat is, and a message that was cancelled elsewhere has none', async () => {
     const { control, phone, chat, keepAgentBusy } = await start();
     await keepAgentBusy(chat);
     await chat.say('later');
@@ -140,7 +140,7 @@ describe.each(['client', 'machine'] as const)("under the %s's ids", (ids) => {
   });
 });
 
-it('a message that is cancelled during a short break leaves no card, though no screen sees the break', async () => {
+it('a message that was cancelled during a short disconnection has no card, even if the chat noticed nothing', async () => {
   const { control, phone, open, keepAgentBusy } = await startChatWorld();
   const { followMachine, sendToMachine: send } = phone.app.accountRuntime;
   const hold: typeof followMachine = (id, onState) =>
@@ -154,7 +154,7 @@ it('a message that is cancelled during a short break leaves no card, though no s
   expect(chat.cards()).toEqual([]);
 });
 
-it('a press on a message whose turn failed sends it anew, beside what is being typed', async () => {
+it('a press on a message whose turn failed sends it again, and leaves the draft alone', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();
   control.scriptReply(machineId, [{ do: 'fail', text: '' }]);
@@ -188,14 +188,14 @@ it('a failed message returns to the composer if only the path of its file is kno
   await phone.idle();
   expect([received(), chat.text()]).toEqual([['Go'], 'Go\n\nAnd then']);
   expect(chat.uploads.getState().uploadTasks).toMatchObject([{ name: 'a.txt', aborted: true }]);
-  expect(chat.told).toEqual(['spaces_send_failed']);
+  expect(chat.alerts).toEqual(['spaces_send_failed']);
 });
 
 it.each([
   ['Quota exceeded', 'sent'],
   ['', 'run_failed'],
 ])(
-  'a failure after the agent has begun is one of the run, not of the sending (%j)',
+  'if the agent fails after it has begun, the message still counts as sent (%j)',
   async (text, status) => {
     const { control, open, until } = await startChatWorld();
     const chat = await open();
@@ -212,7 +212,7 @@ it.each([
 );
 
 it.each([4001, 1006])(
-  'an access token that expires during a send does not hold the message up (%i)',
+  'an access token that expires during a send does not delay the message (close code %i)',
   async (code) => {
     const { control, phone, open, received, until } = await startChatWorld();
     const chat = await open();
@@ -227,7 +227,7 @@ it.each([4001, 1006])(
   },
 );
 
-it('a message that is still on its way is not in doubt when its chat is opened again', async () => {
+it('a message that is still being sent is not shown as uncertain when its chat is opened again', async () => {
   const { control, phone, open } = await startChatWorld();
   const before = await open();
   control.next(ENQUEUE, { type: 'hang' });
@@ -238,9 +238,9 @@ it('a message that is still on its way is not in doubt when its chat is opened a
 });
 
 it.each([
-  ['before the phone hears of it', [ENQUEUE, STATUS]],
-  ['and is back for the question only', [ENQUEUE, ENQUEUE]],
-])('a message waits as a card when its machine goes offline %s', async (_, turnedAway) => {
+  ['the message and the status query', [ENQUEUE, STATUS]],
+  ['the message twice, but not the status query', [ENQUEUE, ENQUEUE]],
+])('a message waits as a card if an offline machine misses %s', async (_, turnedAway) => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();
   for (const method of turnedAway)
@@ -281,16 +281,16 @@ describe('while the machine is offline', () => {
     expect(control.requests('chat.queue.delete')).toEqual([]);
   });
 
-  it('the same words may be typed again, and stay in the draft', async () => {
+  it('a draft that repeats the words of a waiting message is kept', async () => {
     const { phone, chat, restart } = await start();
     chat.draft.setText('two\n\nand more');
     await phone.idle();
     expect((await restart()).text()).toBe('two\n\nand more');
   });
 
-  it.each(['its chat', 'the app'])('a message leaves also after %s was closed', async (what) => {
+  it.each(['their chat', 'the app'])('messages are also sent after %s was closed', async (what) => {
     const { control, phone, chat, received, until } = await start();
-    if (what === 'its chat') chat.close();
+    if (what === 'their chat') chat.close();
     else await phone.launch();
     control.setMachineOnline(machineId, true);
     await phone.pass(9000);
@@ -299,7 +299,7 @@ describe('while the machine is offline', () => {
   });
 });
 
-describe('a message that is deleted while its request is out', () => {
+describe('a message that is deleted while its request is under way', () => {
   async function start() {
     const world = await startChatWorld();
     const chat = await world.open();
@@ -334,7 +334,7 @@ describe('a message that is deleted while its request is out', () => {
     },
   );
 
-  it('is shown as running if the agent was quicker', async () => {
+  it('stays in the conversation if the agent has already begun with it', async () => {
     const { control, phone, chat, remove, received, until } = await start();
     control.next(ENQUEUE, { type: 'loseAnswer' });
     void chat.say('go on');
@@ -347,7 +347,7 @@ describe('a message that is deleted while its request is out', () => {
   });
 
   it.each(['elsewhere too', 'and the answer is lost'])(
-    'leaves the queue without an error: %s',
+    'is removed from the queue without an error if it is deleted %s',
     async (how) => {
       const { control, phone, chat } = await start();
       await chat.say('later');
@@ -394,7 +394,7 @@ describe('a refused message', () => {
     expect(chat.transcript.getState().isTyping).toBe(false);
   });
 
-  it('gets a line of its own when somebody types on without having seen it come back', async () => {
+  it('stays on a line of its own if the person types on without having seen it come back', async () => {
     const { chat, phone, received, until } = await refuse(() => {});
     for (const key of 'two') chat.draft.change(chat.text() + key);
     await chat.actions.handleComposerSend();
@@ -419,7 +419,7 @@ describe('a refused message', () => {
     { type: 'refuse', error: 'Unknown method' },
     { type: 'alter', answer: { state: 'asleep' } },
   ] as const)(
-    'is also a message whose status the machine answers with nonsense again and again',
+    'is also a message whose status the machine repeatedly fails to report',
     async (told) => {
       const { control, phone, chat, outbound } = await start();
       control.next(ENQUEUE, { type: 'refuse', error: 'agent_unavailable' }, 9);
@@ -434,11 +434,11 @@ describe('a refused message', () => {
       expect([texts(outbound()), chat.text()]).toEqual([['one', 'two'], '']);
       await phone.pass(20_000);
       expect([outbound(), chat.text()]).toEqual([[], 'one\n\ntwo']);
-      expect(chat.told).toEqual(['spaces_send_failed']);
+      expect(chat.alerts).toEqual(['spaces_send_failed']);
     },
   );
 
-  it('is not a message whose acknowledgement cannot be read', async () => {
+  it('is not a message that was received, but whose acknowledgement cannot be read', async () => {
     const { control, chat, received, until } = await start();
     control.next(ENQUEUE, { type: 'alter', answer: { bodyRevision: 'many' } });
     await chat.say('Go');
@@ -447,7 +447,7 @@ describe('a refused message', () => {
   });
 });
 
-it('a text is in one place only, at whatever step of its sending the app dies', async () => {
+it('a text is either a draft or a message, at whatever step of its sending the app dies', async () => {
   const { phone, open, restart, received, outbound } = await startChatWorld();
   let chat = await open();
   for (let steps = 1; steps < 16; steps += 1) {
@@ -464,7 +464,7 @@ it('a text is in one place only, at whatever step of its sending the app dies', 
   }
 });
 
-it('a sent text leaves no earlier draft behind when the app dies right after a key', async () => {
+it('no older version of a sent text is left in the draft when the app dies', async () => {
   const { phone, open, restart, received, outbound } = await startChatWorld();
   let chat = await open();
   for (let steps = 1; steps < 10; steps += 1) {
@@ -482,7 +482,7 @@ it('a sent text leaves no earlier draft behind when the app dies right after a k
   }
 });
 
-it('a sent text is on the disk as soon as its draft is, even if its chat was left at once', async () => {
+it('a sent text is on disk as soon as the emptied draft is, even if its chat was closed at once', async () => {
   const { phone, addSession, open } = await startChatWorld();
   addSession('b');
   const chat = await open();
@@ -511,7 +511,7 @@ it('a message of last week is not sent any more, but returns to the composer', a
   expect([received(), outbound(), storedDraft()]).toEqual([[], [], 'Deploy']);
 });
 
-it('a card shows one line of its text and keeps the whole, wherever the message waits', () => {
+it('a card has one line as a preview and the whole text, wherever the message waits', () => {
   const typed = `First line\n${'and more '.repeat(20)}`.trim();
   const content = `![a.png](</w/a.png>)\n\n${typed}`;
   const image = { path: '/w/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' } as const;
@@ -549,7 +549,7 @@ it('keeps what is typed before the stored draft is shown', () => {
     getState: () => ({ uploadTasks: [], isUploading: false }),
     subscribe: () => () => {},
     replacePendingAttachments() {},
-    bringFiles: async () => [],
+    waitForFiles: async () => [],
   };
   const draft = createComposerDraft({ accountId: 'me', sessionId: 'a' }, noUploads, randomUUID);
   draft.change('Of now');
@@ -558,7 +558,7 @@ it('keeps what is typed before the stored draft is shown', () => {
   expect([text, getChatDraft('me', 'a')?.text]).toEqual(Array(2).fill('Of yesterday\n\nOf now'));
 });
 
-it('ignores the echo of a sent text, and takes the same text when it is typed again', async () => {
+it('ignores the echo of a sent text, but accepts the same text when it is typed again', async () => {
   const chat = await (await startChatWorld()).open();
   await chat.say('1');
   for (const reported of ['1', '', '1']) chat.draft.change(reported);
@@ -591,7 +591,7 @@ it('sends nothing without the consent, or with a file that is still uploading', 
   ]);
 });
 
-describe('a message whose file is still going up', () => {
+describe('a message whose file is still uploading', () => {
   async function start() {
     const world = await startChatWorld();
     const { phone } = world;
@@ -606,18 +606,18 @@ describe('a message whose file is still going up', () => {
     return { ...world, chat, release };
   }
 
-  it.each(['and its chat is open', 'and its chat is closed'])('waits for it, %s', async (where) => {
+  it.each(['open', 'closed'])('waits for the file while its chat is %s', async (where) => {
     const { phone, chat, release, received, until } = await start();
     expect([chat.text(), chat.uploads.getState().uploadTasks]).toEqual(['', []]);
     expect(chat.cards().map(({ text }) => text)).toEqual(['look at this', 'and do it']);
-    if (where.endsWith('closed')) chat.close();
+    if (where === 'closed') chat.close();
     release();
     await phone.pass(3000);
     await until(() => received().length === 2);
     expect(received()).toEqual([expect.stringMatching(/a\.txt>\)\n\nlook at this$/), 'and do it']);
   });
 
-  it.each(['the upload fails', 'the app dies'])('stands in the composer when %s', async (what) => {
+  it.each(['the upload fails', 'the app dies'])('returns to the composer when %s', async (what) => {
     const { phone, control, chat: before, release, ...world } = await start();
     const { received, restart, until } = world;
     before.draft.setText('please');
@@ -625,16 +625,16 @@ describe('a message whose file is still going up', () => {
     control.next('fs.transfer.finish', { type: 'refuse', error: 'disk_full' });
     if (what === 'the upload fails') {
       release();
-      await until(() => before.told.length);
+      await until(() => before.alerts.length);
     }
     const chat = what.endsWith('dies') ? await restart() : before;
     await phone.pass(9000);
     expect(chat.text()).toBe('look at this\n\nand do it\n\nplease');
     expect([chat.cards(), received()]).toEqual([[], []]);
-    expect(before.told).toHaveLength(what.endsWith('dies') ? 0 : 1);
+    expect(before.alerts).toHaveLength(what.endsWith('dies') ? 0 : 1);
   });
 
-  it('comes back in front of what was sent and typed after a look at another chat', async () => {
+  it('returns in front of what was sent and typed after its chat was closed and opened again', async () => {
     const { phone, control, chat: before, release, ...world } = await start();
     const { open, storedDraft, until } = world;
     before.draft.setText('please');
@@ -644,14 +644,14 @@ describe('a message whose file is still going up', () => {
     chat.draft.setText('thanks');
     control.next('fs.transfer.finish', { type: 'refuse', error: 'disk_full' });
     release();
-    await until(() => before.told.length);
+    await until(() => before.alerts.length);
     await phone.idle();
     const texts = ['look at this', 'and do it', 'please', 'thanks'].join('\n\n');
     expect([chat.text(), storedDraft(), chat.cards()]).toEqual([texts, texts, []]);
   });
 });
 
-it('messages that are entered while the consent is asked for leave in order, or return together', async () => {
+it('messages that are entered before the person consents are sent in order, or return together', async () => {
   for (const agrees of [true, false]) {
     const { phone, open, received, until } = await startChatWorld();
     let answer = (_: boolean) => {};
@@ -671,7 +671,7 @@ it('messages that are entered while the consent is asked for leave in order, or 
   }
 });
 
-it('a refused text returns when the input method has finished its word', async () => {
+it('a refused text returns only when the input method has finished its word', async () => {
   const { control, phone, open, storedDraft } = await startChatWorld();
   const chat = await open();
   let finish = () => {};
@@ -687,7 +687,7 @@ it('a refused text returns when the input method has finished its word', async (
   expect([chat.text(), storedDraft()]).toEqual(['one\n\n你', 'one\n\n你']);
 });
 
-it('lends the composer to the edit of a waiting message, and keeps the draft', async () => {
+it('shows a waiting message in the composer to edit it, and keeps the draft', async () => {
   const { control, phone, open, keepAgentBusy, storedDraft, received, until } =
     await startChatWorld();
   const chat = await open();
@@ -706,7 +706,7 @@ it('lends the composer to the edit of a waiting message, and keeps the draft', a
   await phone.idle();
   expect([chat.text(), chat.cards()[0]?.text]).toEqual(['my draft', 'typo']);
 
-  // The agent takes it up meanwhile.
+  // The agent begins with the message during the next edit.
   chat.queue.handleBeginEditQueued(id);
   chat.draft.change('typo, and more');
   control.stopAgent('a');
@@ -715,7 +715,7 @@ it('lends the composer to the edit of a waiting message, and keeps the draft', a
   expect(chat.text()).toBe('typo, and more\n\nmy draft');
 });
 
-it('keeps what was typed into the edit of a waiting message when the chat closes', async () => {
+it('keeps the changed text of a waiting message when the chat closes during the edit', async () => {
   const { open, keepAgentBusy, storedDraft } = await startChatWorld();
   const chat = await open();
   chat.draft.showIn(async () => {});
@@ -751,7 +751,7 @@ describe('the first message of a new session', () => {
   });
 
   it.each(['launch', 'shortcut'] as const)(
-    'is in the composer again after a forced sign-out, when a %s began its session',
+    'is in the composer again after a forced sign-out if its session came from a %s',
     async (began) => {
       const { phone, chat, id, open, received, until } = await launch(began);
       chat.draft.change('Dear');
@@ -772,12 +772,12 @@ describe('the first message of a new session', () => {
       await sending;
       await until(() => received(id).length);
       expect(received(id)).toEqual(['Dear']);
-      // The service has the conversation from now on: nobody needs to make it again.
+      // The service has the conversation from now on, so its session never has to be made again.
       await until(() => !origin());
     },
   );
 
-  it('brings its session back into the lists after a forced sign-out, though it was refused', async () => {
+  it('brings its session back into the lists after a forced sign-out, even if the machine refused it', async () => {
     const { control, phone, chat, id, open } = await launch('shortcut');
     control.setMachineOnline(machineId, false);
     await phone.idle();
@@ -797,7 +797,7 @@ describe('the first message of a new session', () => {
   });
 
   it.each(['before the session is made', 'after it is made', 'after a refusal'])(
-    'outlives a forced sign-out %s',
+    'is sent after a forced sign-out %s',
     async (when) => {
       const { control, phone, chat, id, open, received, until } = await launch();
       if (when === 'after a refusal') {

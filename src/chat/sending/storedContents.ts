@@ -14,8 +14,8 @@ import {
 type Address = Pick<ChatAddress, 'accountId' | 'sessionId'>;
 
 /**
- * The contents of the stored draft. Entered messages that have not reached the outbound cache are part
- * of them again; a text that is already a message there is left out.
+ * The contents of the stored draft. Sent messages that have not reached the outbound cache are added to
+ * them. A draft text that is already a message of the cache is left out.
  */
 export function readStoredContents({ accountId, sessionId }: Address): ComposerContents {
   const stored = getChatDraft(accountId, sessionId) ?? { text: '', attachments: [] };
@@ -26,9 +26,9 @@ export function readStoredContents({ accountId, sessionId }: Address): ComposerC
 }
 
 /**
- * The draft with which the app goes on after a restart. If the app ended while files of messages were
- * uploading, these messages can't be sent any more: their contents are put in front of the stored
- * draft. Null when there are neither such messages nor a draft. `newId` serves a draft without an id.
+ * The draft after a restart of the app. If the app ended while files of messages were uploading, these
+ * messages can't be sent any more. Their contents are put in front of the stored draft. Returns null if
+ * there are neither such messages nor a draft. `newId` is used if the draft has no unused id.
  */
 export function draftAfterRestart({ accountId, sessionId }: Address, newId: string) {
   const stored = getChatDraft(accountId, sessionId);
@@ -44,8 +44,8 @@ export function draftAfterRestart({ accountId, sessionId }: Address, newId: stri
   // The draft's id is kept, since another open composer may hold the same text under the same id. Only
   // an id that a message already has is replaced.
   const isSent = held.some(({ id }) => id === stored?.becomes);
-  // These messages may be in the outbound cache's memory only and not on disk yet, as when their chat
-  // was closed a moment ago.
+  // Messages of the outbound cache stay in `leaving`: they may not be on disk yet, for example if their
+  // chat was closed a moment ago.
   const leaving = (stored?.leaving ?? []).filter(
     (left) => held.some((message) => message.id === left.id) && !returned.includes(left.id),
   );

@@ -27,7 +27,7 @@ const fates = fc.array(
   { maxLength: 8 },
 );
 
-/** Gives each message the fate that was planned for it. */
+/** Gives each send request the fate that was planned for it. */
 function meddleWith(
   { control }: World,
   planned: readonly (number | 'drop' | 'loseAnswer' | 'refuse')[],
@@ -98,7 +98,7 @@ it('an agent receives what was entered, line by line, however late or lost the a
         change: (text) => KEYBOARDS[keyboard]?.(chat, text),
         enter: chat.actions.handleComposerSend,
         pass: phone.pass.bind(phone),
-        hasRefused: () => chat.told.length > 0,
+        hasRefused: () => chat.alerts.length > 0,
       };
       const entered = await typeLines(field, toType);
 
@@ -112,7 +112,7 @@ it('an agent receives what was entered, line by line, however late or lost the a
       if (!field.hasRefused()) expect([taken(), chat.text()]).toEqual([entered, '']);
       else {
         expect(taken()).toEqual(entered.slice(0, taken().length));
-        // Behind these lines is the one that was being typed when the person saw the refusal.
+        // Below these lines is the line that was being typed when the person saw the refusal.
         expect([...taken(), ...inField()].slice(0, entered.length)).toEqual(entered);
       }
     } finally {
@@ -142,7 +142,7 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
     toType: lines,
     fates,
     files,
-    /** The number of the interruption before which the agent is restarted, in another session. */
+    /** Before which interruption the agent is restarted, which gives it a new session. Null: never. */
     restartsBefore: fc.option(fc.nat(3)),
   });
   const property = fc.asyncProperty(run, async ({ keyboard, toType, fates, files, ...plan }) => {
@@ -201,7 +201,7 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
             return chat.actions.handleComposerSend();
           },
           pass: phone.pass.bind(phone),
-          hasRefused: () => chat.told.length > 0,
+          hasRefused: () => chat.alerts.length > 0,
           async interrupt(interruption) {
             if (interruption.what !== 'putClockBack' && interruptions++ === plan.restartsBefore) {
               await rest(world, sessionId);

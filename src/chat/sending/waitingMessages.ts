@@ -18,7 +18,7 @@ const noUploads = {
   getState: () => ({ uploadTasks: [], isUploading: false }),
   subscribe: () => nothing,
   replacePendingAttachments: nothing,
-  bringFiles: async () => [],
+  waitForFiles: async () => [],
 };
 
 /**
@@ -39,7 +39,7 @@ function sendWaiting(accountId: string, ports: Ports): () => void {
     sessionId !== useChatStore.getState().sessionId &&
     getChatOutboundMessages(accountId, sessionId).some(isOwed);
 
-  function look(): void {
+  function updateSenders(): void {
     const waiting = new Set(getChatOutboundSessionIds(accountId).filter(isWaiting));
     for (const [sessionId, end] of senders) {
       if (waiting.has(sessionId)) continue;
@@ -54,12 +54,12 @@ function sendWaiting(accountId: string, ports: Ports): () => void {
 
   return endAll(
     () => endAll(...senders.values())(),
-    subscribeChatOutboundMessages(look),
-    whenever([useChatStore], () => [useChatStore.getState().sessionId], look),
+    subscribeChatOutboundMessages(updateSenders),
+    whenever([useChatStore], () => [useChatStore.getState().sessionId], updateSenders),
   );
 }
 
-/** The sending half of a chat. A text that is refused returns to the stored draft. */
+/** The part of a chat that sends. A refused text returns to the stored draft. */
 function startSender(address: { accountId: string; sessionId: string }, ports: Ports): () => void {
   const unasked = { getAgent: async () => null, getSessionBinding: async () => null };
   const session = createChatSession(address, {
@@ -67,9 +67,10 @@ function startSender(address: { accountId: string; sessionId: string }, ports: P
     context: { ...ports.context, ...unasked },
   });
   const draft = createComposerDraft(address, noUploads, ports.newMessageId, session);
-  // After a crash the stored draft may still hold a text that is also a waiting message. This must be
-  // settled before the message is sent: afterwards nothing shows that the two are the same.
-  draft.settleStored();
+  // After a crash, the stored draft may contain a text that is also a waiting message. The text has to be
+  // removed from the draft before the message is sent: afterwards nothing shows that the two are the
+  // same.
+  draft.finishMoves();
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => false,
     onDraftTaken: nothing,

@@ -7,28 +7,28 @@ import { UnsentWords } from '@/chat/notices/UnsentWords';
 import { WaitingMessages } from '@/chat/queue/WaitingMessages';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModelState } from '@/ui/useModel';
 
 interface Props {
   chat: Chat;
-  /** Called by the header. Without this there is no header. */
+  /** Called by the header. If undefined, there is no header. */
   onBack?: () => void;
-  /** Called by a button in the notice, where no header leads back. */
+  /** Called by a button in the notice, for a chat without a header. */
   onLeave?: () => void;
   desktop?: boolean;
 }
 
-/** Is shown in place of a conversation that this device does not have. */
+/** Shown in place of a conversation that this device does not have. */
 export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
   const { t } = useTranslation();
   const { sessionState, absenceText } = useModelState(chat);
   const draft = useModelState(chat.draft, ({ text }) => text);
   const { bottom } = useSafeAreaInsets();
-  // Without the two, the chat is embedded, and the address names the surrounding screen, which still
-  // exists.
+  // If both functions are missing, the chat is embedded. The page's address is then that of the
+  // surrounding screen, which still exists.
   const isAddressed = !!(onBack || onLeave);
   return (
     <>
@@ -42,7 +42,7 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
         />
       ) : (
         <>
-          {isAddressed && <GonePlace />}
+          {isAddressed && <RecordGone />}
           <LoadState
             state="empty"
             icon="chatbubble-outline"

@@ -18,7 +18,7 @@ const readOptions = read.record<AgentSessionOptions>({
   ),
 });
 
-/** Undefined when the machine does not answer. The models of the machine's record then stay in use. */
+/** Undefined if the machine does not answer. Then the models in the machine's record are offered. */
 export const askAgentSessionOptions = (
   runtime: Pick<typeof accountRuntime, 'requestMachine'>,
   machineId: string,

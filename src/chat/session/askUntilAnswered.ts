@@ -4,13 +4,13 @@ import { isRefusal } from '@/model/failure/apiErrorStatus';
 
 export const FETCH_RETRY = { baseMs: 2000, maxMs: 30_000 };
 
-/** Asking again would bring the same refusal. */
+/** Whether a repeated request would only be refused again. */
 export const isFinal = (error: unknown): boolean =>
   isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'FORBIDDEN');
 
 /**
- * Asks again after growing pauses, until there is an answer or a refusal, or the returned function is
- * called.
+ * Repeats a request after growing pauses until it is answered or refused, or until the returned function
+ * is called.
  */
 export function askUntilAnswered<Answer>(
   question: (isWanted: () => boolean) => Promise<Answer>,

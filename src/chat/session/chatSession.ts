@@ -13,9 +13,9 @@ import {
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import {
-  hasMachineLeft,
-  heldMachine,
+  hasRemovedMachine,
   isMachineUnlisted,
+  machineById,
   useMachinesStore,
 } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
@@ -38,7 +38,10 @@ import { findObstacle } from './obstacle';
 
 /** How a surface reaches machines. */
 interface MachineChannel {
-  /** Tells the state at once and at each change, until the returned function is called. */
+  /**
+   * Keeps the connection to a machine open until the returned function is called. Reports its state at
+   * once and at each change.
+   */
   hold(machineId: string, onState: (state: RelayConnectionState) => void): () => void;
   send(
     machineId: string,
@@ -85,12 +88,12 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     unsaved: null as SessionPatch | null,
   }));
 
-  const findMachine = () => heldMachine(context.getState().session?.machineId);
-  /** Until the service has answered, `online` only tells how the machine was when the app was closed. */
+  const findMachine = () => machineById(context.getState().session?.machineId);
+  /** Before the service has answered, `online` is from the last use of the app, and doesn't count. */
   const isMachineOffline = () =>
     findMachine()?.online === false && useMachinesStore.getState().remoteResolved;
 
-  const isWithoutMachine = () => hasMachineLeft(context.getState().session, accountId);
+  const isWithoutMachine = () => hasRemovedMachine(context.getState().session, accountId);
   const isUnlisted = () => isMachineUnlisted(context.getState().session?.machineId);
 
   function gather() {
@@ -106,11 +109,12 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     return {
       ...records,
       ...described,
-      /** Why the person has to wait. */
+      /** Why the chat can't reach its machine. */
       obstacle,
       machineOffline: obstacle === 'machine_offline',
       /**
-       * The machine is not in the account's list. A person may see a session there without reaching it.
+       * Whether the machine is missing in the account's list. A person may see a session on such a
+       * machine, but can't reach the machine.
        */
       machineUnlisted: isUnlisted(),
       relayState,
@@ -140,15 +144,15 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     mutateActiveChatSession(sessionId, (chat) => chat.restoreRunPhase(activity));
   }
 
-  /** A run without news for minutes counts as dead. No event marks that moment, so a timer does. */
+  /** If nothing is heard of a run for minutes, it counts as over. A timer checks this. */
   function followRun() {
     let expiry: ReturnType<typeof setTimeout> | undefined;
-    (function look() {
+    (function update() {
       restoreRunPhase();
       const { session } = facts();
       const now = Date.now();
       const next = session ? nextSessionActivityExpiry([session], now) : null;
-      if (next !== null) expiry = setTimeout(look, next - now);
+      if (next !== null) expiry = setTimeout(update, next - now);
     })();
     return () => clearTimeout(expiry);
   }
@@ -160,7 +164,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     );
   }
 
-  /** The options are asked for again after each run, since a run may change them. */
+  /** The session's models and modes are requested again after each run, since a run may change them. */
   const optionsKeys = () => {
     const isIdle = !isShown() || !useChatStore.getState().currentRunId;
     const { machineId, agentType, isReachable, connectedAt } = facts();
@@ -182,7 +186,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     accountId,
     sessionId,
     isSignedIn,
-    /** The chat store holds this conversation, and not another chat's. */
+    /** Whether this chat is the one in front, whose conversation is in the chat store. */
     isShown,
     restoreRunPhase,
     reload: context.reload,
@@ -201,14 +205,14 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       return { roomId, agentIdentityId, machineId };
     },
 
-    /** Still works after the chat has closed, but never in the name of another account. */
+    /** Still works after the chat has closed, but not after another account has signed in. */
     async send(frame: RelayRequestFrame, waits?: MachineWaits): Promise<RelayResponseFrame> {
       const { machineId } = facts();
       if (!machineId || !isSignedIn()) throw new Error('Not connected');
       return ports.channel.send(machineId, frame, waits);
     },
 
-    /** Shows a change while it is being saved, in place of what the session's records say. */
+    /** Shows a change of the session while the change is being saved. */
     showUnsaved: (unsaved: SessionPatch | null) => own.setState({ unsaved }),
 
     start(): void {

@@ -16,12 +16,12 @@ export interface ChatContextPorts {
   getSession(sessionId: string): Promise<Session>;
   getAgent(agentId: string): Promise<Agent | null>;
   getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null>;
-  /** The session's local record, also if no list shows it. Null if the session is deleted. */
+  /** The session's local record, even if no list shows the session. Null if it is deleted. */
   readStoredSession(sessionId: string): Promise<Session | null | undefined>;
   persistSession(session: Session): Promise<void>;
 }
 
-/** What a room's workspace knows of the chat that it embeds. */
+/** What a room's workspace knows about a chat that it embeds. */
 export interface ChatWorkspace {
   workspaceRoomId?: string;
   workspaceAgentIdentityId?: string;
@@ -36,7 +36,7 @@ type Progress = 'loading' | 'ready' | 'failed';
 
 export interface ChatSessionContext {
   session: Session | undefined;
-  /** Tells why `session` is undefined. "missing": deleted, or another account's. */
+  /** Why `session` is undefined. "missing" means that it is deleted, or belongs to another account. */
   sessionState: Progress | 'missing';
   /** The text to show for a session that is "missing" or "failed". */
   absenceText:
@@ -50,7 +50,7 @@ export interface ChatSessionContext {
   managedAgentProfile: Agent | null;
   managedAgentProfileState: Progress;
   roomSessionState: Progress;
-  /** Undefined until it is known whether there is one. */
+  /** The session's link to a room. Undefined until it is known whether there is one. */
   linkedRoomBinding: RoomSessionBinding | null | undefined;
 }
 
@@ -60,8 +60,8 @@ export interface ChatSessionContext {
  */
 const SUCCESSOR_WAIT_MS = 5000;
 
-/** A session in no list is read again this often, since no store reports its changes. */
-const UNLISTED_LOOK_MS = 2000;
+/** How often a session that is in no list is read again, since no store reports its changes. */
+const UNLISTED_POLL_MS = 2000;
 
 function noneIfFinal(error: unknown): null {
   if (isFinal(error)) return null;
@@ -73,7 +73,7 @@ function textOf(failure: unknown): ChatSessionContext['absenceText'] {
   return hasAnswered(failure) ? 'failure_service' : 'chat_session_unreachable';
 }
 
-/** The session's record, the managed agent behind it and the room that it serves. */
+/** The session's record, the named agent that answers in it, and the room that it is linked to. */
 export function createChatSessionContext(
   { accountId, sessionId, workspaceRoomId, workspaceAgentIdentityId }: ChatAddress,
   ports: ChatContextPorts,
@@ -139,7 +139,7 @@ export function createChatSessionContext(
       }
       if (!session) store.setState({ absenceText: 'chat_not_found_hint' });
       show(session ?? undefined, 'missing');
-      if (session) nextLookup = setTimeout(lookUp, UNLISTED_LOOK_MS);
+      if (session) nextLookup = setTimeout(lookUp, UNLISTED_POLL_MS);
     } catch (error) {
       if (!isCurrent()) return;
       store.setState({ absenceText: textOf(error) });
@@ -148,7 +148,7 @@ export function createChatSessionContext(
     }
   }
 
-  /** Asks until there is an answer, and stores it. The returned function ends the asking. */
+  /** Repeats a request until it is answered, and stores the answer. The returned function stops this. */
   const ask = (
     question: (isWanted: () => boolean) => Promise<Partial<ChatSessionContext>>,
     failed: Partial<ChatSessionContext>,
@@ -172,7 +172,10 @@ export function createChatSessionContext(
     );
   }
 
-  /** Only for somebody else's session that the service has not reported since the app started. */
+  /**
+   * Loads what this person may do in somebody else's session. Needed only if the service has not reported
+   * the session since the app started.
+   */
   function loadAccess([ownerId]: readonly [string | undefined]) {
     if (!ownerId || ownerId === accountId || store.getState().access) return;
     return ask(async () => ({ access: accessOf(await ports.getSession(sessionId)) }), {});
@@ -224,7 +227,7 @@ export function createChatSessionContext(
     },
     stop: () => end(),
 
-    /** Looks for the session now. Never fails. */
+    /** Looks for the session now. Never rejects. */
     reload(): Promise<void> {
       if (!store.getState().session) show(undefined);
       return lookUp();

@@ -21,12 +21,12 @@ export interface ChatRecords {
   /** The agent of the session, or else the agent that the room names. */
   agentIdentityId: string | undefined;
   managedAgentProfile: Agent | null;
-  /** Undefined until it is known whether there is one. */
+  /** The session's link to a room. Undefined until it is known whether there is one. */
   linkedRoomBinding: RoomSessionBinding | null | undefined;
   sessionOptions: AgentSessionOptions | null;
 }
 
-/** What a chat shows of its session, and what it sends with a message. */
+/** What a chat shows about its session, and what it sends with a message. */
 export function describeChat(records: ChatRecords, t: TFunction) {
   const { userId, session, machine, agentIdentityId, linkedRoomBinding: binding } = records;
   const canManage = !!session && canManageSession(session, userId);
@@ -62,7 +62,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
     /** Who asks in the conversation, and who answers. */
     userName: readOnly ? ownerName : t('spaces_me'),
     agentName: records.managedAgentProfile?.displayName || agentLabel,
-    /** Empty while it is not known. */
+    /** Empty until it is known. */
     title: ownTitle || (isNameless ? t(UNTITLED.header) : ''),
     hasTitle: !!ownTitle,
     agentType,

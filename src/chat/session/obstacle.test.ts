@@ -15,30 +15,33 @@ it.each([
   ['the network', setNetwork, Array(4).fill('network_offline')],
   ['the service', setService, [null, null, expect.stringMatching('connecting'), 'disconnected']],
   ['the machine', setMachine, Array(4).fill('machine_offline')],
-])('without %s a chat says so, and forgets it afterwards', async (_, set, expected) => {
-  const world = await startChatWorld();
-  const { phone, open, addSession } = world;
-  addSession('b');
-  const chat = await open();
-  const obstacle = () => chat.getState().obstacle;
-  set(world, false);
-  const told = [];
-  for (const ms of [2500, 1000, 2000, 5000]) {
-    await phone.pass(ms);
-    told.push(obstacle());
-  }
-  expect(told).toEqual(expected);
-  expect((await open('b')).getState().obstacle, 'in a chat that opens now').toBe(told.at(-1));
-  set(world, true);
-  await phone.pass(30_000);
-  expect(obstacle()).toBeNull();
-});
+])(
+  'a chat shows that %s is out of reach, and stops showing it afterwards',
+  async (_, set, expected) => {
+    const world = await startChatWorld();
+    const { phone, open, addSession } = world;
+    addSession('b');
+    const chat = await open();
+    const obstacle = () => chat.getState().obstacle;
+    set(world, false);
+    const shown = [];
+    for (const ms of [2500, 1000, 2000, 5000]) {
+      await phone.pass(ms);
+      shown.push(obstacle());
+    }
+    expect(shown).toEqual(expected);
+    expect((await open('b')).getState().obstacle, 'in a chat that opens now').toBe(shown.at(-1));
+    set(world, true);
+    await phone.pass(30_000);
+    expect(obstacle()).toBeNull();
+  },
+);
 
 it.each([
   [4411, 'permission_revoked'],
   [4406, 'version_unsupported'],
   [4004, 'machine_unavailable'],
-])('a connection that is closed with %i is more than a short break', async (code, expected) => {
+])('a connection that is closed with %i is an obstacle at once', async (code, expected) => {
   const { control, phone, open } = await startChatWorld();
   const chat = await open();
   control.closeSockets(code);
@@ -57,7 +60,7 @@ it('an offline machine is no obstacle after a restart until the service has conf
   expect(chat.getState().obstacle).toBe('machine_offline');
 });
 
-it('without a network the chat says so, and does not speak of the machine', async () => {
+it('without a network, the chat names the network and not the machine as the obstacle', async () => {
   const world = await startChatWorld();
   const chat = await world.open();
   setMachine(world, false);
@@ -77,7 +80,7 @@ it('"Stop" and "Allow" say at once that the machine is offline, and can be press
   await world.phone.idle();
 
   await chat.agentStop.handleAbort();
-  expect([chat.told, chat.agentStop.getState().isStopping]).toEqual([
+  expect([chat.alerts, chat.agentStop.getState().isStopping]).toEqual([
     ['machine_offline_error'],
     false,
   ]);
@@ -90,7 +93,7 @@ it('"Stop" and "Allow" say at once that the machine is offline, and can be press
   world.control.next('chat.abort', { type: 'hang' });
   void chat.agentStop.handleAbort();
   await world.phone.pass(10_000);
-  expect(chat.told.at(-1)).toBe('agent_task_stop_failed');
+  expect(chat.alerts.at(-1)).toBe('agent_task_stop_failed');
 });
 
 it('"Stop" and "Allow" say so when the machine goes offline before it has answered', async () => {
@@ -105,7 +108,7 @@ it('"Stop" and "Allow" say so when the machine goes offline before it has answer
   await phone.idle();
   setMachine(world, false);
   await phone.idle();
-  expect([chat.told, chat.agentStop.getState().isStopping]).toEqual([
+  expect([chat.alerts, chat.agentStop.getState().isStopping]).toEqual([
     ['machine_offline_error'],
     false,
   ]);

@@ -4,7 +4,7 @@ import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity
 /** Why a chat can't reach its machine. A short break of the connection is no obstacle. */
 export type ChatObstacle = 'machine_offline' | Exclude<RelayConnectivityFeedback, 'hidden'>;
 
-/** Trouble with the connection comes first: without one, the known state of the machine may be old. */
+/** A bad connection is reported first: without a connection, the machine's known state may be old. */
 export const findObstacle = (
   machineOffline: boolean,
   feedback: RelayConnectivityFeedback,

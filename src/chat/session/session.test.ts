@@ -28,12 +28,12 @@ it.each<[string, Partial<ChatRecords>, object]>([
     { title: '' },
   ],
   [
-    'the flag before the owner',
+    "one's own session that is read-only",
     { session: session({ canManage: false, ownerPhone: '138' }) },
     { readOnly: true, ownerName: '138', mayChangeFiles: false },
   ],
   [
-    "another's, before the service names the owner",
+    "another person's session, before the owner's name is known",
     { session: session({ userId: 'x' }) },
     { ownerName: '' },
   ],
@@ -66,7 +66,7 @@ it.each<[string, Partial<ChatRecords>, object]>([
   expect(describeChat({ userId: 'me', ...none, ...empty, ...records }, t)).toMatchObject(expected);
 });
 
-it('tells the machine at most 80 ordinary sessions of the directory', () => {
+it('sends the machine at most 80 ordinary sessions of the directory', () => {
   const others = [
     session({ workDir: '/q' }),
     session({ agentType: 'manager' }),
@@ -80,7 +80,7 @@ it('tells the machine at most 80 ordinary sessions of the directory', () => {
   expect(projected[0]).not.toHaveProperty('agentSystemPrompt');
 });
 
-it('asks an agent behind the client protocol what it offers', async () => {
+it('asks an ACP agent for its models and modes', async () => {
   const { open } = await startChatWorld({ agentType: 'acp:scribe' });
   expect((await open()).getState().models).toMatchObject([
     { id: 'agent-default', supportedReasoningEfforts: [{ id: 'ask' }, { id: 'code' }] },
@@ -88,7 +88,7 @@ it('asks an agent behind the client protocol what it offers', async () => {
 });
 
 describe('a session that is in no list', () => {
-  it('is fetched after a failure too, and can be written in and looked into', async () => {
+  it('is fetched again after a failure, and can be used like any other', async () => {
     const { control, phone, open, addSession, received, until } = await startChatWorld();
     phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
     addSession('hidden', { nativeSessionVisibility: 'internal' });
@@ -110,14 +110,14 @@ describe('a session that is in no list', () => {
     expect([received('hidden'), chat.transcript.getState().isTyping]).toEqual([['Go'], false]);
   });
 
-  it("takes a message at once in a room's workspace whose agent was just restarted", async () => {
+  it("accepts a message at once in a room's workspace whose agent was just restarted", async () => {
     const { phone, open, addSession, received } = await startChatWorld();
     phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
     addSession('anew', { agentIdentityId: 'bo' });
     const workspace = { workspaceRoomId: 'room', workspaceAgentIdentityId: 'bo' };
     const chat = await open('anew', { workspace });
     await chat.say('Go');
-    expect([received('anew'), chat.text(), chat.told]).toEqual([['Go'], '', []]);
+    expect([received('anew'), chat.text(), chat.alerts]).toEqual([['Go'], '', []]);
   });
 
   it('is missing when it is unknown, or deleted while it is open', async () => {
@@ -160,7 +160,7 @@ it('a session is missing while its machine is removed, and its unsent messages a
   expect([before.getState().sessionState, before.text()]).toEqual(['ready', 'Half a']);
 });
 
-it('asks again for the agent and the room that the service did not name at first', async () => {
+it('requests the agent and the room again if the first requests fail', async () => {
   const { control, phone, open, addSession } = await startChatWorld();
   const runtime = { machineId: HOME.machineId, runtimeAdapter: 'claude', workDir: '.' };
   const agent = control.addAgent(HOME.userId, { ...runtime, displayName: 'Bo' });
@@ -180,7 +180,7 @@ it('asks again for the agent and the room that the service did not name at first
   expect(control.requests('GET /rooms/session/*')).toHaveLength(1);
 });
 
-it('knows without a request who may write in a session, though no local record tells it', async () => {
+it('knows without a request whether a session is read-only, even if no local record says so', async () => {
   const { control, phone, open, addSession, restart } = await startChatWorld({ canManage: false });
   const owner = control.addAccount('+8613900000009', { name: 'Maya' });
   addSession('theirs', { userId: owner.id });
@@ -218,7 +218,7 @@ describe('actions', () => {
     expect(chat.getState().modelId).toBe('large');
     await refused;
     expect(chat.getState()).toMatchObject({ modelId: 'small', followsAgentModel: true });
-    expect(chat.told).toEqual(['model_switch_failed']);
+    expect(chat.alerts).toEqual(['model_switch_failed']);
 
     phone.disturb = ({ name }) => (name === 'session.update' ? 'drop' : 'pass');
     await chat.sessionActions.handleModelSelect('large');
@@ -226,17 +226,17 @@ describe('actions', () => {
     expect(control.requests('chat.enqueue')).toMatchObject([{ body: { modelId: 'large' } }]);
   });
 
-  it('tell a refused refresh of the models', async () => {
+  it('show that a refresh of the models was refused', async () => {
     const { control, open } = await startChatWorld();
     const chat = await open();
     control.next('models.refresh', { type: 'refuse', error: 'busy' });
     await chat.sessionActions.handleRefreshModels();
-    expect(chat.told).toEqual(['model_refresh_failed']);
+    expect(chat.alerts).toEqual(['model_refresh_failed']);
   });
 
-  it('delete a session with its draft, but not offline or against the service', async () => {
+  it('delete a session with its draft, but not while offline or if the service refuses', async () => {
     const { control, phone, open, storedDraft } = await startChatWorld();
-    const chat = await open('a', { view: { onDeleted: () => chat.told.push('left') } });
+    const chat = await open('a', { view: { onDeleted: () => chat.alerts.push('left') } });
     chat.draft.setText('Unsent');
     phone.setOnline(false);
     await chat.sessionActions.handleDeletePress();
@@ -247,7 +247,7 @@ describe('actions', () => {
     expect([chat.getState().sessionState, chat.text()]).toEqual(['ready', 'Unsent']);
 
     await chat.sessionActions.handleDeletePress();
-    expect(chat.told).toEqual(['delete_session_offline', 'delete_session_failed', 'left']);
+    expect(chat.alerts).toEqual(['delete_session_offline', 'delete_session_failed', 'left']);
     expect(storedDraft()).toBeUndefined();
   });
 });

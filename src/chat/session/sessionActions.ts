@@ -5,7 +5,7 @@ import { saveLastLaunch } from '@/projects/launch/launchMemory';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import type { SessionModelChange } from '@/sync/account/clients/sessionAccountClient';
-import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
+import { deleteSessionAndDrafts } from '@/sync/outbound/deleteSessionAndDrafts';
 import type { ChatSession } from './chatSession';
 
 export interface SessionActionPorts {
@@ -34,7 +34,9 @@ export function createChatSessionActions(
     showModelSelector: false,
     modelSelectorBusy: false,
     modelRefreshBusy: false,
-    /** The session is hidden from the moment its deletion is asked for. */
+    /**
+     * Whether the session is being deleted. It disappears at once, and must not be reported as missing.
+     */
     deleting: false,
   }));
   const set = store.setState;
@@ -59,7 +61,7 @@ export function createChatSessionActions(
     if (store.getState().deleting) return;
     set({ deleting: true });
     try {
-      await deleteSessionAndWords(runtime, accountId, sessionId);
+      await deleteSessionAndDrafts(runtime, accountId, sessionId);
     } catch (error) {
       set({ deleting: false });
       return dialogs.deletionFailed(error);

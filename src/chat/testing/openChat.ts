@@ -19,23 +19,23 @@ export type OpenChat = ReturnType<typeof openChat>;
 export const sendWaitingMessages = () =>
   startWaitingMessages({ ...accountChatPorts, t, askConsent: agrees });
 
-/** An open chat, which is in front, and whose person agrees to everything. */
+/** An open chat in front. The person answers every question with yes. */
 export function openChat(
   sessionId: string,
   given: { ports?: Partial<ChatPorts>; view?: Partial<ChatView>; workspace?: ChatWorkspace } = {},
 ) {
   /** The keys of the alerts and toasts so far. */
-  const told: string[] = [];
-  const tell = (key: string) => void told.push(key);
+  const alerts: string[] = [];
+  const showAlert = (key: string) => void alerts.push(key);
   const ports: ChatPorts = {
     ...accountChatPorts,
     t,
     askConsent: agrees,
     dialogs: {
       confirmDeletion: async () => true,
-      deletionOffline: () => tell('delete_session_offline'),
-      deletionFailed: () => tell('delete_session_failed'),
-      failed: tell,
+      deletionOffline: () => showAlert('delete_session_offline'),
+      deletionFailed: () => showAlert('delete_session_failed'),
+      failed: showAlert,
     },
     uploads: {
       send: (machineId, { method, params }) =>
@@ -44,7 +44,7 @@ export function openChat(
       pickMedia: unused,
       makeThumbnail: async () => null,
       isOnline: () => true,
-      alert: tell,
+      alert: showAlert,
       keepThumbnail: nothing,
     },
     dictation: { ...accountDictationPorts, ...microphone.ports },
@@ -56,7 +56,7 @@ export function openChat(
     scrollToBottom: nothing,
     onDeleted: nothing,
     language: 'en',
-    showToast: tell,
+    showToast: showAlert,
     ...given.view,
   };
   const address = { accountId: ports.signedInId() ?? '', sessionId, ...given.workspace };
@@ -66,7 +66,7 @@ export function openChat(
 
   return {
     ...chat,
-    told,
+    alerts,
     microphone,
     cover: () => cover(),
     uncover(): void {

@@ -19,7 +19,7 @@ export async function startChatWorld(fields: SessionPatch = {}) {
     await phone.idle();
     return chat;
   }
-  /** Waits for what the machine does in its own time. */
+  /** Waits for something that the machine does. The machine doesn't follow the phone's manual clock. */
   async function until(isReached: () => unknown): Promise<void> {
     await vi.waitUntil(isReached, { interval: 2, timeout: 10_000 });
     await phone.idle();

@@ -3,21 +3,21 @@ import { StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { useHeldFor } from '@/ui/useHeldFor';
 import { useModelState } from '@/ui/useModel';
+import { useTrueFor } from '@/ui/useTrueFor';
 
 /** A short catch-up ends before anybody could read the line. */
 const SHOWN_AFTER_MS = [400];
 
 interface Props {
   chat: Chat;
-  /** The line makes room for the button that leads to the newest message. */
+  /** Whether the line leaves space for the button that leads to the newest message. */
   aboveButton: boolean;
 }
 
 /**
- * Says that the last message on the page is not the newest, and whether a question of the agent is among
- * those that are still to come. The line floats, so that no row moves.
+ * Says that newer messages are still being loaded, and whether a question of the agent is among them. The
+ * line floats, so that no row moves.
  */
 export function CatchingUpLine({ chat, aboveButton }: Props) {
   const styles = useStyles();
@@ -28,7 +28,7 @@ export function CatchingUpLine({ chat, aboveButton }: Props) {
   );
   const hasMessages = useModelState(chat.transcript, ({ messages }) => messages.length > 0);
   const isAsked = useModelState(chat.transcript, ({ runPhase }) => runPhase === 'waiting_approval');
-  if (useHeldFor(isCatchingUp && hasMessages, SHOWN_AFTER_MS) === 0) return null;
+  if (useTrueFor(isCatchingUp && hasMessages, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View style={[styles.layer, aboveButton && styles.raised]}>
       <Text
@@ -57,7 +57,7 @@ const useStyles = themedStyles((colors) => ({
   },
   raised: { bottom: 58 },
   line: { paddingHorizontal: 10 },
-  // Here the line lies over rows that are being read.
+  // Above the button, the line covers messages, so it needs a background.
   framed: {
     paddingVertical: 3,
     borderRadius: 13,

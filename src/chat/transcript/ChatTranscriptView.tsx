@@ -29,7 +29,7 @@ export interface ChatTranscriptViewProps
   onSaveImage?(path: string): void;
 }
 
-/** The page with the conversation. It follows its own models, so typing never draws it again. */
+/** The page with the conversation. It subscribes to its own models, so typing never redraws it. */
 export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   const { chat, chatWebViewRef, onOpenAttachmentPreview, onSaveImage, ...page } = props;
   const { t } = useTranslation();

@@ -20,8 +20,8 @@ const NOTICES = {
 } as const;
 
 /**
- * Says why a conversation shows no messages. Once something new has been said there, a line above it
- * tells where the earlier messages are.
+ * Says why a conversation shows no messages. If only new messages are shown, a line above them says why
+ * the earlier ones are missing.
  */
 export function MissingHistory({ chat }: { chat: Chat }) {
   const { t } = useTranslation();

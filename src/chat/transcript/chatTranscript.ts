@@ -24,7 +24,7 @@ export interface TranscriptPorts {
 
 export interface TranscriptState {
   messages: readonly ChatMessage[];
-  /** The phase of the last turn on the screen, which goes on until its last words are shown. */
+  /** The phase of the last turn. The turn counts as running until its last words are shown. */
   runPhase: RunPhase;
   /** Whether the agent is at work. Stays true between two messages of a queue. */
   isTyping: boolean;
@@ -39,12 +39,12 @@ interface Sources {
   toolDetails: ToolDetails;
 }
 
-/** Within this time the machine takes up the next message of its queue. */
+/** Within this time the machine begins with the next message of its queue. */
 const NEXT_RUN_MS = 500;
 
 /**
- * The conversation as it is drawn. Nothing changes while the chat is covered or reads its history anew.
- * A message that looks as before stays the same object, and so does the list.
+ * The conversation as it is drawn. Nothing changes while another screen covers the chat, or while the
+ * history is read again. An unchanged message stays the same object, and so does an unchanged list.
  */
 export function createChatTranscript(
   chat: ChatSession,
@@ -62,7 +62,10 @@ export function createChatTranscript(
   let end = () => {};
   let pause: ReturnType<typeof setTimeout> | undefined;
 
-  /** Bridges the pause between two messages of a queue. Otherwise "Stop" would go and come back. */
+  /**
+   * Whether the agent works. The pause between two messages of a queue counts as work. Otherwise "Stop"
+   * would disappear for a moment.
+   */
   function isAtWork(): boolean {
     const { isTyping, queue } = useChatStore.getState();
     const wasAtWork = store.getState().isTyping;
@@ -108,8 +111,8 @@ export function createChatTranscript(
     if (!history.getState().isPresented || !chat.isShown() || loading) return;
     const shown = store.getState();
     // When a turn is finished, its steps are folded and only the answer stays. So the turn counts as
-    // running until its last words are there. A turn that was folded before, because its run counted as
-    // dead, does not open again.
+    // running until its last words have arrived. A turn that is already folded, because nothing was heard
+    // of its run for minutes, stays folded.
     const wasOpen = shown.runPhase !== 'idle';
     const isEnding = runPhase === 'idle' && wasOpen && history.getState().isFinishing;
     const next: TranscriptState = {

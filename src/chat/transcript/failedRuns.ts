@@ -1,6 +1,6 @@
 import type { ChatMessage } from '@/model/message/chatMessage';
 
-/** The agent has begun to answer the message at `index`, so it has arrived. */
+/** Whether the agent has begun to answer the message at `index`. */
 export const isAnswered = (messages: readonly ChatMessage[], index: number): boolean =>
   messages[index + 1]?.role === 'agent';
 

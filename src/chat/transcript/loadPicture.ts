@@ -1,8 +1,8 @@
 import type { Subscribable } from '@/model/screen/whenever';
 
 /**
- * The page asks for each picture only once, often before the machine can be reached. If the picture
- * can't be loaded then, this waits for the machine and tries again.
+ * Loads a picture for the page, which requests each picture only once. If the picture can't be loaded
+ * because the machine is out of reach, waits for the machine and tries again.
  */
 export async function loadPicture(
   chat: Subscribable & { getState(): { isReachable: boolean } },
@@ -13,13 +13,13 @@ export async function loadPicture(
   const picture = await load();
   if (picture || (couldBeAsked && isReachable())) return picture;
   await new Promise<void>((resolve) => {
-    const look = () => {
+    const check = () => {
       if (!isReachable()) return;
       stop();
       resolve();
     };
-    const stop = chat.subscribe(look);
-    look();
+    const stop = chat.subscribe(check);
+    check();
   });
   return loadPicture(chat, load);
 }

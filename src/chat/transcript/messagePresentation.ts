@@ -7,7 +7,7 @@ import { isRecord } from '@/model/value/isRecord';
 const LONGEST_ERROR = 2000;
 const STATUS_AND_BODY = /^(\d{3}):\s*(\{.*\})$/s;
 
-/** An answer that is only an error of the model's service is shown as one sentence. */
+/** If the agent's answer is only an error of the AI model's service, replaces it by a sentence. */
 export function presentAgentUpstreamError(content: string, t: TFunction): string {
   const [, status, json] =
     (content.length <= LONGEST_ERROR && STATUS_AND_BODY.exec(content.trim())) || [];
@@ -23,7 +23,7 @@ export function presentAgentUpstreamError(content: string, t: TFunction): string
   }
 }
 
-/** Adds the thumbnails that are on this device. A message without any stays the same object. */
+/** Adds the thumbnails that this device has. A message that gets none stays the same object. */
 export function withCachedPreviews(
   message: ChatMessage,
   lookUp: (image: Attachment) => string | undefined,
@@ -34,6 +34,6 @@ export function withCachedPreviews(
     const previewData = lookUp(image);
     return isBridgeSafePreviewUrl(previewData) ? { ...image, previewData } : attachment;
   });
-  const isChanged = attachments?.some((laid, index) => laid !== message.attachments?.[index]);
+  const isChanged = attachments?.some((next, index) => next !== message.attachments?.[index]);
   return isChanged ? { ...message, attachments } : message;
 }

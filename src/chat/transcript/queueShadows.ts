@@ -5,11 +5,11 @@ import {
 } from '@/model/message/chatMessage';
 
 /**
- * A queued message is shown as a card. The replica holds a copy of the message, which must not become a
- * row as well:
- * - Where the machine gives ids of its own, only the text tells that the copy belongs to the card.
- * - When the card has gone, it takes a moment until the replica tells whether the message runs or was
- *   deleted.
+ * Hides rows of queued messages. A queued message is shown as a card, and the replica's copy of the
+ * message must not be shown as a row as well.
+ * - If the machine gives the copy another id, the copy is recognised by its text.
+ * - The copy stays hidden when the card has disappeared. A moment later the replica reports whether the
+ *   message is being answered or was deleted.
  */
 export function createQueueShadowFilter() {
   const cardIds = new Set<string>();

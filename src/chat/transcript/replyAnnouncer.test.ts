@@ -57,7 +57,7 @@ function listen(isLookedAt = true) {
   };
 }
 
-it('announces a reply once, when its run is over and its last words have come', () => {
+it('announces a reply once, when its run is over and its last words have arrived', () => {
   const { heard, show, pass } = listen();
   show('q1 a1');
   pass();
@@ -79,7 +79,7 @@ it('announces a reply once, when its run is over and its last words have come', 
   expect(heard).toEqual(['Codex answered: All of a2']);
 });
 
-it('announces a reply although the next run has begun', () => {
+it('announces a reply even if the next run has begun', () => {
   const { heard, show, pass } = listen();
   show('q1 a1', 'streaming_text');
   show('q1 a1! q2', 'thinking');
@@ -99,7 +99,7 @@ it('replies that the phone has missed are not announced when the chat opens', ()
   expect(heard).toEqual([]);
 });
 
-it('nothing is said to somebody who does not look, or has closed the chat', () => {
+it('announces nothing while the chat is out of sight, or after it was closed', () => {
   const away = listen(false);
   away.show('q1 a1', 'streaming_text');
   away.show('q1 a1!');
@@ -133,7 +133,7 @@ describe('with a machine', () => {
     ],
     ['without a word', [{ do: 'fail', text: '' }], ''],
     ['and says why', [{ do: 'fail', text: 'No credit left' }], '\nNo credit left'],
-  ])('an agent that fails %s is not said to have answered', async (_, steps, reason) => {
+  ])('announces an error, not an answer, if the agent fails %s', async (_, steps, reason) => {
     const { chat, control, phone, until, heard, isOver } = await start();
     control.scriptReply(HOME.machineId, steps);
     await chat.say('Go');
@@ -142,7 +142,7 @@ describe('with a machine', () => {
     expect(heard).toEqual([`Something went wrong${reason}`]);
   });
 
-  it('waits for the end of a reply that comes long after the news that the run is over', async () => {
+  it('waits for a reply whose end arrives long after the end of its run was reported', async () => {
     const { chat, control, phone, until, heard, isOver } = await start();
     const allowed: AgentStep[] = [{ do: 'say', text: 'All is well.' }];
     const question: AgentStep = { do: 'ask', title: 'Look?', content: 'ls', allowed };

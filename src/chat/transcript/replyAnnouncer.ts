@@ -8,32 +8,29 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import type { TranscriptState } from './chatTranscript';
 
 export interface AnnouncerPorts {
-  /** Has a screen reader say something. */
+  /** Lets a screen reader say something. */
   announce(text: string): void;
   t: TFunction;
 }
 
-/** The last words of a reply may come after the news that its run has ended. */
+/** How long the last words of a reply may arrive after the end of its run was reported. */
 const LAST_WORDS_MS = 1000;
-/** The announcement waits this long while the machine still counts the question as being answered. */
+/** The longest wait for a reply while the machine still reports its question as being answered. */
 const MISSING_WORDS_MS = 30_000;
 
 const isQuestion = ({ role }: ChatMessage) => role === 'user';
 
-/**
- * Whether the machine still counts the question as being answered. It changes that only after the
- * reply.
- */
-const isInWork = (question: ChatMessage | undefined): boolean =>
+/** Whether the machine still reports the question as being answered. This ends only after the reply. */
+const isBeingAnswered = (question: ChatMessage | undefined): boolean =>
   question?.deliveryState === 'committed' || question?.deliveryState === 'executing';
 
-/** The agent has failed without a message that says so. */
+/** Whether the agent has failed without a message that says so. */
 const hasFailedSilently = ({ status, deliveryState }: ChatMessage): boolean =>
   status === 'run_failed' || (status === 'error' && deliveryState === 'failed');
 
 /**
- * Whether a message tells how a turn has ended: a reply of the agent, or a question on which the agent
- * has failed without a word.
+ * Whether a message shows how a turn has ended. It is a reply of the agent, or a question on which the
+ * agent has failed silently.
  */
 const isOutcome = (message: ChatMessage): boolean =>
   isQuestion(message)
@@ -57,7 +54,10 @@ export function createReplyAnnouncer(
 ) {
   /** Turns that were seen running, and whose reply is still to be announced. */
   const awaited = new Set<string>();
-  /** Outcomes that were announced, or were there before. A message that grows becomes a new object. */
+  /**
+   * Outcomes that need no announcement, since they were announced or are older. A message that grows
+   * becomes a new object, and so is not among them any more.
+   */
   const known = new WeakSet<ChatMessage>();
   let end = () => {};
 
@@ -85,7 +85,7 @@ export function createReplyAnnouncer(
     return t('chat_reply_announced', { agent, text: text || t('session_preview_image') });
   }
 
-  function take(
+  function announceSoon(
     outcome: ChatMessage | undefined,
     question: ChatMessage | undefined,
     isCatchingUp: boolean,
@@ -93,12 +93,15 @@ export function createReplyAnnouncer(
     if (!outcome || known.has(outcome) || isCatchingUp) return;
     const turn = turnOf(question);
     if (!awaited.has(turn)) return known.add(outcome);
-    const tell = () => {
+    const announceNow = () => {
       known.add(outcome);
       awaited.delete(turn);
       if (history.isLookedAt()) announce(describe(outcome, question));
     };
-    const timer = setTimeout(tell, isInWork(question) ? MISSING_WORDS_MS : LAST_WORDS_MS);
+    const timer = setTimeout(
+      announceNow,
+      isBeingAnswered(question) ? MISSING_WORDS_MS : LAST_WORDS_MS,
+    );
     return () => clearTimeout(timer);
   }
 
@@ -113,7 +116,7 @@ export function createReplyAnnouncer(
         whenever(
           [transcript, history],
           () => [...newestOutcome(), history.getState().isCatchingUp],
-          (now) => take(...now),
+          (now) => announceSoon(...now),
         ),
       );
     },

@@ -12,7 +12,11 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { boundedDepth } from '@/model/value/boundedDepth';
 
 type Details = Partial<DetailedToolCall>;
-/** `asked` counts the requests, so that each answer is a change for the page, which waits for one. */
+/**
+ * Fetched details of tool calls, which replace fields of the calls in the messages. The page waits for a
+ * change after each request. `asked` is the number of the request, so that even an equal answer is a
+ * change.
+ */
 type ToolDetailOverlays = ReadonlyMap<string, Details & { asked: number }>;
 
 const MAX_BYTES = 32_768;
@@ -67,7 +71,7 @@ function detailsOf({ ok, payload, error = '' }: RelayResponseFrame): Details {
   };
 }
 
-/** A message without an overlay stays the same object. */
+/** A message without fetched details stays the same object. */
 export function withToolDetails(message: ChatMessage, overlays: ToolDetailOverlays): ChatMessage {
   const overlayOf = (call: DetailedToolCall, index: number) =>
     overlays.get(keyOf(message.id, index, call));
@@ -95,21 +99,27 @@ export function createToolDetails(chat: ChatSession) {
 
     // A running call keeps its status, unless the machine's answer has another.
     const base = { name: name || call.name, resultOmitted: !hasResult, asked: ++asked };
-    const lay = (details: Details) =>
+    const setDetails = (details: Details) =>
       store.setState(({ overlays }) => ({
         overlays: new Map(overlays).set(keyOf(messageId, index, call), { ...base, ...details }),
       }));
 
     const { daemonInstallationId, isReachable } = chat.getState();
     const params = buildToolDetailRequest(chat.sessionId, daemonInstallationId, call);
-    if (!params) return lay({ detailStatus: 'unsupported', detailMessage: 'upgrade_required' });
-    if (!isReachable) return lay({ detailStatus: 'offline' });
-    lay({ detailStatus: 'loading' });
+    if (!params)
+      return setDetails({ detailStatus: 'unsupported', detailMessage: 'upgrade_required' });
+    if (!isReachable) return setDetails({ detailStatus: 'offline' });
+    setDetails({ detailStatus: 'loading' });
     try {
-      lay(detailsOf(await chat.send({ type: 'req', method: 'session.tool.detail', params })));
+      setDetails(
+        detailsOf(await chat.send({ type: 'req', method: 'session.tool.detail', params })),
+      );
     } catch (error) {
       const detailMessage = errorMessage(error);
-      lay({ detailStatus: NO_CONNECTION.test(detailMessage) ? 'offline' : 'error', detailMessage });
+      setDetails({
+        detailStatus: NO_CONNECTION.test(detailMessage) ? 'offline' : 'error',
+        detailMessage,
+      });
     }
   }
 

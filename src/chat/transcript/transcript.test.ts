@@ -28,12 +28,15 @@ it.each([
   ['503: {"type":"upstream_error","message":1}', undefined],
   ['503: {broken}', undefined],
   [`503: ${UPSTREAM}`.padEnd(2001), undefined],
-])('reads an error of the model service out of %#', (content, status) => {
-  const t = ((_: string, values: { status: string }) => values.status) as TFunction;
-  expect(presentAgentUpstreamError(content, t)).toBe(status ?? content);
-});
+])(
+  'replaces an answer only if it is an error of the model service (case %#)',
+  (content, status) => {
+    const t = ((_: string, values: { status: string }) => values.status) as TFunction;
+    expect(presentAgentUpstreamError(content, t)).toBe(status ?? content);
+  },
+);
 
-it('shows an approval as it was written, whatever it looks like', async () => {
+it('never replaces the text of an approval, even if it looks like an error', async () => {
   const { control, open, until } = await startChatWorld();
   const chat = await open();
   const content = `503: ${UPSTREAM.replace('x', '$(curl example.com)')}`;
@@ -44,18 +47,19 @@ it('shows an approval as it was written, whatever it looks like', async () => {
   expect(asked()?.content).toBe(content);
 });
 
-it('lays a thumbnail of the device over inline data, and leaves the rest alone', () => {
+it("replaces inline data by the device's thumbnail, and leaves the rest alone", () => {
   const image = { path: '/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' };
-  const lay = (previewData: string, cached?: string) => {
+  const previewOf = (previewData: string, cached?: string) => {
     const message = agent('m', { attachments: [{ ...image, previewData }] });
-    const laid = withCachedPreviews(message, () => cached);
-    return laid === message ? 'same' : laid.attachments?.[0]?.previewData;
+    const shown = withCachedPreviews(message, () => cached);
+    return shown === message ? 'same' : shown.attachments?.[0]?.previewData;
   };
-  expect([lay('AAAA', 'file:///b'), lay('file:///a', 'file:///b'), lay('AAAA')]).toEqual([
-    'file:///b',
-    'same',
-    'same',
-  ]);
+  const previews = [
+    previewOf('AAAA', 'file:///b'),
+    previewOf('file:///a', 'file:///b'),
+    previewOf('AAAA'),
+  ];
+  expect(previews).toEqual(['file:///b', 'same', 'same']);
 });
 
 it('a picture that could not be loaded is loaded once its machine can be reached', async () => {
@@ -136,7 +140,7 @@ it('answers every request for the details of a tool, and fetches them once', asy
   expect(control.requests('session.tool.detail')).toHaveLength(2);
 });
 
-it('"Stop" goes when the agent has finished, and the turn goes on until its last words are stored', async () => {
+it('"Stop" disappears when the agent has finished, but the turn ends only when its last words are stored', async () => {
   const { phone, control, open, until } = await startChatWorld();
   const chat = await open();
   phone.databaseMs = 500;
@@ -154,7 +158,7 @@ it('"Stop" goes when the agent has finished, and the turn goes on until its last
   expect(drawn.slice(-3)).toEqual(['ending: Go', 'ending: Done', 'over: Done']);
 });
 
-it('a run without any news ends after minutes, and its turn folds only once', async () => {
+it('a run of which nothing is heard counts as over after minutes, and its turn is folded only once', async () => {
   const { phone, control, open, until, keepAgentBusy } = await startChatWorld();
   const chat = await open();
   await keepAgentBusy(chat);
@@ -174,7 +178,7 @@ it('a run without any news ends after minutes, and its turn folds only once', as
   expect(phases).toEqual(['idle']);
 });
 
-it('"Stop" stays between two messages of a queue, unless the next one does not start', async () => {
+it('"Stop" stays between two messages of a queue, but disappears if the agent does not go on', async () => {
   const { phone, control, open, keepAgentBusy } = await startChatWorld();
   const chat = await open();
   await keepAgentBusy(chat);

@@ -4,8 +4,9 @@ import type { ChatFacts } from '@/chat/session/chatSession';
 type Stored = Pick<ReturnType<ChatHistory['getState']>, 'isStored' | 'isRefused' | 'isCatchingUp'>;
 
 /**
- * Why a conversation without messages is empty: they are to come, its machine is away, this person may
- * not read them, or there are none yet. Undefined if no reason is to be shown.
+ * Why a conversation shows no messages: they are still loading ("coming"), the machine is out of reach
+ * ("away"), this person may not read them, or there are none yet ("new"). Undefined if no reason is
+ * shown.
  */
 export function whyEmpty(
   { session, sessionState, canManage, obstacle, machineUnlisted }: ChatFacts,

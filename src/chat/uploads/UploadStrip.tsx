@@ -14,7 +14,7 @@ export interface UploadStripProps {
   onPreviewUpload?(task: ChatUploadTask): void;
 }
 
-/** The attachments of a chat's draft, with how far each has come. */
+/** The attachments of a chat's draft, with the progress of their uploads. */
 export function UploadStrip({ uploadTasks, ...actions }: UploadStripProps) {
   return (
     <AttachmentStrip>

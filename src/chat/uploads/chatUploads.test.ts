@@ -43,7 +43,7 @@ async function composer() {
     workDir: service.folder,
     enabled: true,
   };
-  const leave = uploads.aimAt(target);
+  const leave = uploads.setTarget(target);
   const tasks = () => uploads.getState().uploadTasks;
   /** The requests that have reached the machine. A chunk is named by its offset. */
   const steps = async () => {
@@ -67,7 +67,7 @@ test.each([
   [0, ['start', 'finish']],
   [CHUNK, ['start', 0, 'finish']],
   [CHUNK + 1, ['start', 0, CHUNK, 'finish']],
-])('%i bytes arrive intact, and are not sent a second time', async (size, expected) => {
+])('%i bytes arrive intact, and the same file is not sent again', async (size, expected) => {
   const { uploads, tasks, steps } = await composer();
   const source = file('notes.txt', size);
   await uploads.addFiles([source]);
@@ -80,7 +80,7 @@ test.each([
   expect(uploads.getState().isUploading).toBe(false);
 });
 
-test('a transfer goes on at the offset that the machine names', async () => {
+test('a transfer continues at the offset that the machine reports', async () => {
   const { uploads, control, send } = await composer();
   control.next('fs.transfer.start', { type: 'alter', answer: { offsets: { __file__: CHUNK } } });
   const source = file('notes.txt', CHUNK + 1);
@@ -92,7 +92,7 @@ test('a transfer goes on at the offset that the machine names', async () => {
 test.each([
   ['chunk', ['start', 0, 'start', CHUNK, 'finish']],
   ['finish', ['start', 0, CHUNK, 'finish', 'start']],
-])('a lost connection costs an upload no more than the %s under way', async (step, expected) => {
+])('after a lost connection, an upload repeats at most the last %s', async (step, expected) => {
   const { uploads, send, steps, tasks } = await composer();
   const request = send.getMockImplementation() ?? vi.fn();
   const isLost = vi.fn(() => false).mockReturnValueOnce(true);
@@ -115,7 +115,7 @@ test.each([
   ['chunk', { nextOffset: 4 }],
   ['finish', { sha256: '0'.repeat(64) }],
 ])(
-  'after a bad answer to %s (%j) the card goes, and the alert shows no error code',
+  'after a bad answer to %s (%j) the card disappears, and the alert shows no error code',
   async (step, answer) => {
     const { uploads, control, tasks, alert } = await composer();
     control.next(`fs.transfer.${step}`, { type: 'alter', answer });
@@ -125,7 +125,7 @@ test.each([
   },
 );
 
-test('a file that has changed since it was picked fails alone', async () => {
+test('a file that has changed since it was picked fails, and the others are uploaded', async () => {
   const { uploads, tasks, alert } = await composer();
   const pasted = { name: 'b', mimeType: 'text/plain', size: 2, base64Data: 'data:;base64,aGk=' };
   await uploads.addFiles([file('a', 'grown', { size: 2 }), pasted]);
@@ -136,7 +136,7 @@ test('a file that has changed since it was picked fails alone', async () => {
 test.each([
   ['before its bytes are read', ['abort']],
   ['midway', ['start', 0, 'abort']],
-])('an upload cancelled %s sends one abort and says nothing', async (when, expected) => {
+])('an upload that is cancelled %s sends one abort and shows no alert', async (when, expected) => {
   const { uploads, tasks, steps, midway, alert } = await composer();
   const cancel = () => uploads.cancelUpload(tasks()[0]?.id ?? '');
   const uploading = uploads.addFiles([file('film.mp4', CHUNK + 1)]);
@@ -148,21 +148,21 @@ test.each([
   expect(alert).not.toHaveBeenCalled();
 });
 
-test('an upload whose target changes stays unfinished, and goes when uploads are turned off', async () => {
+test('an upload whose target changes is aborted, but stays in the composer until uploads are disabled', async () => {
   const { uploads, target, leave, tasks, steps, midway } = await composer();
   midway(() => {
     leave();
-    uploads.aimAt({ ...target, workDir: '/elsewhere' });
+    uploads.setTarget({ ...target, workDir: '/elsewhere' });
   });
   await uploads.addFiles([file('film.mp4', CHUNK + 1)]);
   expect(await steps()).toEqual(['start', 0, 'abort']);
   expect(uploads.getState()).toMatchObject({ isUploading: true, uploadTasks: [{ aborted: true }] });
 
-  uploads.aimAt({ ...target, enabled: false });
+  uploads.setTarget({ ...target, enabled: false });
   expect(tasks()).toEqual([]);
 });
 
-test('an upload goes on when its chat is closed', async () => {
+test('an upload continues when its chat is closed', async () => {
   const { uploads, leave, keep, tasks, midway } = await composer();
   midway(leave);
   await uploads.addFiles([file('film.mp4', CHUNK + 1)]);
@@ -170,7 +170,7 @@ test('an upload goes on when its chat is closed', async () => {
   expect(keep).toHaveBeenCalledExactlyOnceWith(tasks()[0]);
 });
 
-test('a file that uploads while its chat is closed is there when the chat is opened again', async () => {
+test('a file that was uploaded while its chat was closed is shown when the chat is opened again', async () => {
   const { phone, open, until } = await startChatWorld();
   let finish = () => {};
   const held = new Promise<void>((resolve) => (finish = resolve));
@@ -232,7 +232,7 @@ test.each(['in the composer', 'for a message'])(
   },
 );
 
-test('one alert tells of all files that were picked while the machine went offline', async () => {
+test('if the machine goes offline while files are picked, one alert is shown for all of them', async () => {
   const { uploads, isOnline, pickDocuments, tasks, send, alert } = await composer();
   pickDocuments.mockImplementation(async () => {
     isOnline.mockReturnValue(false);
@@ -244,25 +244,22 @@ test('one alert tells of all files that were picked while the machine went offli
 });
 
 test.each([
-  ['is there', true, 1],
-  ['is not there', false, 0],
-])(
-  'right after a start a file waits until it is known that its machine %s',
-  async (_, is, kept) => {
-    const { uploads, isOnline, target, leave, tasks, alert } = await composer();
-    leave();
-    const stop = uploads.aimAt({ ...target, daemonInstallationId: undefined });
-    isOnline.mockReturnValue(undefined);
-    const added = uploads.addFiles([file('notes.txt', 'hello')]);
-    expect(tasks()).toMatchObject([{ name: 'notes.txt', progress: 0 }]);
-    stop();
-    uploads.aimAt(target);
-    isOnline.mockReturnValue(is);
-    await added;
-    expect(tasks().filter(({ progress }) => progress === 1)).toHaveLength(kept);
-    expect([tasks().length, alert.mock.calls.length]).toEqual([kept, 1 - kept]);
-  },
-);
+  ['online', true, 1],
+  ['offline', false, 0],
+])('right after a start, a file waits until its machine is known to be %s', async (_, is, kept) => {
+  const { uploads, isOnline, target, leave, tasks, alert } = await composer();
+  leave();
+  const stop = uploads.setTarget({ ...target, daemonInstallationId: undefined });
+  isOnline.mockReturnValue(undefined);
+  const added = uploads.addFiles([file('notes.txt', 'hello')]);
+  expect(tasks()).toMatchObject([{ name: 'notes.txt', progress: 0 }]);
+  stop();
+  uploads.setTarget(target);
+  isOnline.mockReturnValue(is);
+  await added;
+  expect(tasks().filter(({ progress }) => progress === 1)).toHaveLength(kept);
+  expect([tasks().length, alert.mock.calls.length]).toEqual([kept, 1 - kept]);
+});
 
 test('files that are picked after the chat was closed are ignored', async () => {
   const { uploads, leave, pickDocuments, send, alert } = await composer();
@@ -289,7 +286,7 @@ test('pictures of the same name keep their own thumbnails; a HEIC picture is a f
   ]);
 });
 
-test('a folder travels as one transfer', async () => {
+test('a folder is uploaded in one transfer', async () => {
   const { uploads, tasks } = await composer();
   const paths = ['src/登录.ts', 'constructor'];
   await uploads.addFolder('app', async () =>

@@ -23,8 +23,8 @@ import { type ChatUploadSource, type ChatUploadTask, isUnfinished } from './uplo
 const RESPONSE_TIMEOUT_MS = 600_000;
 /** How long a picked file waits for its machine to be known, as right after a start. */
 const LONGEST_START_MS = 15_000;
-const LOOK_MS = 100;
-/** More files are not uploaded side by side, since each is held in memory as a whole. */
+const POLL_MS = 100;
+/** How many files are uploaded at the same time. Each is in memory as a whole. */
 const MOST_AT_ONCE = 6;
 
 /** Where uploads go. */
@@ -37,7 +37,7 @@ interface UploadTarget {
 
 export interface ChatUploadPorts {
   send: SendTransferRequest;
-  /** Undefined until the service has answered. */
+  /** Undefined until the service has said whether the machine is online. */
   isOnline(machineId: string): boolean | undefined;
   alert(text: string): void;
   pickDocuments(): Promise<PickerFile[]>;
@@ -64,16 +64,18 @@ interface Upload extends Pick<ChatUploadSource, 'name' | 'mimeType'> {
 }
 
 /**
- * The composer's attachments. A message names them by their paths on the machine, so each is uploaded
+ * The composer's attachments. A message refers to them by their paths on the machine, so each is uploaded
  * as soon as it is added.
  */
 export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const list = createUploadList();
   let target: UploadTarget | undefined;
   let isClosed = false;
-  /** The running uploads by task id. An aborted upload is removed from here, and ends without an alert. */
+  /**
+   * The running uploads by task id. An aborted upload is removed from here, and ends without an alert.
+   */
   const running = new Map<string, Transfer | undefined>();
-  /** Settle when an upload is over, by task id. */
+  /** Promises that resolve when an upload is over, by task id. */
   const endings = new Map<string, Promise<void>>();
   const sideBySide = workerPool(MOST_AT_ONCE);
 
@@ -86,12 +88,15 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
   const isOnline = () => (target?.machineId ? ports.isOnline(target.machineId) : undefined);
 
-  /** Waits until it is known whether the machine is online, which takes a moment after a start. */
-  async function whenKnown(transferId: string, isAborted: () => boolean) {
-    for (let waited = 0; waited < LONGEST_START_MS && !isAborted(); waited += LOOK_MS) {
+  /**
+   * Waits until it is known whether the machine is online, which takes a moment after a start. Returns
+   * undefined if the machine is offline.
+   */
+  async function waitForMachine(transferId: string, isAborted: () => boolean) {
+    for (let waited = 0; waited < LONGEST_START_MS && !isAborted(); waited += POLL_MS) {
       const transfer = isOnline() ? newTransfer(transferId) : undefined;
       if (transfer || isOnline() === false) return transfer;
-      await delay(LOOK_MS);
+      await delay(POLL_MS);
     }
     return undefined;
   }
@@ -109,7 +114,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     isAborted: () => boolean,
   ): Promise<'offline' | undefined> {
     const { id, transferId } = task;
-    const transfer = running.get(id) ?? (await whenKnown(transferId, isAborted));
+    const transfer = running.get(id) ?? (await waitForMachine(transferId, isAborted));
     if (isAborted()) return undefined;
     if (!transfer) {
       list.drop(id);
@@ -211,20 +216,20 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   return {
     getState: list.getState,
     subscribe: list.subscribe,
-    /** Whether there are files that no stored draft holds yet. The uploads must then outlive the chat. */
+    /** Whether some files are not in a stored draft yet. These uploads must then outlive their chat. */
     isAtWork: () => running.size > 0 || list.getState().isUploading,
 
     /**
-     * Changes the place to which files are uploaded, and aborts uploads to another place. The returned
-     * function closes the uploads: no file is added any more, but those under way go on.
+     * Changes the folder and machine to which files are uploaded, and aborts uploads to others. After a
+     * call of the returned function no file can be added any more, but running uploads continue.
      */
-    aimAt(next: UploadTarget): () => void {
+    setTarget(next: UploadTarget): () => void {
       if (target?.enabled && !next.enabled) list.show([]);
       target = next;
       isClosed = false;
       for (const [id, transfer] of running) {
-        // Files of a message that was already entered are not aborted here. Their upload fails by
-        // itself, and the message learns of the failure.
+        // Files of a message that was already sent from the composer are not aborted here. Their upload
+        // fails by itself, and the message returns to the composer.
         const isShown = !next.enabled || !!list.find(id);
         if (transfer && isShown && leadsElsewhere(transfer, next)) abort(id, transfer);
       }
@@ -245,10 +250,10 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
     replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(latestStateOf(next)),
     /**
-     * For a message that leaves the composer while its files are uploading. Settles when all uploads
-     * are over, and leaves out the files for which an alert was shown.
+     * Waits for the files of a message that was sent from the composer during their upload. Files for
+     * whose failure an alert was shown are missing in the result.
      */
-    async bringFiles(messageId: string, files: readonly ChatUploadTask[]) {
+    async waitForFiles(messageId: string, files: readonly ChatUploadTask[]) {
       const cancel = () => {
         for (const { id } of files) if (running.has(id)) cancelUpload(id);
       };

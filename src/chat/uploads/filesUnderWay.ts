@@ -5,5 +5,5 @@ interface FilesOfMessage {
   cancel(): void;
 }
 
-/** The files that are still uploading for a message that has left the composer, by the message's id. */
+/** The files that are still uploading for messages that were sent from the composer, by message id. */
 export const filesUnderWay = new Map<string, FilesOfMessage>();

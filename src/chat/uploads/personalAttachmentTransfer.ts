@@ -16,7 +16,7 @@ import { sha256Hex } from '@/platform/crypto';
 
 export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
 
-/** How many attempts in a row may fail without getting any further. */
+/** How many attempts in a row may fail without any progress. */
 const MOST_REPEATS = 4;
 const REPEAT_PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
@@ -79,12 +79,12 @@ const readUploaded = record<UploadedAttachment>({
 });
 
 /**
- * Sends the part of a file or folder that the machine lacks, one chunk at a time. After a lost
- * connection the upload goes on from there, as long as the attempts get any further.
+ * Sends the missing parts of a file or folder to the machine, one chunk at a time. After a lost
+ * connection the upload continues where it stopped, as long as the attempts make progress.
  */
 export async function uploadPersonalAttachment(upload: Upload): Promise<UploadedAttachment> {
   const content = await describeContent(upload);
-  /** The fraction that the machine holds; -1 before it has accepted the transfer. */
+  /** The greatest fraction that has arrived; -1 until the machine has accepted the transfer. */
   let furthest = -1;
   let stuck = 0;
   const attempt: Upload = {
@@ -115,7 +115,7 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
   }
 }
 
-/** A request has got no answer. It may have arrived or not. */
+/** Thrown if a request gets no answer. The machine may have received it or not. */
 class Unanswered extends Error {}
 
 async function sendContent(upload: Upload, described: Content): Promise<UploadedAttachment> {
@@ -206,7 +206,7 @@ const invalidAnswer = (step: Step) =>
   );
 
 function resumeOffset(offsets: Record<string, unknown>, key: string, length: number): number {
-  // A folder may hold a file named "constructor".
+  // A file may be named "constructor", which every object inherits as a property.
   const offset = count((Object.hasOwn(offsets, key) ? offsets[key] : null) ?? 0);
   if (offset === undefined || offset > length) throw new Error('invalid_attachment_resume_offset');
   return offset;

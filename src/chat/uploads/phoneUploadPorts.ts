@@ -1,4 +1,4 @@
-import { heldMachine, listedMachines } from '@/model/stores/machinesStore';
+import { listedMachines, machineById } from '@/model/stores/machinesStore';
 import { alert } from '@/platform/dialogs';
 import { pickDocuments, pickMedia } from '@/platform/pickers';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -15,7 +15,7 @@ export const phoneUploadPorts: ChatUploadPorts = {
       responseTimeoutMs,
     }),
   isOnline(machineId) {
-    const isOnline = !!heldMachine(machineId)?.online;
+    const isOnline = !!machineById(machineId)?.online;
     return isOnline || listedMachines() ? isOnline : undefined;
   },
   alert,

@@ -4,11 +4,11 @@ import { type ChatUploadTask, isUnfinished } from './uploadTask';
 
 interface ChatUploadsState {
   uploadTasks: readonly ChatUploadTask[];
-  /** Some task is unfinished. Aborted tasks count too. */
+  /** Whether any task is unfinished. Aborted tasks count too. */
   isUploading: boolean;
 }
 
-/** The composer's attachments. `latest` also has the state of those that have left the composer. */
+/** The composer's attachments. `latest` also returns those that were sent with a message. */
 export function createUploadList() {
   const store = createStore<ChatUploadsState>()(() => ({ uploadTasks: [], isUploading: false }));
   const latest = new Map<string, ChatUploadTask>();

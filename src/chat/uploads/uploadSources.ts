@@ -12,7 +12,7 @@ export function documentSource({ uri, name, mimeType, size }: PickerFile): ChatU
   return { uri, name: named, mimeType: mimeType || inferMimeTypeFromName(named), size: size ?? 0 };
 }
 
-/** A file that was chosen in a browser. A picture gets an address, from which its thumbnail is made. */
+/** A file that was chosen in a browser. A picture gets an address, which its thumbnail is made from. */
 export function browserFileSource(given: FileUploadSource): ChatUploadSource {
   const { name, type: mimeType, size, relativePath } = given;
   const file = given as File;

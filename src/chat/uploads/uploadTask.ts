@@ -5,14 +5,14 @@ import type { Attachment } from '@/model/message/attachment';
 /** One attachment of the composer. Its `path` is a guess until the machine has sent the real one. */
 export interface ChatUploadTask extends Attachment {
   id: string;
-  /** At most 0.99 until the machine holds the whole file, then 1. */
+  /** At most 0.99 until the machine has the whole file, then 1. */
   progress: number;
-  /** A task that comes from a stored draft has none. */
+  /** Missing if the task comes from a stored draft. */
   transferId?: string;
   aborted?: boolean;
 }
 
-/** A file of this device that is to be uploaded. It gives its bytes in one of three ways. */
+/** A file to upload. Its bytes come from `readBytes`, `base64Data` or `uri`. */
 export interface ChatUploadSource {
   name: string;
   mimeType: string;
@@ -28,7 +28,7 @@ export interface ChatUploadSource {
 
 export const isUnfinished = ({ progress }: ChatUploadTask): boolean => progress < 1;
 
-/** The upload has failed for good, and the person has to remove the file. */
+/** Whether the upload has failed for good, so that the person has to remove the file. */
 export const isStuck = (task: ChatUploadTask): boolean => isUnfinished(task) && !!task.aborted;
 
 export const isVideoTask = ({ name, mimeType }: ChatUploadTask): boolean =>

@@ -5,12 +5,12 @@ import { type ChatUploadPorts, type ChatUploads, createChatUploads } from './cha
 
 const NO_DRAFT: ChatDraft = { text: '', attachments: [] };
 
-/** The uploads that go on in closed chats, by account and session. */
-const left = new Map<string, ChatUploads>();
+/** The uploads of closed chats that are still running, by account and session. */
+const runningInClosedChats = new Map<string, ChatUploads>();
 
 /**
- * The uploads of a chat. They go on when the chat is closed. When it is opened again, its composer
- * shows the files, either from here or from the stored draft.
+ * The uploads of a chat. They continue after the chat is closed. If it is opened again meanwhile, its
+ * composer shows the running uploads. Otherwise it shows the files of the stored draft.
  */
 export function uploadsOfChat(
   { accountId, sessionId }: ChatAddress,
@@ -18,7 +18,7 @@ export function uploadsOfChat(
   isSignedIn: () => boolean,
 ) {
   const key = `${accountId} ${sessionId}`;
-  const known = left.get(key);
+  const known = runningInClosedChats.get(key);
   const uploads = known?.isAtWork()
     ? known
     : createChatUploads(ports, {
@@ -34,8 +34,8 @@ export function uploadsOfChat(
     ...uploads,
     /** To be called when the chat is closed. */
     leave(): void {
-      if (uploads.isAtWork()) left.set(key, uploads);
-      else left.delete(key);
+      if (uploads.isAtWork()) runningInClosedChats.set(key, uploads);
+      else runningInClosedChats.delete(key);
     },
   };
 }

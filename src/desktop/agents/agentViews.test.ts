@@ -42,7 +42,7 @@ async function openList() {
   return { ...ports, list, ids: () => list.getState().agents.map(({ id }) => id) };
 }
 
-test('three revisions during a reading cause one more reading, and only its answer is shown', async () => {
+test('three revisions during a read cause one more read, and only that answer is shown', async () => {
   const { list, listAgents, revise, ids } = await openList();
   const answer = holdNext(listAgents);
   revise();
@@ -55,7 +55,7 @@ test('three revisions during a reading cause one more reading, and only its answ
   expect(getAgentListSnapshot('me')).toEqual(list.getState().agents);
 });
 
-test('a failed reading keeps the agents, and a retry begins with a reconcile', async () => {
+test('if reading fails, the known agents stay, and a retry first makes the host sync', async () => {
   const { list, listAgents, revise, reconcile, ids } = await openList();
   listAgents.mockRejectedValueOnce(new Error('no'));
   revise();
@@ -68,7 +68,7 @@ test('a failed reading keeps the agents, and a retry begins with a reconcile', a
   expect(list.getState().failed).toBe(false);
 });
 
-test('deleting an agent that is already gone succeeds', async () => {
+test('deleting an agent succeeds even if the agent is already deleted', async () => {
   const { list, listAgents, deleteAgent, ids } = await openList();
   deleteAgent.mockRejectedValueOnce(refusal('NOT_FOUND'));
   listAgents.mockResolvedValueOnce([]);
@@ -77,7 +77,7 @@ test('deleting an agent that is already gone succeeds', async () => {
   expect([ids(), list.getState().error]).toEqual([[], null]);
 });
 
-test('one request at a time pins an agent, and a failure is shown only to the account that asked', async () => {
+test('an agent is pinned only once at a time, and a failure is shown only to the account that made the request', async () => {
   const { list, updateAgent, isSignedIn } = await openList();
   const [agent] = list.getState().agents;
   if (!agent) throw new Error('No agent');
@@ -110,7 +110,7 @@ test.each([
   ['none', async () => null, undefined, 0],
   ['a failure', () => Promise.reject(refusal('INVALID_OUTPUT')), 'a', 0],
   ['a refusal', () => Promise.reject(refusal('FORBIDDEN')), undefined, 1],
-])('a later reading that brings %s', async (_, read, shown, unavailable) => {
+])('an agent is shown, and the host then returns %s', async (_, read, shown, unavailable) => {
   const { detail, getAgent, revise, onUnavailable } = openDetail();
   await settle();
   getAgent.mockImplementationOnce(read);
@@ -121,7 +121,7 @@ test.each([
   expect(onUnavailable).toHaveBeenCalledTimes(unavailable);
 });
 
-test('a runtime is repaired once, and only where a retry can help', async () => {
+test('two quick clicks repair an agent once, and only if a retry can help', async () => {
   const { detail, recoverAgent, onRepairFailed } = openDetail(
     hosted('a', { repairAction: 'retry' }),
   );

@@ -7,7 +7,7 @@ import {
   readProjects,
   readSessions,
 } from '@/desktop/bridge/readAccountSync';
-import { allListsAre, takeListAnswers } from '@/model/account/listAnswers';
+import { allListsAre, setListAnswers } from '@/model/account/listAnswers';
 import { publishAgentRefreshEvent, publishAgentReplicaRevision } from '@/model/agent/agentEvents';
 import * as read from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
@@ -35,17 +35,17 @@ const projects = useProjectsStore.getState;
 
 function showStatus({ phase, remoteResolved, lists }: DesktopAccountStatus): void {
   sessions().setServerSyncing(phase === 'syncing');
-  takeListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
+  setListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
 }
 
-/** The page host's snapshot holds the very lists of the stores, which are shown already. */
+/** Shows a list from the host. The page host returns the lists of the stores, which are shown already. */
 function showList<Item>(
-  told: unknown,
+  received: unknown,
   shown: Item[],
   reader: read.Reader<Item>,
   show: (list: Item[]) => void,
 ): void {
-  if (told !== shown) show(read.listOf(reader)(told) ?? []);
+  if (received !== shown) show(read.listOf(reader)(received) ?? []);
 }
 
 const ifRead = <Value>(value: Value | undefined, apply: (value: Value) => void): void => {
@@ -59,8 +59,8 @@ function applyRelayEvent(value: unknown): void {
   if (!isRecord(value) || typeof value.machineId !== 'string') return;
   const frame = value.event;
   if (!isEventFrame(frame)) return;
-  const told = frame.event === 'upgrade' ? parseSyncEvent(frame) : null;
-  if (told?.event === 'upgrade') machines().handleUpgradeEvent(told.payload);
+  const upgrade = frame.event === 'upgrade' ? parseSyncEvent(frame) : null;
+  if (upgrade?.event === 'upgrade') machines().handleUpgradeEvent(upgrade.payload);
   publishRoomRelayEvent(frame);
   publishAgentRefreshEvent(frame);
 }

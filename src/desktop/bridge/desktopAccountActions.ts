@@ -10,7 +10,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 
 let current: DesktopAccountRuntime | undefined;
 
-/** The window's one runtime, made on first use. Throws without a host; the next call then tries again. */
+/** The window's only runtime, created at the first use. Throws while the window has no host. */
 function runtime(): DesktopAccountRuntime {
   if (current) return current;
   const made = new DesktopAccountRuntime(
@@ -18,7 +18,7 @@ function runtime(): DesktopAccountRuntime {
     createDesktopAccountProjection(),
     () => useAuthStore.getState().user?.id,
   );
-  holdDesktopCalls(() => made.untilFollowed());
+  holdDesktopCalls(() => made.untilHostHasAccount());
   current = made;
   return made;
 }
@@ -34,8 +34,8 @@ export const startDesktopAccountRuntime = (): Promise<void> => runtime().start()
 /** Keeps the window's copy of the account up to date while a component uses this hook. */
 export function useDesktopAccountSync(): DesktopAccountRuntimeState {
   const signedInId = useAuthStore((state) => state.user?.id);
-  // Screens send requests in their first effects. The layout effect subscribes before these, so
-  // that the requests wait until the host has named its account.
+  // Screens send requests in their first effects. A layout effect runs before them: the runtime
+  // already listens to the host then, and the requests wait until the host has loaded this account.
   useLayoutEffect(() => runtime().retain(), []);
   // biome-ignore lint/correctness/useExhaustiveDependencies: starts anew for another account
   useEffect(() => void startDesktopAccountRuntime().catch(() => {}), [signedInId]);

@@ -59,7 +59,7 @@ function scriptedHost() {
   return {
     sync,
     listeners,
-    tell(revision: number, type: string, value: unknown, accountId: string | null = 'u1') {
+    emit(revision: number, type: string, value: unknown, accountId: string | null = 'u1') {
       for (const listener of listeners) listener({ revision, accountId, type, value });
     },
     async answer(result: DesktopBridgeResult) {
@@ -91,30 +91,30 @@ beforeEach(() => {
 
 test('events that arrive before the snapshot are applied after it, without the older ones', async () => {
   const { host, runtime } = start();
-  host.tell(7, 'session-upsert', session('s1', 'seven'));
-  host.tell(5, 'session-upsert', session('s1', 'five'));
-  host.tell(9, 'session-upsert', session('s2', 'nine'));
+  host.emit(7, 'session-upsert', session('s1', 'seven'));
+  host.emit(5, 'session-upsert', session('s1', 'five'));
+  host.emit(9, 'session-upsert', session('s2', 'nine'));
   expect(titles()).toEqual([]);
 
   await host.answer({ ok: true, value: snapshot() });
   expect(titles().sort()).toEqual(['nine', 'seven']);
   expect(runtime.getState()).toMatchObject({ revision: 9, accountId: 'u1', bootstrapped: true });
 
-  host.tell(9, 'session-upsert', session('s2', 'late'));
+  host.emit(9, 'session-upsert', session('s2', 'late'));
   expect(titles()).not.toContain('late');
 });
 
-test('one unreadable session voids its batch, and a good batch tells the old version of each session', async () => {
+test('a batch with an unreadable session is ignored; a valid one is published with each session’s old version', async () => {
   const { host } = await started();
-  const told: [string | undefined, string][] = [];
+  const changes: [string | undefined, string][] = [];
   const end = subscribeSessionChanges(({ previous, session: { title } }) =>
-    told.push([previous?.title, title]),
+    changes.push([previous?.title, title]),
   );
-  host.tell(7, 'session-batch', [session('s1', 'new'), { id: 's2' }]);
+  host.emit(7, 'session-batch', [session('s1', 'new'), { id: 's2' }]);
   expect(titles()).toEqual(['s1']);
-  host.tell(8, 'session-batch', [session('s1', 'new'), session('s2')]);
+  host.emit(8, 'session-batch', [session('s1', 'new'), session('s2')]);
   end();
-  expect(told).toEqual([
+  expect(changes).toEqual([
     ['s1', 'new'],
     [undefined, 's2'],
   ]);
@@ -149,7 +149,7 @@ test('a session created for the previous account is not returned to the next', a
   const { host, runtime } = await started();
   const payload = { machineId: 'm1', agentType: 'codex', workDir: '/w', sessionMode: 'standard' };
   const made = runtime.createSession(payload as never);
-  host.tell(7, 'status', { ...ready, phase: 'connecting' }, 'u2');
+  host.emit(7, 'status', { ...ready, phase: 'connecting' }, 'u2');
   void host.answer({ ok: true, value: { session: session('s9') } });
   await expect(made).rejects.toMatchObject({ code: 'ACCOUNT_CHANGED' });
 });
@@ -161,12 +161,12 @@ test('while the host keeps the previous account, none of its data is shown and r
   signedIn.id = 'u2';
   void runtime.start();
   await host.answer({ ok: true, value: snapshot() });
-  host.tell(7, 'session-upsert', session('s1', 'renamed'));
+  host.emit(7, 'session-upsert', session('s1', 'renamed'));
   const reading = runtime.markSessionRead('s2');
   expect([titles(), host.sync.command.mock.calls]).toEqual([[], []]);
   expect(runtime.getState()).toMatchObject({ bootstrapped: false, status: null });
 
-  host.tell(8, 'status', ready, 'u2');
+  host.emit(8, 'status', ready, 'u2');
   const value = snapshot({ revision: 8, accountId: 'u2', sessions: [session('s2')] });
   await host.answer({ ok: true, value });
   expect(titles()).toEqual(['s2']);
@@ -181,7 +181,7 @@ test('requests wait while the host has not noticed the sign-in', async () => {
   await host.answer({ ok: true, value: snapshot({ accountId: null, status: signedOut }) });
   expect(host.sync.command).not.toHaveBeenCalled();
 
-  host.tell(7, 'status', ready);
+  host.emit(7, 'status', ready);
   await host.answer({ ok: true, value: snapshot({ revision: 7 }) });
   await host.answer({ ok: true, value: null });
   await reading;
@@ -189,7 +189,7 @@ test('requests wait while the host has not noticed the sign-in', async () => {
   release();
 });
 
-test('a snapshot refused for now is requested again after growing pauses, until the last release', async () => {
+test('if the host refuses a snapshot as retryable, it is requested again after growing pauses, until the last release', async () => {
   vi.useFakeTimers();
   onTestFinished(() => void vi.useRealTimers());
   const { sync } = scriptedHost();
@@ -245,12 +245,12 @@ test.each([
   await isRefused;
 });
 
-test('a shell says which lists are known; with an older shell, the machines stand for all lists', async () => {
+test('a shell reports which lists are known; an older one reports only the machines, which then count for all lists', async () => {
   const { host } = await started();
   expect(answerOf(['machines', 'projects', 'agents'])).toBe('answered');
   const lists = { ...allListsAre('answered'), projects: 'failed' };
-  host.tell(7, 'status', { ...ready, lists });
+  host.emit(7, 'status', { ...ready, lists });
   expect([answerOf(['projects']), answerOf(['machines'])]).toEqual(['failed', 'answered']);
-  host.tell(8, 'status', { ...ready, remoteResolved: false });
+  host.emit(8, 'status', { ...ready, remoteResolved: false });
   expect(answerOf(['projects'])).toBe('awaited');
 });

@@ -77,8 +77,8 @@ function bootstrapFailure(error: unknown): DesktopAccountRuntimeError {
   );
 }
 
-/** The host reads arguments by position, so missing ones are left out only at the end. */
-const upToLastGiven = (...args: unknown[]): unknown[] =>
+/** The host reads arguments by their position, so missing ones are left out only at the end of the list. */
+const withoutTrailingUndefined = (...args: unknown[]): unknown[] =>
   args.slice(0, args.findLastIndex((arg) => arg !== undefined) + 1);
 
 /**
@@ -90,9 +90,9 @@ const upToLastGiven = (...args: unknown[]): unknown[] =>
  *
  * After a retryable failure the snapshot is requested again, with growing pauses.
  *
- * The host notices a sign-in or sign-out of this window only after a while. Until then it keeps the
- * previous account, or none. The window shows none of that account's data, and its requests wait.
- * Once the host has followed, the window takes a new snapshot.
+ * The host notices a sign-in or sign-out of this window only after a while. Until it has switched
+ * to the window's account, the window shows no data from the host, and requests wait. Then the
+ * window requests a new snapshot.
  */
 export class DesktopAccountRuntime {
   private state = UNKNOWN;
@@ -107,7 +107,7 @@ export class DesktopAccountRuntime {
   private failedStarts = 0;
   private nextStart: ReturnType<typeof setTimeout> | undefined;
   private sent = 0;
-  /** Grows with each change of the account, here or at the host. */
+  /** Counts how often the account has changed, in this window or at the host. */
   private scopeVersion = 0;
 
   constructor(
@@ -121,7 +121,7 @@ export class DesktopAccountRuntime {
 
   subscribeState = this.changed.subscribe;
 
-  /** Keeps the runtime running until the returned function is called. A failed start shows in the state. */
+  /** Keeps the runtime running until the returned function is called. A failure is shown in the state. */
   retain(): () => void {
     this.consumers += 1;
     this.releaseAfterBootstrap = false;
@@ -139,7 +139,8 @@ export class DesktopAccountRuntime {
 
   start(): Promise<void> {
     const { accountId, bootstrapped } = this.state;
-    if (bootstrapped && this.unsubscribe && !this.isElsewhere(accountId)) return Promise.resolve();
+    if (bootstrapped && this.unsubscribe && !this.isOtherAccount(accountId))
+      return Promise.resolve();
     if (this.pendingStart) return this.pendingStart;
     this.setState({ ...this.state, error: null });
     return this.attemptStart();
@@ -167,20 +168,22 @@ export class DesktopAccountRuntime {
     this.buffered = [];
   }
 
-  reconcile = (reason?: string) => this.command('account.reconcile', upToLastGiven(reason));
+  reconcile = (reason?: string) =>
+    this.command('account.reconcile', withoutTrailingUndefined(reason));
 
   async syncVisibleSessionBody(sessionId: string): Promise<void> {
     await this.command('session.body.syncVisible', [sessionId]);
   }
 
-  /** Does not wait for the host to notice the sign-out, as the other commands do. */
+  /** Sent at once after a sign-out. The other commands wait until the host has switched accounts. */
   clearLocalData = () => this.send('account.clearLocalData', []);
 
-  reconnect = (reason?: string) => this.command('account.reconnect', upToLastGiven(reason));
+  reconnect = (reason?: string) =>
+    this.command('account.reconnect', withoutTrailingUndefined(reason));
 
   async loadProjectSessions(projectId: string, options?: SessionPageOptions) {
     return readDesktopSessionPage(
-      await this.command('session.loadProjectPage', upToLastGiven(projectId, options)),
+      await this.command('session.loadProjectPage', withoutTrailingUndefined(projectId, options)),
     );
   }
 
@@ -191,13 +194,16 @@ export class DesktopAccountRuntime {
   }
 
   deleteSession = (sessionId: string, mode?: NativeCleanupPolicy) =>
-    this.command('session.delete', upToLastGiven(sessionId, mode));
+    this.command('session.delete', withoutTrailingUndefined(sessionId, mode));
 
   updateSessionUserState = (sessionId: string, patch: SessionUserStateChange) =>
     this.command('session.updateUserState', [sessionId, patch]);
 
   markSessionRead = (sessionId: string, lastReadAt?: string, readWatermark?: ReadWatermark) =>
-    this.command('session.markRead', upToLastGiven(sessionId, lastReadAt, readWatermark));
+    this.command(
+      'session.markRead',
+      withoutTrailingUndefined(sessionId, lastReadAt, readWatermark),
+    );
 
   deleteProject = (projectId: string) => this.command('project.delete', [projectId]);
 
@@ -224,8 +230,8 @@ export class DesktopAccountRuntime {
     connectTimeoutMs?: number,
     responseTimeoutMs?: number,
   ): Promise<RelayResponseFrame> {
-    const waits = connectTimeoutMs ?? (responseTimeoutMs && CONNECT_TIMEOUT_MS);
-    const args = upToLastGiven(machineId, params, waits, responseTimeoutMs);
+    const connectTimeout = connectTimeoutMs ?? (responseTimeoutMs && CONNECT_TIMEOUT_MS);
+    const args = withoutTrailingUndefined(machineId, params, connectTimeout, responseTimeoutMs);
     return readDesktopMachineAnswer(await this.command(operation, args));
   }
 
@@ -247,19 +253,19 @@ export class DesktopAccountRuntime {
         throw invalidOutput('Desktop account bootstrap returned an invalid projection.');
       }
       this.failedStarts = 0;
-      if (!this.isElsewhere(snapshot.accountId)) return this.takeSnapshot(snapshot);
-      const hasFollowed = this.buffered.some(({ accountId }) => !this.isElsewhere(accountId));
+      if (!this.isOtherAccount(snapshot.accountId)) return this.applySnapshot(snapshot);
+      const hasSwitched = this.buffered.some(({ accountId }) => !this.isOtherAccount(accountId));
       this.isBootstrapping = false;
       this.buffered = [];
-      this.awaitAccount(snapshot.accountId);
-      if (!hasFollowed) return;
+      this.waitForAccount(snapshot.accountId);
+      if (!hasSwitched) return;
     } catch (error) {
       if (generation !== this.generation) return;
       this.isBootstrapping = false;
       this.buffered = [];
       this.endSubscription();
       const failure = bootstrapFailure(error);
-      const known = this.isElsewhere(this.state.accountId) ? UNKNOWN : this.state;
+      const known = this.isOtherAccount(this.state.accountId) ? UNKNOWN : this.state;
       this.setState({ ...known, bootstrapped: false, error: failure });
       if (failure.retryable) {
         const pause = backoff(this.failedStarts++, START_RETRY);
@@ -270,18 +276,18 @@ export class DesktopAccountRuntime {
     await this.bootstrap();
   }
 
-  /** Whether this is another account than the one signed in here. Null stands for nobody. */
-  private isElsewhere = (accountId: string | null): boolean =>
+  /** Whether this is another account than the window's. Null means that nobody is signed in. */
+  private isOtherAccount = (accountId: string | null): boolean =>
     accountId !== (this.signedInId() ?? null);
 
-  private awaitAccount(kept: string | null): void {
+  private waitForAccount(hostAccountId: string | null): void {
     const { accountId, bootstrapped, error } = this.state;
-    if (accountId === kept && !bootstrapped && !error) return;
+    if (accountId === hostAccountId && !bootstrapped && !error) return;
     this.scopeVersion += 1;
-    this.setState({ ...UNKNOWN, accountId: kept });
+    this.setState({ ...UNKNOWN, accountId: hostAccountId });
   }
 
-  private takeSnapshot(snapshot: DesktopAccountSnapshot): void {
+  private applySnapshot(snapshot: DesktopAccountSnapshot): void {
     this.projection.applySnapshot(snapshot);
     const { revision, accountId, status } = snapshot;
     if (accountId !== this.state.accountId) this.scopeVersion += 1;
@@ -293,8 +299,8 @@ export class DesktopAccountRuntime {
     this.changed.publish();
   }
 
-  private receiveEvent(told: unknown): void {
-    const event = readAccountEvent(told);
+  private receiveEvent(received: unknown): void {
+    const event = readAccountEvent(received);
     if (!event) return;
     if (this.isBootstrapping) this.buffered.push(event);
     else this.applyEvent(event);
@@ -303,8 +309,8 @@ export class DesktopAccountRuntime {
   private applyEvent(event: DesktopAccountSyncEvent): void {
     const { revision, accountId, type, value } = event;
     if (revision <= this.state.revision) return;
-    if (this.isElsewhere(accountId)) {
-      this.awaitAccount(accountId);
+    if (this.isOtherAccount(accountId)) {
+      this.waitForAccount(accountId);
       return;
     }
     if (!this.state.bootstrapped) {
@@ -318,11 +324,12 @@ export class DesktopAccountRuntime {
   }
 
   /**
-   * Lets a request wait until the host keeps the account that is signed in here. Without a
-   * subscription the window would never learn of that, so the request does not wait then.
+   * Resolves when the host has switched to the window's account. Returns undefined if a request
+   * need not wait: the host has the account already, or the window doesn't listen to the host and
+   * would never learn of the switch.
    */
-  untilFollowed(): Promise<void> | undefined {
-    const mustWait = () => this.unsubscribe !== null && this.isElsewhere(this.state.accountId);
+  untilHostHasAccount(): Promise<void> | undefined {
+    const mustWait = () => this.unsubscribe !== null && this.isOtherAccount(this.state.accountId);
     if (!mustWait()) return undefined;
     const asking = this.signedInId();
     return new Promise((resolve, reject) => {
@@ -337,8 +344,8 @@ export class DesktopAccountRuntime {
   }
 
   private async command(operation: string, args: unknown[]): Promise<unknown> {
-    const following = this.untilFollowed();
-    if (following) await following;
+    const switching = this.untilHostHasAccount();
+    if (switching) await switching;
     return this.send(operation, args);
   }
 
@@ -350,7 +357,7 @@ export class DesktopAccountRuntime {
     );
   }
 
-  /** For answers that belong to one account: fails if the account changes before the answer arrives. */
+  /** Fails if the account changes before the answer arrives, because the answer belongs to one account. */
   private async scopedCommand(operation: string, args: unknown[]): Promise<unknown> {
     const scope = () => [
       this.state.accountId,
@@ -358,12 +365,12 @@ export class DesktopAccountRuntime {
       this.scopeVersion,
       this.unsubscribe !== null,
     ];
-    const asked = scope();
+    const scopeBefore = scope();
     if (!this.state.accountId || !this.state.bootstrapped || !this.unsubscribe) {
       throw accountUnavailable();
     }
     const value = await this.command(operation, args);
-    const isCurrent = scope().every((part, index) => part === asked[index]);
+    const isCurrent = scope().every((part, index) => part === scopeBefore[index]);
     if (isCurrent) return value;
     throw new DesktopAccountRuntimeError('ACCOUNT_CHANGED', 'Desktop account changed.');
   }

@@ -7,7 +7,7 @@ import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
 export interface DesktopAgent extends Agent {
-  /** False if the agent's permissions can't be read. Saving such an agent would change them. */
+  /** False if the agent's permissions can't be read, because saving would then change them. */
   isEditable: boolean;
 }
 
@@ -21,7 +21,9 @@ export interface DesktopAgentSaveRequest {
 
 export interface DesktopAgentSaveResult {
   agentId: string;
-  /** The machine, agent program or folder has changed, so the agent's conversations have to start anew. */
+  /**
+   * Whether the agent's conversations have to start anew, because it runs elsewhere or with another program.
+   */
   requiresRestart: boolean;
 }
 
@@ -41,7 +43,7 @@ const host = createDesktopPort({
 const invalid = () =>
   new DesktopAgentPortError('INVALID_OUTPUT', 'Desktop Agent response is invalid.');
 
-/** `readAgent` fills in missing fields, but an answer without these fields is broken. */
+/** Whether the host's answer is complete. `readAgent` would fill in these fields if they are missing. */
 const isWhole = (agent: unknown): boolean =>
   isRecord(agent) &&
   ['displayName', 'description', 'machineId'].every((name) => typeof agent[name] === 'string') &&
@@ -57,7 +59,7 @@ function readWhole(value: unknown): DesktopAgent {
 const memberOf = (value: unknown, name: 'agent' | 'agents' | 'avatar'): unknown =>
   isRecord(value) ? value[name] : undefined;
 
-/** The account's named agents, from the host. A change shows when the host announces it. */
+/** The account's named agents, from the host. A change is shown only when the host announces it. */
 export const desktopAgentPort = {
   async listAgents(): Promise<DesktopAgent[]> {
     const agents = memberOf(await host.sync('agent.projection.list'), 'agents');
@@ -79,8 +81,8 @@ export const desktopAgentPort = {
   },
 
   /**
-   * Has the host test and store a configuration. Fails with the host's code as its message, or with
-   * "agent_save_uncertain" if the answer does not tell whether the agent was saved.
+   * Asks the host to test and store an agent's settings. On failure, the error's message is the
+   * host's code, or "agent_save_uncertain" if the agent may have been saved.
    */
   async saveAgent(request: DesktopAgentSaveRequest): Promise<DesktopAgentSaveResult> {
     const saved = await host.sync('agent.editor.save', [request]);

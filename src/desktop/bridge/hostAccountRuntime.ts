@@ -67,22 +67,22 @@ const channelState = (): RelayConnectionState => {
 };
 
 /** Calls the listener at once, and again whenever the value changes. */
-function follow<Value>(get: () => Value, listener: (value: Value) => void): () => void {
-  let told = get();
-  listener(told);
+function subscribeTo<Value>(get: () => Value, listener: (value: Value) => void): () => void {
+  let last = get();
+  listener(last);
   return subscribeDesktopAccountRuntimeState(() => {
     const now = get();
-    if (Object.is(now, told)) return;
-    told = now;
+    if (Object.is(now, last)) return;
+    last = now;
     listener(now);
   });
 }
 
-/** The service does not know a session that is still a draft, so the host alone stores its changes. */
+/** Changes a session. The service doesn't know a draft session, so only the host stores a change of it. */
 async function changeSession(sessionId: string, change: SessionUpdate): Promise<void> {
-  const held = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
-  const isDraft = held?.localCreationState === 'draft';
-  const current = isDraft ? held : await updateListedSession(sessionId, change);
+  const listed = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const isDraft = listed?.localCreationState === 'draft';
+  const current = isDraft ? listed : await updateListedSession(sessionId, change);
   if (!current) return;
   const stored = desktopAccountActions.persistSession({ ...current, ...change });
   // The service has accepted the change and will report it to the host, so a failure here is ignored.
@@ -116,12 +116,12 @@ export const hostAccountRuntime: AccountRuntime = {
   async deleteProject(projectId) {
     await desktopAccountActions.deleteProject(projectId).catch((error) => {
       unlessGone(error);
-      // The host still lists a project that the service no longer has.
+      // The service no longer has the project, but the host still lists it. So the host syncs its lists.
       void desktopAccountActions.reconcile().catch(() => {});
     });
   },
 
-  /** Shows the new project at once. The host finds the project in the service's list. */
+  /** Shows the new project at once, and has the host load it from the service. */
   async persistProject(project) {
     useProjectsStore.getState().upsertProject(project);
     await desktopAccountActions.reconcile().catch(() => {});
@@ -135,10 +135,10 @@ export const hostAccountRuntime: AccountRuntime = {
     ]);
   },
 
-  /** The host may keep the next person's account by now, whose data must stay. */
+  /** Deletes the account's data at the host, unless the host has switched to another account by now. */
   async forgetAccount(accountId) {
-    const kept = getDesktopAccountRuntimeState().accountId;
-    if (!kept || kept === accountId) await desktopAccountActions.clearLocalData();
+    const hostAccountId = getDesktopAccountRuntimeState().accountId;
+    if (!hostAccountId || hostAccountId === accountId) await desktopAccountActions.clearLocalData();
   },
 
   async reconnect(reason = 'manual') {
@@ -155,7 +155,7 @@ export const hostAccountRuntime: AccountRuntime = {
 
   followMachine(machineId, onState) {
     const observation = observeMachine(machineId, hostAccountRuntime);
-    const unfollow = follow(channelState, onState);
+    const unfollow = subscribeTo(channelState, onState);
     return () => {
       unfollow();
       observation.release();
@@ -167,5 +167,5 @@ export const hostAccountRuntime: AccountRuntime = {
 
   getConnectivitySnapshot,
 
-  subscribeConnectivity: (listener) => follow(getConnectivitySnapshot, listener),
+  subscribeConnectivity: (listener) => subscribeTo(getConnectivitySnapshot, listener),
 };

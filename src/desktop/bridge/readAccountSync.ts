@@ -14,9 +14,9 @@ export type DesktopAccountPhase =
 
 export interface DesktopAccountStatus {
   phase: DesktopAccountPhase;
-  /** The service has confirmed the list of machines. */
+  /** Whether the service has answered with the list of machines. */
   remoteResolved: boolean;
-  /** Which lists the service has answered. Older hosts leave this out. */
+  /** The state of each list: awaited, failed or answered. Missing from older hosts. */
   lists?: ListAnswers;
   connectivity: RelayConnectivitySnapshot | null;
 }
@@ -52,7 +52,7 @@ export interface DesktopAccountSyncEvent {
   revision: number;
   accountId: string | null;
   type: DesktopAccountEventType;
-  /** Already read for the types in `VALUE_READERS`; for the others, `accountProjection` reads the value. */
+  /** Validated if `VALUE_READERS` has the event's type. Otherwise `accountProjection` validates the value. */
   value: unknown;
 }
 
@@ -96,7 +96,10 @@ const connectivityFields: read.Fields<RelayConnectivitySnapshot> = {
 const readConnectivityFields = read.record(connectivityFields);
 const connectivitySize = Object.keys(connectivityFields).length;
 
-/** Accepts exactly these fields: in another version of the host they may have another meaning. */
+/**
+ * Rejects a value with missing or unknown fields: it comes from another version of the host, where
+ * the same fields may have another meaning.
+ */
 const readConnectivity: read.Reader<RelayConnectivitySnapshot> = (value) =>
   isRecord(value) && Object.keys(value).length === connectivitySize
     ? readConnectivityFields(value)
@@ -123,14 +126,14 @@ const readAccountStatus: read.Reader<DesktopAccountStatus> = (value) => {
   const status = readStatusFields(value);
   if (!status) return undefined;
   const { phase, connectivity } = status;
-  const agrees =
+  const isConsistent =
     (phase !== 'ready' || connectivity?.phase === 'connected') &&
     (phase !== 'blocked' || connectivity?.phase === 'blocked') &&
     (phase !== 'signed-out' || connectivity === null);
-  return agrees ? status : undefined;
+  return isConsistent ? status : undefined;
 };
 
-/** One unreadable record makes the whole list unreadable. Otherwise that record would vanish. */
+/** Rejects the whole list if one record is unreadable. Otherwise that record would seem to be deleted. */
 const wholeList =
   <Item>(reader: read.Reader<Item>): read.Reader<Item[]> =>
   (value) => {
@@ -142,7 +145,7 @@ export const readSessions = wholeList(readSession);
 export const readMachines = wholeList(readMachine);
 export const readProjects = wholeList(readProject);
 
-/** Checks all but the content of the lists, which `accountProjection` reads. */
+/** Validates everything except the records in the lists, which `accountProjection` validates. */
 export function isAccountSnapshot(value: unknown): value is DesktopAccountSnapshot {
   return (
     isRecord(value) &&

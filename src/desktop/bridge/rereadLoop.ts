@@ -10,8 +10,8 @@ interface Reading<Answer> {
 }
 
 /**
- * Reads the host's data again at each request. One reading runs at a time, and all requests that
- * come during it share the next one. Only the newest reading is shown.
+ * Reads the host's data again at each request. Only one read runs at a time; all requests that
+ * arrive during a read share the next one. Only the newest answer is shown.
  */
 export function rereadLoop<Answer>({ isCurrent, read, show, fail }: Reading<Answer>) {
   const requests = currentOnly();
@@ -32,7 +32,7 @@ export function rereadLoop<Answer>({ isCurrent, read, show, fail }: Reading<Answ
   });
 
   return {
-    /** Settles when the reading for this request has ended. Never fails. */
+    /** Settles when the read for this request has ended. Never fails. */
     request(): Promise<void> {
       isNewest = requests.begin();
       return loop.request();

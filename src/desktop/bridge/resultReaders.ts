@@ -42,8 +42,8 @@ const PROJECT_TEXTS = [
 ];
 
 export function readDesktopCanonicalProject(value: unknown): { project: Project } {
-  const told = isRecord(value) && isRecord(value.project) ? value.project : {};
-  const project = PROJECT_TEXTS.every((name) => filledText(told[name])) && readProject(told);
+  const answer = isRecord(value) && isRecord(value.project) ? value.project : {};
+  const project = PROJECT_TEXTS.every((name) => filledText(answer[name])) && readProject(answer);
   if (!project) throw new Error('desktop_project_invalid_result');
   return { project };
 }
@@ -54,23 +54,24 @@ const readSessionPage = read.record<SessionPageResult>({
   nextBefore: read.needed((value) => (value == null ? null : read.count(value))),
 });
 
-/** Fails on an unreadable page. Taken for an empty page, it would hide the older sessions. */
+/** Fails if the page is unreadable. If it counted as empty, the older sessions would seem to be missing. */
 export function readDesktopSessionPage(value: unknown): SessionPageResult {
   const page = readSessionPage(value);
   if (!page) throw new Error('invalid_project_page');
   return page;
 }
 
-/** Accepts a machine's refusal too, which is an answer with `ok: false`. */
+/** Also accepts a refusal by the machine, which is an answer with `ok: false`. */
 export function readDesktopMachineAnswer(value: unknown): RelayResponseFrame {
   if (!isRecord(value) || typeof value.ok !== 'boolean') throw new Error('invalid_machine_answer');
   return value as unknown as RelayResponseFrame;
 }
 
-/** Refuses a session of a named agent, which these requests never create. */
+/** Fails for a session of a named agent, because these requests never create one. */
 export function readDesktopCreatedSession(value: unknown): Session {
-  const told = isRecord(value) && isRecord(value.session) ? value.session : {};
-  const session = told.agentIdentityId == null && filledText(told.workDir) && readSession(told);
+  const answer = isRecord(value) && isRecord(value.session) ? value.session : {};
+  const session =
+    answer.agentIdentityId == null && filledText(answer.workDir) && readSession(answer);
   if (!session) throw new Error('desktop_session_invalid_result');
   return session;
 }

@@ -35,13 +35,13 @@ import { useFilesBeside } from './files/useFilesBeside';
 import { DesktopChatMenu } from './header/DesktopChatMenu';
 import { DesktopPersonalChatHeader } from './header/DesktopPersonalChatHeader';
 import { DesktopChatWorkspace } from './layout/DesktopChatWorkspace';
-import { TurnToChatContext } from './TurnToChatContext';
+import { SelectionCountContext } from './SelectionCountContext';
 import { useDesktopChatShortcuts } from './useDesktopChatShortcuts';
 import type { OpenWorker } from './worker/DesktopWorkerNavigation';
 
-/** The surroundings of a chat: alone on its route, or embedded in a room's workspace. */
+/** Where a chat is shown: alone on its route, or inside a room's workspace. */
 export interface ChatPlace extends ChatWorkspace {
-  /** The surrounding page leaves space at the top edge, so the chat does not. */
+  /** Set if the surrounding page already leaves space at the top edge. */
   embedded?: boolean;
   hideHeader?: boolean;
   workspaceAgentName?: string;
@@ -70,10 +70,11 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
       showToast,
       focusInput() {
         textInputRef.current?.focus();
-        // Waits a frame, until text that was added to the field is drawn.
+        // Waits for one frame, because text that was just added to the field must be drawn first.
         requestAnimationFrame(() => showEndOfText(textInputRef));
       },
-      // Nothing to do: the field follows the draft, and keeps the focus for the next message.
+      // Nothing to do: the field shows the draft, which is empty by now. The field keeps the focus for the
+      // next message.
       clearInput() {},
       scrollToBottom: () => page.current?.scrollToBottom(),
       onDeleted: () => router.replace('/(main)'),
@@ -83,8 +84,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   const facts = useModelState(chat);
   const { session, sessionState, title, hasTitle, readOnly, obstacle } = facts;
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
-  const turn = use(TurnToChatContext);
-  const opening = useOpening(isPresented ? turn : null);
+  const selectionCount = use(SelectionCountContext);
+  const opening = useOpening(isPresented ? selectionCount : null);
   const goBack = useGoBack();
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   useInstallPrompt(chat, !embedded);
@@ -112,7 +113,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   );
   const links = useChatLinks(chat, showToast, targets);
 
-  // In a room, an agent's session may just have been replaced. The chat stays while the new session loads,
+  // In a room, the agent may just have got a new session. While that session loads, the chat stays visible,
   // because the person may be typing.
   const isAwaited = !!props.workspaceRoomId && sessionState === 'loading';
   if (!session && !deleting && !isAwaited) {
@@ -161,13 +162,14 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
               previewRequest={files.previewRequest}
               onClose={() => {
                 files.close();
-                // In a narrow window the composer reappears only after this. Nothing happens if another
-                // field has the focus, such as the composer of the room beside the chat, in which Escape
-                // was pressed.
+                // The timeout is needed because in a narrow window, the composer reappears only after this.
+                // If another field has the focus, such as the composer of the room beside the chat, the
+                // focus stays there.
                 setTimeout(() => isFocusFree() && textInputRef.current?.focus());
               }}
             />
-            {/* In a narrow window the files hide the conversation, and the conversation's toast with it. */}
+            {/* In a narrow window, the files cover the conversation with its toast. So they show the toast
+                themselves. */}
             {narrow && toast && <Toast visible {...toast} onHide={hideToast} />}
           </>
         )}

@@ -2,18 +2,19 @@ import { useLocalSearchParams } from 'expo-router';
 import { type ChatPlace, DesktopChatContent } from './DesktopChatContent';
 import { DesktopWorkerNavigation } from './worker/DesktopWorkerNavigation';
 
-/** Only a room's workspace passes these props, not the route. */
+/** These props are only set by a room's workspace. On the route they are missing. */
 interface DesktopChatScreenProps extends ChatPlace {
   /** The session to show in place of the route's. */
   sessionIdOverride?: string;
 }
 
-/** The chat of one session. A manager's workers open in its place. */
+/** The chat of one session. If the person opens a manager's worker, the worker's chat replaces it. */
 export function DesktopChatScreen({ sessionIdOverride, ...chat }: DesktopChatScreenProps) {
   const route = useLocalSearchParams<{ sessionId?: string }>();
   const sessionId = sessionIdOverride || route.sessionId || '';
   return (
-    // With a new key, the next session inherits nothing of the previous chat, such as an open worker.
+    // The key makes sure that the next session does not inherit state from the previous chat, such as an
+    // open worker.
     <DesktopWorkerNavigation
       key={sessionId}
       renderSource={(openWorker) => (

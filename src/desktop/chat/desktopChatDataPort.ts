@@ -29,16 +29,16 @@ async function ask(operation: string, sessionId: string): Promise<Record<string,
 const invalid = () =>
   new DesktopChatDataError('INVALID_OUTPUT', 'Desktop Chat projection is invalid.');
 
-/** Asks the host about one session. */
+/** Requests data about one session from the host. */
 export const desktopChatDataPort = {
   async getSession(sessionId: string): Promise<Session> {
     const session = readSession((await ask('session.index.get', sessionId)).session);
-    // With another session's record, the chat would show the wrong conversation.
+    // Another session's record is rejected, because the chat would show the wrong conversation.
     if (session?.id !== sessionId) throw invalid();
     return session;
   },
 
-  /** Null for a session that serves no room. */
+  /** Returns null if the session does not belong to an agent in a room. */
   async getRoomBinding(sessionId: string): Promise<RoomSessionBinding | null> {
     const { binding } = await ask('room.binding.getBySession', sessionId);
     if (binding === null) return null;

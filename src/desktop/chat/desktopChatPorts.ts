@@ -11,7 +11,7 @@ import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { readDesktopChatHistory } from './readDesktopChatHistory';
 
-/** The phone's ports for a chat, except for what the host answers or the window remembers. */
+/** The phone's ports for a chat. Only what the host answers or the window remembers is replaced. */
 export const desktopChatPorts: ChatPorts = {
   ...phoneChatPorts,
   context: {

@@ -26,7 +26,7 @@ test.each<[string, () => Promise<unknown>, unknown, unknown]>([
   ['an agent', () => getAgent('a'), { agent }, { id: 'a' }],
   ['no such agent', () => getAgent('a'), { agent: null }, null],
   ['no agents', listAgents, { agents: [] }, []],
-])('an answer with %s is read', async (_, ask, value, expected) => {
+])('an answer with %s is accepted', async (_, ask, value, expected) => {
   hostAnswers({ ok: true, value });
   const answer = await ask();
   if (expected) expect(answer).toMatchObject(expected);
@@ -40,9 +40,9 @@ test.each<[string, () => Promise<unknown>, unknown]>([
     () => getSession('s1'),
     { session: { ...session, machineId: '' } },
   ],
-  ['neither a room nor none', () => getRoomBinding('s1'), {}],
-  ['neither an agent nor none', () => getAgent('a'), {}],
-  ['a list with half an agent', listAgents, { agents: [agent, { id: 'b' }] }],
+  ['a missing binding', () => getRoomBinding('s1'), {}],
+  ['a missing agent', () => getAgent('a'), {}],
+  ['an incomplete agent in the list', listAgents, { agents: [agent, { id: 'b' }] }],
 ])('an answer with %s is refused', async (_, ask, value) => {
   hostAnswers({ ok: true, value });
   await expect(ask()).rejects.toMatchObject({ code: 'INVALID_OUTPUT' });
@@ -71,14 +71,17 @@ test.each([
     ],
     1500,
   ],
-])('%d turns of %i messages are read as %j', async (turns, stored, pages, total) => {
-  const all = Array.from({ length: stored }, (_, index) => ({ localSequence: index + 1 }));
-  const getMessages = vi.fn(async (_account, _session, { limit, beforeSequence = stored + 1 }) =>
-    all.slice(0, beforeSequence - 1).slice(-limit),
-  );
-  const messages = await readDesktopChatHistory({ getMessages } as never, 'me', 's', turns);
-  expect(getMessages.mock.calls.map(([, , page]) => [page.limit, page.beforeSequence])).toEqual(
-    pages,
-  );
-  expect(messages).toEqual(all.slice(-total));
-});
+])(
+  'the last %d turns of %i messages are read in the pages %j',
+  async (turns, stored, pages, total) => {
+    const all = Array.from({ length: stored }, (_, index) => ({ localSequence: index + 1 }));
+    const getMessages = vi.fn(async (_account, _session, { limit, beforeSequence = stored + 1 }) =>
+      all.slice(0, beforeSequence - 1).slice(-limit),
+    );
+    const messages = await readDesktopChatHistory({ getMessages } as never, 'me', 's', turns);
+    expect(getMessages.mock.calls.map(([, , page]) => [page.limit, page.beforeSequence])).toEqual(
+      pages,
+    );
+    expect(messages).toEqual(all.slice(-total));
+  },
+);

@@ -4,7 +4,7 @@ import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionB
 
 const LARGEST_PAGE = 1000;
 
-/** The newest messages, or the newest ones before `beforeSequence`. The oldest of them comes first. */
+/** Reads the newest messages (before `beforeSequence`, if given). The oldest of them comes first. */
 export async function readDesktopChatHistory(
   store: Pick<PersonalSessionBodyStore, 'getMessages'>,
   accountId: string,

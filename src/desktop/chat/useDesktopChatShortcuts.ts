@@ -21,7 +21,7 @@ export function useDesktopChatShortcuts(
       createSessionRefresh(chat.session, {
         runtime: accountRuntime,
         reconcile: desktopAccountActions.reconcile,
-        tell: (outcome) => showToast(i18n.t(outcome), REFRESH_OUTCOMES[outcome]),
+        showOutcome: (outcome) => showToast(i18n.t(outcome), REFRESH_OUTCOMES[outcome]),
       }),
     [chat, showToast],
   );

@@ -26,7 +26,7 @@ const FAILURES: Record<string, 'project_files_permission' | 'project_files_offli
   machine_offline: 'project_files_offline',
 };
 
-/** The open file of a project, beside the workspace. Draws nothing if no file is open. */
+/** The open file of a project. It is shown beside the workspace, or nothing if no file is open. */
 export function DesktopProjectFilePreviewPanel() {
   const files = useDesktopProjectFilesController();
   const preview = useModelState(files, (state) => state.preview);
@@ -108,7 +108,7 @@ function Failure({ error, onRetry }: { error: ProjectFsRejection; onRetry(): voi
   );
 }
 
-/** Saves the file on this computer. Unmounted with the preview, which drops late outcomes. */
+/** Saves the file on this computer. If the preview closes meanwhile, the outcome is not shown. */
 function Actions({ filename }: { filename: string }) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -25,7 +25,7 @@ const Controller = createContext<ProjectFiles | null>(null);
 
 const nothing = () => null;
 
-/** Keeps one model of the projects' files for all components inside. */
+/** Provides one model of the projects' files for all components inside. */
 export function DesktopProjectFilesControllerProvider({ children }: { children: ReactNode }) {
   const [, files] = useModel(() => createProjectFiles(ports), [], { select: nothing });
   return <Controller value={files}>{children}</Controller>;

@@ -28,7 +28,7 @@ interface Props {
   machineId: string;
 }
 
-/** One line of a project's files in the sidebar. */
+/** One row of a project's files in the sidebar. */
 export function ProjectFileRow({ row, machineId }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -126,7 +126,7 @@ const iconOf = ({ name }: { name: string }): IconName =>
   getPreviewFileType(name) === 'image' ? 'image-outline' : 'document-outline';
 
 interface LineProps {
-  /** The arrow keys lead through the rows with the same list name. */
+  /** The arrow keys move between the rows that have the same list name. */
   list: string;
   label: string;
   icon?: IconName;
@@ -152,7 +152,7 @@ function Line({ label, icon, depth = 1, muted, expanded, selected, list, ...butt
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.line,
         indentOf(depth),
-        (hovered || pressed) && styles.lit,
+        (hovered || pressed) && styles.highlighted,
         selected && styles.selected,
         button.disabled && styles.disabled,
       ]}
@@ -184,7 +184,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   selected: { backgroundColor: colors.selectionBackground },
   disabled: { opacity: 0.55 },
   name: { flex: 1, minWidth: 0 },

@@ -1,7 +1,7 @@
 import { ProjectFsClient, type RequestProjectFs } from '@/files/project-fs/projectFsClient';
 import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
 import { endAll } from '@/model/screen/whenever';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 
 export interface ProjectTarget {
@@ -11,21 +11,21 @@ export interface ProjectTarget {
 
 export interface ProjectClientPorts {
   request: RequestProjectFs;
-  /** The account that the host keeps. */
+  /** The account that the host syncs. */
   accountId(): string | null;
   subscribeAccount(listener: () => void): () => void;
 }
 
 interface ProjectClientEvents {
   changed(projectId: string, state: ProjectFsClientState): void;
-  /** The project or its machine is gone, and with it the project's client. */
-  projectLeft(projectId: string): void;
-  /** The machine answers again, so the files can be requested. */
-  machineIsBack(target: ProjectTarget): void;
-  accountLeft(): void;
+  /** The project or its machine was removed, and with it the project's client. */
+  projectRemoved(projectId: string): void;
+  /** The machine is online again, so the files can be requested. */
+  machineReturned(target: ProjectTarget): void;
+  accountChanged(): void;
 }
 
-/** One client for each project with open files. It ends with the project, the machine or the account. */
+/** Keeps a client for each project whose files are open, until the project, machine or account changes. */
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
   const clients = new Map<string, ProjectFsClient>();
   let accountId = ports.accountId();
@@ -34,7 +34,7 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
 
   function contextOf(projectId: string) {
     const project = useProjectsStore.getState().projects.find(({ id }) => id === projectId);
-    const machine = heldMachine(project?.machineId);
+    const machine = machineById(project?.machineId);
     return project && machine ? { accountId, authGeneration, machine, project } : null;
   }
 
@@ -47,26 +47,26 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
     for (const projectId of [...clients.keys()]) drop(projectId);
   }
 
-  function follow(): void {
+  function update(): void {
     if (ports.accountId() !== accountId) {
       accountId = ports.accountId();
       authGeneration += 1;
       dropAll();
-      events.accountLeft();
+      events.accountChanged();
       return;
     }
     for (const [projectId, client] of [...clients]) {
       const context = contextOf(projectId);
       if (!context) {
         drop(projectId);
-        events.projectLeft(projectId);
+        events.projectRemoved(projectId);
         continue;
       }
       const before = client.getState().availability;
       client.setContext(context);
       const { availability, leaseId } = client.getState();
       if (before !== 'ready' && availability === 'ready' && !leaseId) {
-        events.machineIsBack({ projectId, machineId: context.machine.id });
+        events.machineReturned({ projectId, machineId: context.machine.id });
       }
     }
   }
@@ -74,12 +74,12 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
   return {
     contextOf,
     drop,
-    held: (projectId: string) => clients.get(projectId),
+    existing: (projectId: string) => clients.get(projectId),
 
-    /** Returns the project's client, made if needed. Null if the project is not on that machine. */
+    /** Returns the project's client, created if needed. Null if the project is not on that machine. */
     of({ projectId, machineId }: ProjectTarget): ProjectFsClient | null {
-      const held = clients.get(projectId);
-      if (held) return held;
+      const existing = clients.get(projectId);
+      if (existing) return existing;
       const context = contextOf(projectId);
       if (context?.machine.id !== machineId) return null;
       const client = new ProjectFsClient(ports.request);
@@ -92,11 +92,11 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
 
     start(): void {
       end = endAll(
-        ports.subscribeAccount(follow),
-        useMachinesStore.subscribe(follow),
-        useProjectsStore.subscribe(follow),
+        ports.subscribeAccount(update),
+        useMachinesStore.subscribe(update),
+        useProjectsStore.subscribe(update),
       );
-      follow();
+      update();
     },
     stop(): void {
       end();

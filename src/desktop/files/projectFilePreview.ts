@@ -19,7 +19,7 @@ export interface PreviewPorts {
   saveStream: typeof saveDesktopFileStream;
   addressOf(file: Blob): string;
   revoke(address: string): void;
-  /** Gives the focus back to the control that opened the preview. */
+  /** Returns the focus to the control that opened the preview. */
   focus(testId: string): void;
 }
 
@@ -28,19 +28,19 @@ interface Owner {
   dispatch(action: ProjectFilesUiAction): void;
 }
 
-/** Each chunk becomes a blob of its own. Converting a whole file at once would freeze the window. */
+/** Turns each chunk into its own blob, because converting a whole file at once would freeze the window. */
 const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(dataBase64)]);
 
-/** Joins the chunks of one reading. Null unless they cover the whole file without a gap. */
+/** Joins the chunks of one read. Returns null unless they cover the whole file without a gap. */
 function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(pieceOf)): Blob | null {
-  const follow = chunks.every(({ offset }, at) => offset === (chunks[at - 1]?.nextOffset ?? 0));
+  const hasNoGap = chunks.every(({ offset }, at) => offset === (chunks[at - 1]?.nextOffset ?? 0));
   const last = chunks.at(-1);
-  if (!follow || last?.nextOffset !== null) return null;
+  if (!hasNoGap || last?.nextOffset !== null) return null;
   const whole = new Blob(pieces);
   return whole.size === last.totalSize ? whole : null;
 }
 
-/** Always begins at the first byte, because earlier chunks may be of an older version of the file. */
+/** Reads from the first byte, because earlier chunks may belong to an older version of the file. */
 async function readWhole(
   client: ProjectFsClient,
   { handle, size = 0 }: ProjectFsEntry,
@@ -69,25 +69,27 @@ async function readWhole(
   return { chunks, whole };
 }
 
-/** The open file. There is only one for all projects. */
+/** The open file. Only one file can be open, for all projects together. */
 export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatch }: Owner) {
   let requests = 0;
   let bytesAddress: string | null = null;
 
-  function forgetBytes(): void {
+  function releaseBytes(): void {
     if (bytesAddress) ports.revoke(bytesAddress);
     bytesAddress = null;
   }
 
   function drop(): void {
-    forgetBytes();
+    releaseBytes();
     dispatch({ type: 'preview_closed' });
   }
 
   return {
-    forgetBytes,
+    releaseBytes,
 
-    /** Shows a file that was read before at once, reads it again, and replaces it if it has changed. */
+    /**
+     * Opens a file. A version that was read before is shown at once, and replaced if the file has changed.
+     */
     async open(
       client: ProjectFsClient,
       projectId: string,
@@ -96,7 +98,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
     ): Promise<void> {
       const requestId = ++requests;
       const isCurrent = () => preview()?.requestId === requestId;
-      forgetBytes();
+      releaseBytes();
       const { handle: fileHandle, name: filename } = entry;
       dispatch({
         type: 'preview_started',
@@ -109,26 +111,28 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
         const isText = type !== 'unknown' && !isDrawnFromBytes(type);
         if (isText) return end({ content: await whole.text() });
         if (!isCurrent()) return;
-        forgetBytes();
+        releaseBytes();
         bytesAddress = ports.addressOf(whole);
         end({ data: bytesAddress });
       }
 
-      const held = client.getState().reads[fileHandle] ?? [];
-      const shown = wholeOf(held);
+      const readBefore = client.getState().reads[fileHandle] ?? [];
+      const shown = wholeOf(readBefore);
       if (shown) await show(shown);
       try {
         const { chunks, whole } = await readWhole(client, entry, isCurrent);
-        const isSame = chunks.every(({ dataBase64 }, at) => dataBase64 === held[at]?.dataBase64);
-        if (!shown || !isSame || chunks.length !== held.length) await show(whole);
+        const isSame = chunks.every(
+          ({ dataBase64 }, at) => dataBase64 === readBefore[at]?.dataBase64,
+        );
+        if (!shown || !isSame || chunks.length !== readBefore.length) await show(whole);
       } catch (error) {
         const rejection = rejectionOf(error);
-        // The version that was read before stays, unless the machine refuses the file for good.
+        // The earlier version stays visible, unless the machine will never return the file again.
         if (!isStaleRequest(error) && !(shown && rejection.retryable)) end({ error: rejection });
       }
     },
 
-    /** Closes the preview for something that takes the focus itself. */
+    /** Closes the preview without moving the focus, for a caller that sets the focus itself. */
     drop,
 
     close(): void {
@@ -137,7 +141,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
       if (returnFocusTestId) ports.focus(returnFocusTestId);
     },
 
-    /** Reads the file again, directly into the copy that the person saves. Null if they cancel. */
+    /** Reads the file again, directly into the copy that the person saves. Null if the person cancels. */
     save(
       client: ProjectFsClient,
       { requestId, fileHandle, filename }: ProjectFilePreview,

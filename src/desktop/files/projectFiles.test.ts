@@ -107,7 +107,7 @@ const rows = () =>
   );
 const fileNamed = (name: string) => entries.find((entry) => entry.name === name) as never;
 
-test('the root and each folder are requested once', async () => {
+test('the project’s folder and each folder in it are requested only once', async () => {
   files.toggleFiles(target);
   await rest();
   expect(rows()).toEqual(['toggle', 'src', 'notes.md', 'photo.png', 'big.log']);
@@ -119,7 +119,7 @@ test('the root and each folder are requested once', async () => {
   expect(rows().slice(0, 3)).toEqual(['toggle', 'src', 'empty']);
 });
 
-test('text is shown as text, a picture from its bytes, and too large a file not at all', async () => {
+test('text is shown as text, a picture from its bytes, and a file that is too large not at all', async () => {
   files.toggleFiles(target);
   await rest();
   await files.openFile(target, fileNamed('notes.md'));
@@ -135,7 +135,7 @@ test('text is shown as text, a picture from its bytes, and too large a file not 
   });
 });
 
-test('a file that was read before is shown at once, and then in its newest version', async () => {
+test('a file that was read before is shown at once, and then replaced by its newest version', async () => {
   files.toggleFiles(target);
   await rest();
   const shown: unknown[] = [];
@@ -169,7 +169,7 @@ test('a file that was read before is shown at once, and then in its newest versi
   FILES['notes.md'] = before;
 });
 
-test('a partly read file is read from its first byte again, never joined with an older version', async () => {
+test('a file that was read partly is read again from its first byte, because the parts may be of different versions', async () => {
   files.toggleFiles(target);
   await rest();
   const file = { kind: 'file', handle: 'long.txt', name: 'long.txt' } as const;
@@ -192,7 +192,7 @@ test('a partly read file is read from its first byte again, never joined with an
   expect(files.getState().preview?.content).toBe('b'.repeat(300_000));
 });
 
-test('of two files opened quickly, the second stays', async () => {
+test('if two files are opened quickly, the second one is shown', async () => {
   files.toggleFiles(target);
   await rest();
   const slow = files.openFile(target, fileNamed('notes.md'));
@@ -201,7 +201,7 @@ test('of two files opened quickly, the second stays', async () => {
   expect(files.getState().preview).toMatchObject({ filename: 'photo.png', data: 'blob:1' });
 });
 
-test('an open tree is loaded when its machine is back; a machine for viewing only is not asked', async () => {
+test('an open tree is loaded when its machine is online again; nothing is requested from a machine that may only be viewed', async () => {
   useMachinesStore.getState().setMachines([machine({ online: false })]);
   files.toggleFiles(target);
   await rest();
@@ -217,7 +217,7 @@ test('an open tree is loaded when its machine is back; a machine for viewing onl
   expect([rows(), methods()]).toEqual([['toggle', 'permission'], []]);
 });
 
-test('an expired lease closes the file and leaves a tree that can be opened again', async () => {
+test('when the lease expires, the open file closes, and the tree can be opened again', async () => {
   files.toggleFiles(target);
   await rest();
   await files.openFile(target, fileNamed('notes.md'));

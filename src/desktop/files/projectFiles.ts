@@ -22,7 +22,7 @@ import {
 
 export interface ProjectFilesPorts extends PreviewPorts, ProjectClientPorts {}
 
-/** The files of all projects on the desktop: a tree for each project, and one open file. */
+/** The files of all projects on the desktop: a tree of files for each project, and one open file. */
 export function createProjectFiles(ports: ProjectFilesPorts) {
   const store = createStore(createProjectFilesUiState);
   const dispatch = (action: ProjectFilesUiAction) =>
@@ -35,10 +35,10 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   });
   const clients = createProjectClients(ports, {
     changed: (projectId, state) => dispatch({ type: 'client_state', projectId, state }),
-    projectLeft: (projectId) => dispatch({ type: 'remove_project', projectId }),
-    machineIsBack: (target) => branchOf(target.projectId)?.expanded && void openRoot(target),
-    accountLeft() {
-      preview.forgetBytes();
+    projectRemoved: (projectId) => dispatch({ type: 'remove_project', projectId }),
+    machineReturned: (target) => branchOf(target.projectId)?.expanded && void openRoot(target),
+    accountChanged() {
+      preview.releaseBytes();
       dispatch({ type: 'reset_scope' });
     },
   });
@@ -61,7 +61,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   async function openRoot(target: ProjectTarget): Promise<void> {
     const client = clients.of(target);
     const availability = client?.getState().availability;
-    // In any other state, the tree's status row says why there are no files.
+    // In any other state, a row in the tree explains why there are no files.
     if (!client || (availability !== 'ready' && availability !== 'error')) return;
     await run(target.projectId, 'root', () => client.open());
   }
@@ -91,7 +91,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     start: clients.start,
     stop(): void {
       clients.stop();
-      preview.forgetBytes();
+      preview.releaseBytes();
     },
 
     toggleFiles(target: ProjectTarget): void {
@@ -99,12 +99,12 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       if (branchOf(target.projectId)?.expanded) void openRoot(target);
     },
 
-    /** Gives up the lease and requests everything again. */
+    /** Ends the lease, under which the machine's ids of files are valid, and requests everything again. */
     refresh(target: ProjectTarget): void {
       const { projectId } = target;
       if (!branchOf(projectId)?.expanded) return;
       if (store.getState().preview?.projectId === projectId) preview.close();
-      const client = clients.held(projectId);
+      const client = clients.existing(projectId);
       if (client?.getState().leaseId) client.close().catch(() => {});
       clients.drop(projectId);
       void openRoot(target);
@@ -123,7 +123,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     },
 
     retry(target: ProjectTarget, failed: FileTarget): void {
-      const state = clients.held(target.projectId)?.getState();
+      const state = clients.existing(target.projectId)?.getState();
       if (failed !== 'root' && state?.leaseId) {
         void list(target, failed, pageOf(target, failed)?.nextCursor ?? 0);
         return;
@@ -149,7 +149,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     async downloadPreview(): Promise<DesktopSavedFile | null> {
       const shown = store.getState().preview;
       if (!shown || shown.loading || shown.error) return null;
-      const client = clients.held(shown.projectId);
+      const client = clients.existing(shown.projectId);
       if (!client?.getState().leaseId) throw new ProjectFsClientError('unavailable');
       return preview.save(client, shown);
     },

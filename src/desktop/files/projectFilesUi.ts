@@ -2,13 +2,13 @@ import type { ProjectFsEntry, ProjectFsRejection } from '@/files/project-fs/proj
 import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** The part of a tree that a request is for: the root, or a folder by its handle. */
+/** What a request loads: the root of a tree, or a folder, named by its handle. */
 export type FileTarget = 'root' | (string & {});
 
 export interface ProjectFilesBranch {
   expanded: boolean;
   expandedDirectories: Readonly<Record<string, boolean>>;
-  /** The newest running request of each target. */
+  /** The number of the newest running request for each target. */
   pendingTargets: Readonly<Record<string, number>>;
   errors: Readonly<Record<string, ProjectFsRejection>>;
   clientState: TreeState | null;
@@ -27,13 +27,13 @@ export interface ProjectFilePreview {
   loading: boolean;
   /** The text of a text file. */
   content: string | null;
-  /** The address of any other file's bytes. */
+  /** The address of the bytes, for any other file. */
   data: string | null;
   error: ProjectFsRejection | null;
 }
 
 export interface ProjectFilesUiState {
-  /** Grows with each change of the account. */
+  /** Counts the changes of the account. */
   scopeGeneration: number;
   branches: Readonly<Record<string, ProjectFilesBranch>>;
   preview: ProjectFilePreview | null;
@@ -105,7 +105,7 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
     }
     case 'request_ended': {
       const { target, request, error } = action;
-      // A newer request for the same target is still running, and decides.
+      // Ignored, because a newer request for the same target is still running.
       if (pendingTargets[target] !== request) return branch;
       return {
         ...branch,
@@ -116,14 +116,14 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
     case 'client_state': {
       const { availability, leaseId, rootHandle, pages } = action.state;
       const clientState = keptIfSame<TreeState>(branch.clientState ?? undefined, {
-        // With a lease, the pages stay visible during a request.
+        // While there is a lease, the listed files stay visible during a request.
         availability: leaseId && availability === 'loading' ? 'ready' : availability,
         leaseId,
         rootHandle,
         pages,
       });
       if (clientState === branch.clientState) return branch;
-      // The lease has ended, and with it all handles.
+      // When the lease ends, all handles become invalid, so all folders are closed.
       const hasLostLease = !!branch.clientState?.leaseId && !leaseId;
       return {
         ...(hasLostLease ? { ...COLLAPSED, expanded: branch.expanded } : branch),
@@ -187,7 +187,7 @@ export type ProjectFileSidebarRow = { key: string; projectId: string } & (
 
 const RETRYABLE = new Set<FileRowStatus>(['offline', 'error']);
 
-/** The rows of one project's file tree, beginning with its heading. */
+/** Returns the rows of one project's file tree. The first row is the heading. */
 export function buildProjectFileSidebarRows(
   projectId: string,
   branch: ProjectFilesBranch = COLLAPSED,

@@ -9,33 +9,33 @@ import {
   type ProjectFilesBranch,
 } from './projectFilesUi';
 
-interface Held {
+interface ShownRows {
   branch?: ProjectFilesBranch;
   selected?: string;
   rows: ProjectFileSidebarRow[];
 }
 
-/** The rows of each project's files in the sidebar. An unchanged tree keeps its rows. */
+/** The rows of each project's files in the sidebar. An unchanged tree keeps its row objects. */
 export function useProjectFileRows() {
   const files = useDesktopProjectFilesController();
   const branches = useModelState(files, (state) => state.branches);
   const openProject = useModelState(files, ({ preview }) => preview?.projectId);
   const openHandle = useModelState(files, ({ preview }) => preview?.fileHandle);
-  const [held] = useState(() => new Map<string, Held>());
+  const [shownRows] = useState(() => new Map<string, ShownRows>());
 
   const fileRowsFor = useCallback(
     ({ id }: ProjectGroup) => {
-      // A folder without an id is known only from its sessions. Its files can't be requested.
+      // A project without an id is only known from its sessions, so its files can't be requested.
       if (!id) return undefined;
       const branch = branches[id];
       const selected = openProject === id ? openHandle : undefined;
-      const last = held.get(id);
+      const last = shownRows.get(id);
       if (last && last.branch === branch && last.selected === selected) return last.rows;
       const rows = buildProjectFileSidebarRows(id, branch, selected);
-      held.set(id, { branch, selected, rows });
+      shownRows.set(id, { branch, selected, rows });
       return rows;
     },
-    [branches, openProject, openHandle, held],
+    [branches, openProject, openHandle, shownRows],
   );
 
   return useMemo(

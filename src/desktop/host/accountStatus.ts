@@ -22,26 +22,26 @@ export function accountStatus(): DesktopAccountStatus {
   return { phase: phaseOf(connectivity?.phase), remoteResolved, lists, connectivity };
 }
 
-let told: { accountId: string | null; status: DesktopAccountStatus } | undefined;
+let published: { accountId: string | null; status: DesktopAccountStatus } | undefined;
 
-function tell(): void {
+function publishStatus(): void {
   const now = { accountId: signedInId(), status: accountStatus() };
-  if (deepEqual(now, told)) return;
-  told = now;
+  if (deepEqual(now, published)) return;
+  published = now;
   emitHostEvent('status', now.status);
 }
 
 export function setCatchingUp(isRunning: boolean): void {
   isCatchingUp = isRunning;
-  tell();
+  publishStatus();
 }
 
 /** Publishes a `status` event at each change, until the returned function is called. */
-export function tellStatusChanges(): () => void {
+export function publishStatusChanges(): () => void {
   const ends = [
-    useAuthStore.subscribe(tell),
-    listAnswers.subscribe(tell),
-    engineRuntime.subscribeConnectivity(tell),
+    useAuthStore.subscribe(publishStatus),
+    listAnswers.subscribe(publishStatus),
+    engineRuntime.subscribeConnectivity(publishStatus),
   ];
   return () => {
     for (const end of ends) end();

@@ -14,7 +14,7 @@ const CODES: Record<number, string> = {
 
 const MACHINE_OFFLINE = /^(Machine is offline|machine_offline|Not connected)/;
 
-/** What `fetch` throws when the service can't be reached, or takes too long. */
+/** Whether `fetch` failed because the service can't be reached or takes too long. */
 const isWithoutAnswer = (error: unknown): boolean =>
   error instanceof Error &&
   (/^(Abort|Timeout)Error$/.test(error.name) ||
@@ -32,7 +32,7 @@ function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryab
   return { code: 'OPERATION_FAILED', retryable: false };
 }
 
-/** Keeps the error's message, which tells screens whether a request was refused or its answer lost. */
+/** Keeps the error's message, from which screens see whether a request was refused or its answer lost. */
 function describe(error: unknown): DesktopBridgeError {
   if (error instanceof DesktopHostError) {
     const { code, message, retryable, action } = error;

@@ -8,7 +8,7 @@ const COMMAND_BY_KEY: Record<string, DesktopHostCommand> = {
   b: 'toggle-sidebar',
 };
 
-/** Keyboard shortcuts for the two commands that a native shell has in its menu. */
+/** Keyboard shortcuts for the two commands that a native shell offers in its menu. */
 function subscribeCommands(listener: (event: { command: DesktopHostCommand }) => void) {
   const press = (event: KeyboardEvent) => {
     const isPlain = (event.metaKey || event.ctrlKey) && !event.altKey && !event.shiftKey;

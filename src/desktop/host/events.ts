@@ -11,7 +11,7 @@ interface HostEvent {
 
 const events = createEventBus<HostEvent>('desktopHost');
 
-/** The revision of the last event; a snapshot carries it too. */
+/** The revision of the last event. Snapshots contain it too. */
 let revision = 1;
 
 export const hostRevision = (): number => revision;

@@ -9,9 +9,9 @@ import { fetchPublishedCliVersion } from '@/machines/cliVersion';
 import type { DesktopHostBridge } from '@/platform/desktopHost/bridge';
 
 /**
- * Puts a desktop bridge on the window where no shell has done so, as in a browser. This bridge
- * consists of the engine, relay and clients that a phone has in its own process. A shell's bridge
- * stays as it is, even an incomplete one.
+ * Gives the window a desktop bridge if no shell has done so, as in a browser. This bridge uses the
+ * same engine, relay and clients as the phone. If a shell has installed a bridge, even an
+ * incomplete one, it is not changed.
  */
 export function installPageHost(): void {
   const page = globalThis as { vantorelDesktop?: Partial<DesktopHostBridge> };

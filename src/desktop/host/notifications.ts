@@ -9,10 +9,10 @@ import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 let hasAsked = false;
 
 /**
- * Asks for the permission at the next click, because browsers allow the question only then. The
- * first notification leads to the question, so that the person sees a reason for it.
+ * Asks for the permission to notify at the next click, because browsers allow the question only
+ * then. This is first called for a notification, so that the person sees why the browser asks.
  */
-function askAtNextPress(): void {
+function requestPermissionAtNextClick(): void {
   if (hasAsked) return;
   hasAsked = true;
   document.addEventListener('pointerdown', () => void Notification.requestPermission(), {
@@ -20,14 +20,14 @@ function askAtNextPress(): void {
   });
 }
 
-/** Shows nothing while the window has the focus, because the person sees the news there. */
+/** Shows nothing while the window has the focus, because the person sees the news in the window. */
 export async function showNotification({
   title,
   body,
   target,
 }: DesktopNotification): Promise<void> {
   if (typeof Notification === 'undefined') return;
-  if (Notification.permission === 'default') askAtNextPress();
+  if (Notification.permission === 'default') requestPermissionAtNextClick();
   if (Notification.permission !== 'granted' || document.hasFocus()) return;
   const notification = new Notification(title, { body, tag: `${target.kind}:${target.id}` });
   notification.onclick = () => {

@@ -5,7 +5,9 @@ import { HOME } from '../../../local-service/server';
 
 const { userId } = HOME;
 
-/** A member of the room "r". Nothing of the room is stored yet, or with `replicas` only its messages. */
+/**
+ * Signs in as a member of the room "r". Nothing of the room is stored, except its messages with `replicas`.
+ */
 async function start(messages: number, { replicas = false } = {}) {
   const { phone, control } = await startWorld({ manualClock: true, replicas });
   control.addRoom(userId, { id: 'r', name: 'Plans' });
@@ -34,7 +36,7 @@ test('a room opens with its members, its details and its newest messages', async
   expect(await query('getRoomSyncState', 'r')).toMatchObject({ hasOlder: true });
 });
 
-test('a change is stored before windows are told of it', async () => {
+test('a change is stored before it is announced to windows', async () => {
   const { phone, control, app, query, members } = await start(1);
   await members();
   await phone.idle();
@@ -58,17 +60,17 @@ test('messages that arrive while others are being stored share one revision', as
   const { phone, control, app, query, members } = await start(1, { replicas: true });
   await members();
   await phone.idle();
-  let told = 0;
+  let revisions = 0;
   app.subscribeHostEvents(({ type }) => {
-    if (type === 'room-revision') told += 1;
+    if (type === 'room-revision') revisions += 1;
   });
   for (let number = 2; number <= 200; number++) control.addRoomMessage('r', 'Maya', `${number}`);
   await phone.idle();
   expect(await query('getRoomMessages', 'r', { limit: 999 })).toHaveLength(200);
-  expect(told).toBeLessThan(100);
+  expect(revisions).toBeLessThan(100);
 });
 
-test('stored parts of a room do not wait for the service, and unknown parts fail', async () => {
+test('what is stored of a room is returned without waiting for the service; a request for the rest fails if the service does', async () => {
   const { phone, control, query, members } = await start(3, { replicas: true });
   const answer = phone.hold('answer', 'GET /rooms/r/members');
   const membersRead = members();
@@ -83,7 +85,7 @@ test('stored parts of a room do not wait for the service, and unknown parts fail
   await expect(query('getRoomMessages', 'new', { limit: 9 })).rejects.toMatchObject(unknown);
 });
 
-test('after a time away, a room opens with its newest messages, or soon with the stored ones', async () => {
+test('after the computer has slept, a room opens with its newest messages, or with the stored ones if those take too long', async () => {
   const { phone, control, query } = await start(60, { replicas: true });
   const newest = async () => {
     void query('getRoomMembers', 'r');
@@ -157,7 +159,7 @@ test('a room opened after the start has caught up only once it has the missed me
   expect([...shown]).toEqual(['65', '66']);
 });
 
-test('a forbidden room is refused until the account is reconciled', async () => {
+test('a forbidden room is refused until the account is synced again', async () => {
   const { phone, control, app, members } = await start(1);
   control.forbidRoom('r');
   const refused = expect(members()).rejects.toMatchObject({ code: 'FORBIDDEN' });

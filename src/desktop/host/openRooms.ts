@@ -10,18 +10,18 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 
 interface OpenRoom extends RoomConversation {
   /** Settles when the room's last load from the service has ended. Never fails. */
-  asked(): Promise<void>;
+  loaded(): Promise<void>;
   /** Settles when the newest messages are stored, at the latest after `NEWEST_PATIENCE_MS`. */
-  caughtUp(): Promise<void>;
-  /** Loads the room again unless the list of rooms is up to date. The computer may have slept. */
-  lookAgain(): void;
+  newestStored(): Promise<void>;
+  /** Loads the room again if the list of rooms is outdated, as after the computer has slept. */
+  refresh(): void;
 }
 
-/** The open rooms. The one that was requested last stands at the end. */
+/** The open rooms, in the order in which they were last requested. */
 const rooms = new Map<string, OpenRoom>();
 const KEPT_OPEN = 3;
 
-const tellRevision = (roomId: string, ...scopes: string[]) =>
+const announceRevision = (roomId: string, ...scopes: string[]) =>
   emitHostEvent('room-revision', { roomId, scopes });
 
 function close(roomId: string): void {
@@ -29,7 +29,7 @@ function close(roomId: string): void {
   rooms.delete(roomId);
 }
 
-// A change of the account empties the database, so the open rooms are closed.
+// The open rooms are closed when the account changes, because the database is emptied then.
 useAuthStore.subscribe(({ user }, before) => {
   if (user?.id !== before.user?.id) for (const roomId of [...rooms.keys()]) close(roomId);
 });
@@ -37,21 +37,21 @@ useAuthStore.subscribe(({ user }, before) => {
 function open(accountId: string, roomId: string): OpenRoom {
   const ports = accountRoomPorts(accountId, roomId);
   /**
-   * What was last announced, for each kind of write. Writes overlap: when one has ended, another
-   * may still have to store the same values, and has to announce them again.
+   * The values that were last announced, for each method of the store that writes. Writes can
+   * overlap: a method that ends later may have stored the same values, and announces them again.
    */
-  const told = new Map<PropertyKey, unknown[]>();
+  const announced = new Map<PropertyKey, unknown[]>();
 
   let isSaved = () => {};
-  let asked = Promise.resolve();
-  let caughtUp = Promise.resolve();
+  let loaded = Promise.resolve();
+  let newestStored = Promise.resolve();
 
-  function tellContext(write: PropertyKey): void {
+  function announceContext(write: PropertyKey): void {
     const { room, members, state } = conversation.getState();
     const now = [room, members, state];
-    if (now.every((value, index) => value === told.get(write)?.[index])) return;
-    told.set(write, now);
-    tellRevision(roomId, 'members', 'messages');
+    if (now.every((value, index) => value === announced.get(write)?.[index])) return;
+    announced.set(write, now);
+    announceRevision(roomId, 'members', 'messages');
   }
 
   /** Announces a revision after each write, so that windows read the database again. */
@@ -62,8 +62,8 @@ function open(accountId: string, roomId: string): OpenRoom {
         const result = await call(...args);
         if (name === 'saveRoomProgress') {
           isSaved();
-          tellRevision(roomId, 'messages');
-        } else if (!String(name).startsWith('get')) tellContext(name);
+          announceRevision(roomId, 'messages');
+        } else if (!String(name).startsWith('get')) announceContext(name);
         return result;
       };
     },
@@ -71,40 +71,40 @@ function open(accountId: string, roomId: string): OpenRoom {
 
   function subscribeEvents(listener: (news: RoomBusEvent) => unknown): () => void {
     return subscribeRoomEvents((news) => {
-      // Windows publish `room.replica.updated` when they receive a revision. Answering that would
-      // never end.
+      // Windows publish `room.replica.updated` themselves when they receive a revision. Answering
+      // that event with another revision would never end.
       if (news.event === 'room.replica.updated') return;
       if (conversation.getState().state !== 'forbidden') listener(news);
       else if (news.event === 'room.sync.request' || news.roomId === roomId) {
-        // The person may have been let in again. The next request opens the room anew.
+        // The person may have access again. The room is closed here, and the next request opens it anew.
         close(roomId);
-        tellRevision(roomId, 'members', 'messages');
+        announceRevision(roomId, 'members', 'messages');
       }
     });
   }
 
   const conversation = createRoomConversation({ ...ports, store, subscribeEvents });
   conversation.subscribe(() => {
-    if (conversation.getState().state === 'forbidden') tellContext('removeRoom');
+    if (conversation.getState().state === 'forbidden') announceContext('removeRoom');
   });
   conversation.start?.();
 
-  function ask(): void {
+  function load(): void {
     const saved = new Promise<void>((resolve) => {
       isSaved = resolve;
     });
-    asked = conversation.loadInitial();
+    loaded = conversation.loadInitial();
     if (ports.listed.isCurrent()) return;
-    caughtUp = Promise.race([saved, asked, delay(NEWEST_PATIENCE_MS)]);
+    newestStored = Promise.race([saved, loaded, delay(NEWEST_PATIENCE_MS)]);
   }
-  ask();
+  load();
 
   return {
     ...conversation,
-    asked: () => asked,
-    caughtUp: () => caughtUp,
-    lookAgain() {
-      if (conversation.getState().state === 'ready' && !ports.listed.isCurrent()) ask();
+    loaded: () => loaded,
+    newestStored: () => newestStored,
+    refresh() {
+      if (conversation.getState().state === 'ready' && !ports.listed.isCurrent()) load();
     },
   };
 }
@@ -118,9 +118,9 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   if (accountId !== signedInId()) {
     throw new DesktopHostError('AUTH_REQUIRED', 'That account is not signed in.');
   }
-  const held = rooms.get(roomId);
-  held?.lookAgain();
-  const room = held ?? open(accountId, roomId);
+  const openedBefore = rooms.get(roomId);
+  openedBefore?.refresh();
+  const room = openedBefore ?? open(accountId, roomId);
   rooms.delete(roomId);
   rooms.set(roomId, room);
   const [oldest] = rooms.keys();
@@ -132,19 +132,22 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
 }
 
 /** Returns an open room after its load from the service has ended. */
-export async function openRoomAsked(roomId: string): Promise<OpenRoom | undefined> {
+export async function openRoomLoaded(roomId: string): Promise<OpenRoom | undefined> {
   const room = rooms.get(roomId);
-  await room?.asked();
+  await room?.loaded();
   return room;
 }
 
-/** Until the newest messages have been stored, the stored copy of an open room may be old. */
-export const openRoomCaughtUp = async (roomId: string): Promise<void> =>
-  rooms.get(roomId)?.caughtUp();
+/**
+ * Settles when the newest messages of an open room are stored, or after a short wait. Until then,
+ * its stored messages may be old.
+ */
+export const newestMessagesStored = async (roomId: string): Promise<void> =>
+  rooms.get(roomId)?.newestStored();
 
-/** Waits for the open rooms that are not among the stored ones. Returns whether there were any. */
-export async function askForMissingRooms(stored: readonly { id: string }[]): Promise<boolean> {
+/** Waits until the open rooms that are missing in `stored` are loaded. Returns whether any were missing. */
+export async function awaitUnstoredRooms(stored: readonly { id: string }[]): Promise<boolean> {
   const missing = [...rooms].filter(([roomId]) => !stored.some(({ id }) => id === roomId));
-  await Promise.all(missing.map(([, room]) => room.asked()));
+  await Promise.all(missing.map(([, room]) => room.loaded()));
   return missing.length > 0;
 }

@@ -1,4 +1,4 @@
-import { accountStatus, setCatchingUp, tellStatusChanges } from '@/desktop/host/accountStatus';
+import { accountStatus, publishStatusChanges, setCatchingUp } from '@/desktop/host/accountStatus';
 import { answer } from '@/desktop/host/answer';
 import {
   emitHostEvent,
@@ -7,7 +7,7 @@ import {
   subscribeHostEvents,
 } from '@/desktop/host/events';
 import { syncCommands } from '@/desktop/host/operations';
-import { tellAgentRevisions } from '@/desktop/host/operations/agentRevision';
+import { publishAgentRevisions } from '@/desktop/host/operations/agentRevision';
 import { run } from '@/desktop/host/run';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
@@ -30,29 +30,29 @@ function start(): () => void {
         }),
     }),
     followRoomReadMarks(),
-    tellStatusChanges(),
-    tellAgentRevisions(),
+    publishStatusChanges(),
+    publishAgentRevisions(),
   ];
   return () => {
     for (const stop of stops.reverse()) stop();
   };
 }
 
-/** Settles when the stores hold what the database has of the account, or nobody is signed in. */
-function storedIsShown(): Promise<void> {
+/** Settles when the stores contain the account's data from the database, or nobody is signed in. */
+function untilStoredShown(): Promise<void> {
   const isShown = () => !signedInId() || !useSessionsStore.getState().loading;
   if (isShown()) return Promise.resolve();
   return new Promise((resolve) => {
-    const look = () => {
+    const settle = () => {
       if (!isShown()) return;
       for (const end of ends) end();
       resolve();
     };
-    const ends = [useSessionsStore.subscribe(look), useAuthStore.subscribe(look)];
+    const ends = [useSessionsStore.subscribe(settle), useAuthStore.subscribe(settle)];
   });
 }
 
-/** The lists are getters on the stores that the window itself shows, and therefore always current. */
+/** The lists are getters that read the window's own stores, so they are always current. */
 const snapshot = () => ({
   revision: hostRevision(),
   accountId: signedInId(),
@@ -72,9 +72,9 @@ let windows = 0;
 let stop: (() => void) | undefined;
 
 export const syncFacet: DesktopSyncFacet = {
-  getState: () => answer(() => storedIsShown().then(snapshot)),
+  getState: () => answer(() => untilStoredShown().then(snapshot)),
 
-  /** The account is synced as long as somebody listens. */
+  /** The account is synced as long as there is a listener. */
   subscribe(listener) {
     const unsubscribe = subscribeHostEvents(listener);
     windows += 1;

@@ -29,7 +29,7 @@ const noService = async () => ({
   error: 'This computer has no local service.',
 });
 
-/** A browser page cannot see the computer that it runs on. */
+/** A page in a browser knows nothing about the computer that it runs on. */
 const unknown: ThisComputer = {
   getState: async () => stateWith(null),
   onStateChange: () => () => {},
@@ -39,22 +39,25 @@ const unknown: ThisComputer = {
 
 const addressOf = (path: string) => publicAddress(`/this-computer${path}`);
 
-async function ask(path: string, method: 'GET' | 'POST' = 'POST'): Promise<DesktopControlStatus> {
+async function request(
+  path: string,
+  method: 'GET' | 'POST' = 'POST',
+): Promise<DesktopControlStatus> {
   const response = await fetch(addressOf(path), { method });
   if (!response.ok) throw new Error(`This computer does not answer: ${response.status}`);
   return response.json();
 }
 
-const getState = async () => stateWith(await ask('', 'GET'));
+const getState = async () => stateWith(await request('', 'GET'));
 
-/** In development, a machine of the local service stands in for this computer. */
-const played: ThisComputer = {
+/** In development, a machine of the local service plays the role of this computer. */
+const localServiceMachine: ThisComputer = {
   getState,
-  startDaemon: () => ask('/start'),
-  stopDaemon: () => ask('/stop'),
+  startDaemon: () => request('/start'),
+  stopDaemon: () => request('/stop'),
   openLog: () => openUrl(addressOf('/log')),
 
-  /** Each change of that machine also changes the list of machines. */
+  /** When this machine changes, the list of machines changes too. */
   onStateChange: (listener) =>
     useMachinesStore.subscribe(({ machines }, before) => {
       if (machines === before.machines) return;
@@ -62,4 +65,4 @@ const played: ThisComputer = {
     }),
 };
 
-export const thisComputer = PLAYS_THIS_COMPUTER ? played : unknown;
+export const thisComputer = PLAYS_THIS_COMPUTER ? localServiceMachine : unknown;

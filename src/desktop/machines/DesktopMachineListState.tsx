@@ -7,7 +7,7 @@ import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   state: MachineListFailure | 'initial-loading';
-  /** A single row above machines that are known already. */
+  /** Shows a single row, for use above machines that are known already. */
   compact?: boolean;
   onRetry(): void;
 }
@@ -18,7 +18,7 @@ const looks = {
   error: { icon: 'warning-outline', tone: 'error', role: 'alert' },
 } as const;
 
-/** Says why the list of machines is not shown, or not up to date. */
+/** Explains why the list of machines is missing or outdated. */
 export function DesktopMachineListState({ state, compact = false, onRetry }: Props) {
   const { t } = useTranslation();
   if (state === 'initial-loading') {

@@ -29,8 +29,8 @@ const readWhole = strictly(readMachine, {
 });
 
 /**
- * Reads and changes the account's list of machines through the host; requests to a machine itself go
- * through `askMachine`. A change shows when the host reports it.
+ * Reads and changes the account's list of machines through the host. The store changes only when
+ * the host reports the change. Requests to a machine itself are sent with `askMachine`.
  */
 export const desktopMachinePort = {
   listMachines: (): Promise<Machine[]> =>

@@ -40,13 +40,16 @@ test.each([
   ['a release', fetchDesktopCliVersion, { version: '2.1.0-beta.1' }, '2.1.0-beta.1'],
   ['a release', fetchDesktopCliVersion, { version: '2.1' }, null],
   ['a catalog', listAgentCatalog, { agents: [{ id: 'a', name: '' }] }, null],
-])('%s (%#) is read completely or refused', async (_name, ask, answer, expected) => {
-  hostAnswers(answer);
-  if (expected === null) await expect(ask()).rejects.toThrow(/invalid/);
-  else expect(await ask()).toMatchObject(expected as object);
-});
+])(
+  'an answer with %s is accepted only if it is complete (%#)',
+  async (_name, ask, answer, expected) => {
+    hostAnswers(answer);
+    if (expected === null) await expect(ask()).rejects.toThrow(/invalid/);
+    else expect(await ask()).toMatchObject(expected as object);
+  },
+);
 
-test('an invitation without an end sends no expiry', async () => {
+test('an invitation that never expires is sent without an expiry', async () => {
   const execute = hostAnswers(invite);
   await desktopMachineSharingClient.createGrant('m1');
   expect(execute).toHaveBeenCalledWith(expect.objectContaining({ input: { machineId: 'm1' } }));

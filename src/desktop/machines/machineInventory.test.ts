@@ -5,7 +5,7 @@ import {
 } from '@/desktop/bridge/desktopAccountRuntime';
 import type { DesktopAccountStatus } from '@/desktop/bridge/readAccountSync';
 import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { aMachine } from '@/projects/testing/accountFixtures';
 import { resolveDesktopMachineInventory } from './machineInventory';
 
 const failure = (code: string) => new DesktopAccountRuntimeError(code, '');
@@ -20,7 +20,7 @@ const blocked = status('blocked', {
 });
 
 test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff?: boolean]>([
-  ['another account’s copy', { accountId: 'other' }, 'initial-loading', 0],
+  ['the data of another account', { accountId: 'other' }, 'initial-loading', 0],
   [
     'a first start that failed',
     { accountId: null, bootstrapped: false, error: failure('NETWORK') },
@@ -33,13 +33,13 @@ test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff
     'forbidden',
     0,
   ],
-  ['a copy on its way', { bootstrapped: false }, 'initial-loading', 1],
+  ['a runtime that is still starting', { bootstrapped: false }, 'initial-loading', 1],
   ['a revoked permission', { status: blocked }, 'forbidden', 0],
-  ['a client too old', { status: status('blocked') }, 'error', 1],
+  ['an app that is too old', { status: status('blocked') }, 'error', 1],
   ['no network', { status: status('offline') }, 'offline', 1],
-  ['a service that has gone', { status: status('connecting') }, 'error', 1, true],
-  ['all well', {}, 'ready', 1],
-])('%s', (_, runtime, surface, count, isCutOff = false) => {
+  ['an unreachable service', { status: status('connecting') }, 'error', 1, true],
+  ['a working connection', {}, 'ready', 1],
+])('list of machines with %s', (_, runtime, surface, count, isCutOff = false) => {
   const inventory = resolveDesktopMachineInventory({
     accountId: 'me',
     machines: [aMachine('X')],

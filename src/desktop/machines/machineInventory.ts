@@ -3,7 +3,7 @@ import type { ListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { DISCONNECTED_DELAY_MS } from '@/sync/relay/status/connectivity';
 
-/** "empty" only after the service has confirmed that there are no machines. */
+/** "empty" means that the service has confirmed that there are no machines. */
 export type DesktopMachineListSurface =
   'forbidden' | 'initial-loading' | 'error' | 'offline' | 'ready' | 'empty';
 
@@ -19,14 +19,14 @@ interface Sources {
   machines: readonly Machine[];
   answer: ListAnswer;
   runtime: DesktopAccountRuntimeState;
-  /** The connection has been down for longer than a reconnect usually takes. */
+  /** Whether the connection has been down for longer than a reconnect usually takes. */
   isCutOff: boolean;
 }
 
-/** The time from which an interruption is shown; null while the connection holds. */
-export function outageShowsAt({ status }: DesktopAccountRuntimeState): number | null {
-  const since = status?.connectivity?.disconnectedAt ?? null;
-  return since === null ? null : since + DISCONNECTED_DELAY_MS;
+/** The time at which a lost connection starts to be shown as an error. Null while there is a connection. */
+export function timeToShowOutage({ status }: DesktopAccountRuntimeState): number | null {
+  const disconnectedAt = status?.connectivity?.disconnectedAt ?? null;
+  return disconnectedAt === null ? null : disconnectedAt + DISCONNECTED_DELAY_MS;
 }
 
 const NONE: readonly Machine[] = [];
@@ -37,12 +37,15 @@ const EMPTY_SURFACES = {
   answered: 'empty',
 } as const;
 
-/** Decides what a list of machines shows. All such lists use this, so that they agree. */
+/**
+ * Decides what a list of machines shows. All lists of machines use this function, so that they show the same.
+ */
 export function resolveDesktopMachineInventory(sources: Sources): DesktopMachineInventory {
   const { accountId, machines, runtime } = sources;
   const { status, error } = runtime;
   if (!accountId) return { machines: NONE, surface: 'forbidden' };
-  // After a failed start the account is unknown. Without this, the list would load for ever.
+  // If the start has failed, the runtime has no account. This case is excluded here, because the
+  // list would show "loading" forever.
   const hasFailedToStart = error !== null && runtime.accountId === null;
   if (runtime.accountId !== accountId && !hasFailedToStart) {
     return { machines: NONE, surface: 'initial-loading' };
@@ -51,17 +54,17 @@ export function resolveDesktopMachineInventory(sources: Sources): DesktopMachine
   if (!runtime.bootstrapped) return { machines, surface: error ? 'error' : 'initial-loading' };
   if (error || status?.phase === 'blocked') return { machines, surface: 'error' };
   if (status?.phase === 'offline') return { machines, surface: 'offline' };
-  // The device has a network, so the service is unreachable.
+  // The device has a network but no connection, so the service must be unreachable.
   if (sources.isCutOff) return { machines, surface: 'error' };
   if (machines.length > 0) return { machines, surface: 'ready' };
   return { machines: NONE, surface: EMPTY_SURFACES[sources.answer] };
 }
 
 /**
- * For a machine that is missing in the list. A list from an earlier start may be old, so until the service
- * has answered, the machine counts as loading and not as missing.
+ * What to show for a machine that is missing in the list. Until the service has answered, the list
+ * may be an old one, so the machine counts as loading, not as missing.
  */
-export const surfaceWithout = (
+export const surfaceOfMissingMachine = (
   surface: DesktopMachineListSurface,
   answer: ListAnswer,
 ): DesktopMachineListSurface => (surface === 'ready' ? EMPTY_SURFACES[answer] : surface);

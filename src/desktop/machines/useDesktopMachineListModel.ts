@@ -10,12 +10,12 @@ import { reloadLists } from '@/ui/status/UnknownList';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import {
   type DesktopMachineInventory,
-  outageShowsAt,
   resolveDesktopMachineInventory,
-  surfaceWithout,
+  surfaceOfMissingMachine,
+  timeToShowOutage,
 } from './machineInventory';
 
-/** The account's machines, and what a list of them shows. Does not keep the account's runtime running. */
+/** The account's machines, and what their list shows. Another component must keep the runtime running. */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);
@@ -24,7 +24,7 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
     subscribeDesktopAccountRuntimeState,
     getDesktopAccountRuntimeState,
   );
-  const showsAt = outageShowsAt(runtime);
+  const showsAt = timeToShowOutage(runtime);
   const isCutOff = showsAt !== null && showsAt <= Date.now();
   useRedrawAt(isCutOff ? null : showsAt);
   return useMemo(
@@ -36,10 +36,10 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   );
 }
 
-/** One machine of the list. Without a machine, "empty" means that there is no such machine. */
+/** One machine of the list. If `machine` is missing, the surface "empty" means that it does not exist. */
 export function useDesktopMachine(machineId: string | undefined) {
   const { machines, surface, retry } = useDesktopMachineListModel();
   const answer = useListAnswer('machines');
   const machine = machines.find(({ id }) => id === machineId);
-  return { machine, surface: machine ? surface : surfaceWithout(surface, answer), retry };
+  return { machine, surface: machine ? surface : surfaceOfMissingMachine(surface, answer), retry };
 }

@@ -1,6 +1,6 @@
 import {
   type MachinePresentationState,
-  machineStateLooks,
+  machineStates,
 } from '@/machines/presence/machinePresentation';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import type { Machine } from '@/model/machine/machine';
@@ -10,7 +10,7 @@ export interface ShownMachineState {
   presentation: MachinePresentationState;
   /** Without a connection to the relay, the state of every machine is unknown. */
   relayConnected: boolean;
-  shown: (typeof machineStateLooks)[keyof typeof machineStateLooks];
+  shown: (typeof machineStates)[keyof typeof machineStates];
 }
 
 /** The state of a machine, for its rows and its page. */
@@ -20,6 +20,6 @@ export function useShownMachineState(machine: Machine | undefined): ShownMachine
   return {
     presentation,
     relayConnected: phase === 'connected',
-    shown: machineStateLooks[machine?.remoteAccessDisabledAt ? 'paused' : presentation],
+    shown: machineStates[machine?.remoteAccessDisabledAt ? 'paused' : presentation],
   };
 }

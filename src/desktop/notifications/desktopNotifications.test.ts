@@ -24,21 +24,31 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-const told = (attentionCount: number, lastAttentionId?: string, status = 'active') =>
+const withAttention = (attentionCount: number, lastAttentionId?: string, status = 'active') =>
   ({ id: 's1', attentionCount, lastAttentionId, status }) as Session;
 
 test.each([
-  ['one more of them', told(2, 'a'), told(3, 'b'), 'agent.attention'],
-  ['one more without a name', told(2, 'a'), told(3), 'agent.attention'],
-  ['the end of a task', told(0), told(1, 'b', 'completed'), 'session.completed'],
-  ['the same one again', told(2, 'a'), told(3, 'a'), undefined],
-  ['none more', told(2, 'a'), told(2, 'b', 'completed'), undefined],
-  ['a session seen for the first time', undefined, told(3, 'b'), undefined],
-])('%s', (_, previous, session, kind) => {
+  [
+    'a higher count with a new reason',
+    withAttention(2, 'a'),
+    withAttention(3, 'b'),
+    'agent.attention',
+  ],
+  ['a higher count without a reason', withAttention(2, 'a'), withAttention(3), 'agent.attention'],
+  ['the end of a task', withAttention(0), withAttention(1, 'b', 'completed'), 'session.completed'],
+  ['a higher count with the same reason', withAttention(2, 'a'), withAttention(3, 'a'), undefined],
+  [
+    'the same count with a new reason',
+    withAttention(2, 'a'),
+    withAttention(2, 'b', 'completed'),
+    undefined,
+  ],
+  ['a session seen for the first time', undefined, withAttention(3, 'b'), undefined],
+])('notification for %s', (_, previous, session, kind) => {
   expect(buildDesktopSessionNotification({ previous, session })?.kind).toBe(kind);
 });
 
-const say = (text: string, ownerUserId = 'maya', kind = 'message') =>
+const publishMessage = (text: string, ownerUserId = 'maya', kind = 'message') =>
   publishRoomRelayEvent({
     event: 'room.message.created',
     payload: {
@@ -56,18 +66,18 @@ const say = (text: string, ownerUserId = 'maya', kind = 'message') =>
     },
   });
 
-test("messages of others are announced, but not one's own, a notice, or a muted room's", () => {
-  say('hello');
+test("messages of others are announced, but not the person's own, notices, or messages in a muted room", () => {
+  publishMessage('hello');
   expect(show.mock.calls).toEqual([
     [expect.objectContaining({ title: 'New group message', target: { kind: 'room', id: 'r1' } })],
   ]);
-  say('hello', 'me');
-  say('joined', 'maya', 'system');
+  publishMessage('hello', 'me');
+  publishMessage('joined', 'maya', 'system');
   const roomDetail = { muteRegularNotifications: true };
   setRoomListSnapshot('me', { rooms: [{ id: 'r1', roomDetail }], pendingRequests: [] } as never);
-  say('hello again');
+  publishMessage('hello again');
   expect(show).toHaveBeenCalledTimes(1);
-  say('@林夏 看一下');
+  publishMessage('@林夏 看一下');
   expect(show).toHaveBeenCalledTimes(2);
 });
 

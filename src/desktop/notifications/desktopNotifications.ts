@@ -7,7 +7,9 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 type Kind = DesktopNotification['kind'];
 type Texts = Record<Kind, Pick<DesktopNotification, 'title' | 'body'>>;
 
-/** Not among the app's texts, because the operating system draws them in its own style. */
+/**
+ * The texts of notifications. They are not in `i18n/`, because the operating system shows them, not the app.
+ */
 const ENGLISH: Texts = {
   'room.message': {
     title: 'New group message',
@@ -39,7 +41,7 @@ const build = (
   target,
 });
 
-/** Null unless a known session has one more reason for attention, which was not announced before. */
+/** Returns null unless a known session needs attention for a new reason (`lastAttentionId`). */
 export function buildDesktopSessionNotification(
   { previous, session }: SessionChange,
   language = 'zh',
@@ -75,7 +77,7 @@ function isMuted(roomId: string, text: string): boolean {
   return (isMention ? muteMentionNotifications : muteRegularNotifications) === true;
 }
 
-/** Returns false if nothing was handed to the host. A failure of the host is ignored. */
+/** Returns false if nothing was passed to the host. A failure of the host is ignored. */
 function publish(notification: DesktopNotification | null): boolean {
   const notifications = getDesktopControlBridge()?.notifications;
   if (!notification || !notifications?.show) return false;
@@ -93,7 +95,7 @@ export function publishDesktopRoomNotification(news: RoomBusEvent, language: str
   return !isMuted(news.roomId, news.message?.text ?? '') && publish(notification);
 }
 
-/** Has the system announce messages and finished tasks, until the returned function is called. */
+/** Shows system notifications for new messages and finished tasks, until the returned function is called. */
 export function startDesktopNotifications(language: () => string): () => void {
   const ends = [
     subscribeSessionChanges((change) => publishDesktopSessionNotification(change, language())),

@@ -8,8 +8,8 @@ interface SheetLifetimeOptions {
 }
 
 /**
- * Closes a sheet when the account changes, or when the component that shows the sheet is removed. A sheet
- * that is mounted again at once stays open, and so does one that was opened again meanwhile.
+ * Closes a sheet when the account changes, or when the component that shows the sheet is unmounted. The
+ * sheet stays open if the component is mounted again at once, or if the sheet was opened again meanwhile.
  */
 export function createDesktopLaunchSheetLifetime(options: SheetLifetimeOptions) {
   const { account, context, subscribeAccount, close } = options;
@@ -17,7 +17,7 @@ export function createDesktopLaunchSheetLifetime(options: SheetLifetimeOptions) 
   let starts = 0;
   let isStarted = false;
 
-  function follow(): void {
+  function closeIfChanged(): void {
     if (account() === known) return;
     known = account();
     close();
@@ -27,14 +27,20 @@ export function createDesktopLaunchSheetLifetime(options: SheetLifetimeOptions) 
     start(): () => void {
       isStarted = true;
       const start = ++starts;
-      const unsubscribe = subscribeAccount(follow);
-      follow();
+      const unsubscribe = subscribeAccount(closeIfChanged);
+      closeIfChanged();
       return () => {
         isStarted = false;
         unsubscribe();
-        const left = context();
+        const contextAtStop = context();
         queueMicrotask(() => {
-          if (!isStarted && starts === start && left !== null && context() === left) close();
+          if (
+            !isStarted &&
+            starts === start &&
+            contextAtStop !== null &&
+            context() === contextAtStop
+          )
+            close();
         });
       };
     },

@@ -4,7 +4,7 @@ import type { DesktopControl } from '@/desktop/machines/thisComputer/desktopCont
 export const isThisComputer = (machineId: string, { status }: DesktopControl): boolean =>
   !!status?.machineId && status.machineId === machineId;
 
-/** This computer is a machine of the account, but its client is not installed any more. */
+/** Whether the machine is this computer, and the client is not installed here any more. */
 export const isClientMissing = (machineId: string, control: DesktopControl): boolean =>
   isThisComputer(machineId, control) && control.connectorSource?.kind === 'missing';
 

@@ -16,7 +16,7 @@ const message = (sequence: string, fields = {}) => ({
   ...fields,
 });
 
-/** A host that gives these answers. */
+/** Installs a host that gives these answers. */
 function answering(answers: Record<string, unknown>) {
   const query = vi.fn(async ({ method }: DesktopDataQuery) => ({
     ok: true,
@@ -26,7 +26,7 @@ function answering(answers: Record<string, unknown>) {
   return query;
 }
 
-test('a room has the newest of its two sequences, and does not wait for its members', async () => {
+test('a room gets the newer of its two sequences, and is returned without its members', async () => {
   const query = answering({
     getRoomSummaries: [{ ...room, roomDetail: { ...room, lastSequence: '9' } }],
     getRoomMembers: [{ roomId: 'r', payload: member }],
@@ -48,10 +48,10 @@ test.each([
     'the detail of another room',
     { getRoomSummaries: [{ ...room, roomDetail: { ...room, id: 'x' } }] },
   ],
-  ['no sequence', { getRoomSummaries: [{ ...room, lastSequence: 'new' }] }],
+  ['an invalid sequence', { getRoomSummaries: [{ ...room, lastSequence: 'new' }] }],
   ['a member of another room', { getRoomMembers: [{ roomId: 'x', payload: member }] }],
-  ['no list', { getRoomSummaries: {} }],
-])('%s makes the answer unusable', async (_, answers) => {
+  ['an object in place of the list', { getRoomSummaries: {} }],
+])('the answer is rejected if it contains %s', async (_, answers) => {
   answering({ getRoomSummaries: [room], getRoomMembers: [], ...answers });
   const { readRoom, readMembers } = desktopRoomDataPort;
   await expect(Promise.all([readRoom('me', 'r'), readMembers('me', 'r')])).rejects.toMatchObject({
@@ -67,16 +67,19 @@ test.each([
   [{ before: '3', limit: 2 }, ['1', '2'], null, ['1', '2'], false],
   [{ before: '3', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], true],
   [{ after: '0', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], false],
-])('page %j of %j with the sync state %j', async (page, held, window, sequences, hasMore) => {
-  const query = answering({
-    getRoomMessages: held.map((sequence) => message(sequence)),
-    getRoomSyncState: window,
-  });
-  const answer = await desktopRoomDataPort.readMessages('me', 'r', page);
-  expect(answer.messages.map(({ sequence }) => sequence)).toEqual(sequences);
-  expect(answer.hasMore).toBe(hasMore);
-  expect(query.mock.calls[0]?.[0].args).toEqual(['me', 'r', { ...page, limit: 3 }]);
-});
+])(
+  'reading the page %j of the messages %j with the sync state %j',
+  async (page, held, window, sequences, hasMore) => {
+    const query = answering({
+      getRoomMessages: held.map((sequence) => message(sequence)),
+      getRoomSyncState: window,
+    });
+    const answer = await desktopRoomDataPort.readMessages('me', 'r', page);
+    expect(answer.messages.map(({ sequence }) => sequence)).toEqual(sequences);
+    expect(answer.hasMore).toBe(hasMore);
+    expect(query.mock.calls[0]?.[0].args).toEqual(['me', 'r', { ...page, limit: 3 }]);
+  },
+);
 
 test.each([
   ['me', 'r', { limit: 0 }],

@@ -22,14 +22,14 @@ import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 import type { RoomMessageQuery } from '@/sync/account/clients/roomAccountClient';
 
-/** A failure of the host keeps the host's code. */
+/** If the host fails, the error has the host's code. */
 export class DesktopRoomDataError extends DesktopHostError {
   override name = 'DesktopRoomDataError';
 }
 
 const LOSSES = ['FORBIDDEN', 'AUTH_REQUIRED', 'NOT_FOUND'] as const;
 
-/** Why a room can't be read any more. Undefined if the failure says nothing about the room itself. */
+/** Returns why the room can't be read any more, or undefined if the failure has another reason. */
 export const desktopRoomLoss = (error: unknown) =>
   error instanceof DesktopHostError ? LOSSES.find((code) => code === error.code) : undefined;
 
@@ -85,21 +85,21 @@ const readRequest = strictly(readJoinRequest, {
 });
 const messageOf = (roomId: string) => strictly(readRoomMessage, { roomId: read.oneOf(roomId) });
 
-/** One unreadable record makes the whole answer unusable. If it were left out, it would seem deleted. */
-function take<Value>(value: unknown, reader: read.Reader<Value>): Value {
-  const taken = reader(value);
-  if (taken === undefined) throw badOutput();
-  return taken;
+/** Fails if any record in the answer is unreadable. If it were left out, it would seem to be deleted. */
+function readOrFail<Value>(value: unknown, reader: read.Reader<Value>): Value {
+  const result = reader(value);
+  if (result === undefined) throw badOutput();
+  return result;
 }
 
 interface DesktopRoom {
   room: Room;
-  /** Null: the account is no member. Undefined: the host does not know yet. */
+  /** Null if the account is not a member. Undefined if the host does not know yet. */
   membershipId: string | null | undefined;
 }
 
 interface DesktopRoomPage {
-  /** In ascending sequence. */
+  /** The oldest message comes first. */
   messages: RoomMessage[];
   hasMore: boolean;
 }
@@ -109,33 +109,33 @@ async function readMembers(accountId: string, roomId: string): Promise<RoomMembe
   checkId('roomId', roomId);
   const readRow: read.Reader<RoomMember> = (row) =>
     isRecord(row) && row.roomId === roomId ? readMember(row.payload) : undefined;
-  return take(await projection.data('getRoomMembers', [accountId, roomId]), allOf(readRow));
+  return readOrFail(await projection.data('getRoomMembers', [accountId, roomId]), allOf(readRow));
 }
 
 async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom> {
   checkId('accountId', accountId);
   checkId('roomId', roomId);
   const listed = await projection.data('getRoomSummaries', [accountId]);
-  const index = take(listed, allOf(readItem)).findIndex(({ id }) => id === roomId);
+  const index = readOrFail(listed, allOf(readItem)).findIndex(({ id }) => id === roomId);
   if (index < 0) {
-    // The room may be missing only in the list. To read its members, the host asks the service, which
-    // refuses if the room is gone.
+    // The room exists perhaps, and is only missing in the list. So its members are requested: the
+    // host asks the service for them, which refuses if the room does not exist.
     await readMembers(accountId, roomId);
     throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
   }
-  // `readItem` has replaced missing fields by defaults. Only the raw record shows that a field is missing.
+  // The raw record is needed here, because `readItem` has filled in default values for missing fields.
   const item = (listed as Record<string, unknown>[])[index] ?? {};
-  const detail = take(item.roomDetail ?? item, readDetail);
+  const detail = readOrFail(item.roomDetail ?? item, readDetail);
   if (detail.id !== roomId) throw badOutput();
   return {
     room: {
       ...detail,
-      lastSequence: maxRoomSequence(detail.lastSequence, take(item.lastSequence, decimal)),
+      lastSequence: maxRoomSequence(detail.lastSequence, readOrFail(item.lastSequence, decimal)),
     },
     membershipId:
       item.membershipId === undefined
         ? undefined
-        : take(item.membershipId, read.nullable(read.text)),
+        : readOrFail(item.membershipId, read.nullable(read.text)),
   };
 }
 
@@ -155,22 +155,22 @@ async function readMessages(
   if (!isPage) throw badInput();
   const bounds = { ...(after !== undefined && { after }), ...(before !== undefined && { before }) };
   const [listed, window] = await Promise.all([
-    // One message more than needed shows whether there are more.
+    // Requests one message more than needed, to find out whether there are more.
     projection.data('getRoomMessages', [accountId, roomId, { ...bounds, limit: limit + 1 }]),
     projection.data('getRoomSyncState', [accountId, roomId]),
   ]);
-  const messages = take(listed, allOf(messageOf(roomId)));
+  const messages = readOrFail(listed, allOf(messageOf(roomId)));
   if (messages.length > limit) {
     return {
       messages: before === undefined ? messages.slice(0, limit) : messages.slice(-limit),
       hasMore: true,
     };
   }
-  const hasOlder = () => window !== null && take(window, memberOf('hasOlder', read.flag));
+  const hasOlder = () => window !== null && readOrFail(window, memberOf('hasOlder', read.flag));
   return { messages, hasMore: before !== undefined && hasOlder() };
 }
 
-/** A plain copy, because only JSON can be passed to the host. */
+/** Returns a plain copy, because only JSON can be passed to the host. */
 function copyOf(message: RoomMessageDraft): object {
   let copy: unknown;
   try {
@@ -191,20 +191,20 @@ export const desktopRoomDataPort = {
       projection.data('getRoomJoinRequests', [accountId]),
     ]);
     return {
-      rooms: take(rooms, allOf(readItem)).filter(({ isVisited }) => !isVisited),
-      pendingRequests: take(requests, allOf(readRequest)),
+      rooms: readOrFail(rooms, allOf(readItem)).filter(({ isVisited }) => !isVisited),
+      pendingRequests: readOrFail(requests, allOf(readRequest)),
     };
   },
 
   readRoom,
-  /** In the host's order. */
+  /** Returns the members in the host's order. */
   readMembers,
   readMessages,
 
   /** Returns the time of the pin, or null. */
   async updatePreference(roomId: string, pinned: boolean): Promise<string | null> {
     const answer = await command.account('room.preferences.update', { roomId, pinned });
-    return take(answer, memberOf('pinnedAt', read.nullable(read.text)));
+    return readOrFail(answer, memberOf('pinnedAt', read.nullable(read.text)));
   },
 
   async updateNotificationPreferences(
@@ -212,7 +212,7 @@ export const desktopRoomDataPort = {
     preferences: Partial<RoomNotificationPreferences>,
   ): Promise<RoomNotificationPreferences> {
     const answer = await command.account('room.preferences.update', { roomId, ...preferences });
-    return take(answer, strictly(readNotificationPreferences, {}));
+    return readOrFail(answer, strictly(readNotificationPreferences, {}));
   },
 
   /** Dissolves the room for everybody. */
@@ -231,7 +231,7 @@ export const desktopRoomDataPort = {
 
   async sendMessage(roomId: string, message: RoomMessageDraft): Promise<RoomMessage> {
     const answer = await command.account('room.message.send', { roomId, message: copyOf(message) });
-    return take(answer, memberOf('message', messageOf(roomId)));
+    return readOrFail(answer, memberOf('message', messageOf(roomId)));
   },
 
   async updateReadState(roomId: string, lastReadSequence: RoomSequence): Promise<void> {

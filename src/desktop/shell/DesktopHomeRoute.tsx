@@ -12,7 +12,7 @@ import {
 } from '@/desktop/window/place/recoveryHref';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { type ListAnswer, useListAnswer } from '@/model/account/listAnswers';
-import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
+import { hasRemovedMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { projectHref } from '@/projects/projectHref';
 import { getProjectPrefsSnapshot, subscribeProjectPrefs } from '@/projects/projectPrefs';
@@ -20,13 +20,13 @@ import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { UnknownList } from '@/ui/status/UnknownList';
-import { useHeldFor } from '@/ui/useHeldFor';
+import { useTrueFor } from '@/ui/useTrueFor';
 
 /** The root page: redirects to the account's last place, or to its first session. */
 export function DesktopHomeRoute() {
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const [remembered] = useState(() => rememberedPlace(accountId));
-  return remembered ? <Redirect href={remembered} /> : <FirstPlace />;
+  return remembered ? <Redirect href={remembered} /> : <FirstPage />;
 }
 
 function rememberedPlace(accountId: string): Href | null {
@@ -38,10 +38,10 @@ function rememberedPlace(accountId: string): Href | null {
 }
 
 /**
- * Shown when no place is remembered: redirects to the first session. Without sessions it is the
- * first project, whose page says what has happened to them; without projects the list of machines.
+ * Used when no place is remembered: redirects to the first session. If there is none, redirects to the first
+ * project, whose page explains why. If there are no projects either, redirects to the list of machines.
  */
-function FirstPlace() {
+function FirstPage() {
   const { t } = useTranslation();
   const sessionId = useFirstSession();
   const answer = useListAnswer('machines', 'projects', 'sessions');
@@ -66,17 +66,17 @@ function useFirstSession(): string | null {
   const prefs = useSyncExternalStore(subscribeProjectPrefs, getProjectPrefsSnapshot);
   return useMemo(() => {
     const present = sessions.filter(
-      (session) => !deletedSessionIds.has(session.id) && !hasMachineLeft(session, accountId),
+      (session) => !deletedSessionIds.has(session.id) && !hasRemovedMachine(session, accountId),
     );
     return selectDesktopRootSession({ sessions: present, machines, projects, prefs });
   }, [accountId, sessions, machines, projects, prefs]);
 }
 
 /**
- * Sessions are listed a moment after their project, once their conversation is stored. After this
- * time the project is opened without one.
+ * How long to wait for sessions once their project is listed: they are listed only when their
+ * conversation is stored. After this time, the project's page opens instead.
  */
-const SESSIONS_FOLLOW_WITHIN = [5000];
+const WAIT_FOR_SESSIONS_MS = [5000];
 
 function useHasNoSession(
   { error, status }: DesktopAccountRuntimeState,
@@ -84,6 +84,6 @@ function useHasNoSession(
   hasProjects: boolean,
 ): boolean {
   const isBlocked = error?.retryable === false || status?.phase === 'blocked';
-  const isLate = useHeldFor(answer === 'answered', SESSIONS_FOLLOW_WITHIN) > 0;
+  const isLate = useTrueFor(answer === 'answered', WAIT_FOR_SESSIONS_MS) > 0;
   return isBlocked || isLate || (answer === 'answered' && !hasProjects);
 }

@@ -51,7 +51,8 @@ export function DesktopMainLayout() {
 
   useEffect(() => startDesktopNotifications(() => i18n.language), []);
 
-  // After a sign-out, signing in does not lead back to this page: each account has its own last place.
+  // The sign-in opens this page again only if nobody was signed in before. After a sign-out, the
+  // next account opens its own last place.
   const wasSignedIn = useRef(false);
   if (accountId) wasSignedIn.current = true;
   return accountId ? (
@@ -64,8 +65,8 @@ export function DesktopMainLayout() {
 const MOUNTED_SCREENS = 3;
 
 /**
- * Mounts only the uppermost screens of the stack. A window stays open for days, and each opened
- * conversation adds a screen. A deeper screen starts anew when the person goes back to it.
+ * Mounts only the uppermost screens of the stack. A window stays open for days, and each opened conversation
+ * adds a screen. A screen further down is mounted anew when the person goes back to it.
  */
 const mountOnlyTopScreens: ComponentProps<typeof MainStack>['screenLayout'] = ({
   route,

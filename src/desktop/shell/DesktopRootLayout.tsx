@@ -8,7 +8,7 @@ import { findProjectAliasesBy } from '@/projects/projectAliases';
 import { RootLayout } from '@/shell/RootLayout';
 import { serveAccountBy } from '@/sync/account/accountRuntime';
 
-// This runs before any screen is mounted, so that all screens ask the host.
+// This runs before any screen is mounted, so that all requests of the screens go to the host.
 serveAccountBy(hostAccountRuntime);
 findProjectAliasesBy(async () => {
   // The stores list the projects shortly before the runtime accepts requests for their account.

@@ -6,7 +6,7 @@ import { ProfileScreen } from '@/settings/ProfileScreen';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 
-/** The settings fill the window. The back button and Escape lead to where they were opened. */
+/** The settings fill the window. The back button and Escape return to the previous page. */
 export function DesktopSettingsRoute() {
   const router = useRouter();
   const goBack = () => router.dismissTo(getDesktopSettingsReturnLocation() as Href);

@@ -9,7 +9,7 @@ import { Toast, useToast } from '@/ui/status/Toast';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { findActiveItemKey } from './place/activeSidebarItem';
 import { useActiveItemInView } from './place/useActiveItemInView';
-import { useSectionsFollowPlace } from './place/useSectionsFollowPlace';
+import { useOpenActiveSection } from './place/useOpenActiveSection';
 import { useSidebarPlace } from './place/useSidebarPlace';
 import { useProjectReveal } from './projects/useProjectReveal';
 import { SidebarRow } from './rows/SidebarRow';
@@ -26,12 +26,12 @@ interface Props {
   onDeleteSession(sessionId: string): void;
   dialogs: RefObject<SidebarDialogsHandle | null>;
   addRoomButton: RefObject<View | null>;
-  /** The rows of a project's files, which `drawFileRow` draws. */
+  /** Returns the rows of a project's files. `drawFileRow` draws them. */
   fileRowsFor?: FileRowsFor;
   drawFileRow?(row: SidebarFileRow, machineId: string): ReactNode;
 }
 
-/** The desktop's navigation: projects, rooms and agents in one list. Key it by the account. */
+/** The desktop's navigation: projects, rooms and agents in one list. Use the account's id as its `key`. */
 export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Props) {
   const { onDeleteSession, fileRowsFor, drawFileRow } = props;
   const styles = useStyles();
@@ -47,13 +47,13 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   const { pathname, ...place } = openPlace;
   const { toast, showToast, hideToast } = useToast();
 
-  useSectionsFollowPlace(pathname, view.change);
+  useOpenActiveSection(pathname, view.change);
   const { projectKey, sessionId } = place;
   const ready = !tree.projectsLoading;
   useProjectReveal({ accountId, pathname, projectKey, sessionId, branches, ready }, view.change);
   useSessionShortcuts(pathname, projectSessions);
   const activeKey = findActiveItemKey(items, place);
-  const noteInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
+  const onRowsInView = useActiveItemInView({ items, activeKey, pathname }, view.listRef);
 
   const actions = useSidebarActions({
     tree,
@@ -64,7 +64,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
     addRoomButton,
     drawFileRow,
     deleteSession: onDeleteSession,
-    offerRooms() {
+    openRoomMenu() {
       view.change((navigation) =>
         navigation.roomsOpen ? navigation : { ...navigation, roomsOpen: true },
       );
@@ -72,7 +72,8 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
     },
   });
   const renderRow = useCallback(
-    // The list reuses a row for another item. With a new key, that item does not inherit an open menu.
+    // The list reuses a row for another item. The key makes React create a new row, so that a menu
+    // of the old item does not stay open.
     ({ item }: { item: SidebarTreeItem }) => (
       <SidebarRow key={item.key} item={item} actions={actions} />
     ),
@@ -88,7 +89,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
         keyExtractor={keyOf}
         getItemType={kindOf}
         renderItem={renderRow}
-        onViewableItemsChanged={noteInView}
+        onViewableItemsChanged={onRowsInView}
         {...view.listProps}
         testID="desktop-sidebar-navigation-list"
       />

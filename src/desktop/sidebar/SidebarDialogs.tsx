@@ -19,8 +19,8 @@ interface Props {
 }
 
 /**
- * The dialogs that the sidebar opens. They are mounted beside the sidebar: a narrow window closes
- * the sidebar, and text typed in a dialog must not be lost with it. Key them by the account.
+ * The dialogs that the sidebar opens. They are mounted beside the sidebar, because a narrow window closes the
+ * sidebar, and text typed in a dialog must not be lost then. Use the account's id as the `key`.
  */
 export function SidebarDialogs({ ref, addRoomButton }: Props) {
   const router = useDesktopNavigationRouter();

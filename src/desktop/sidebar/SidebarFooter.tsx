@@ -22,8 +22,11 @@ const TONES = {
 } as const;
 
 const hoverable =
-  <Style,>(base: Style, lit: Style) =>
-  ({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [base, hovered && lit];
+  <Style,>(base: Style, highlighted: Style) =>
+  ({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
+    base,
+    hovered && highlighted,
+  ];
 
 /** The buttons for the account's settings, its machines and an update. */
 export function SidebarFooter({ machines }: { machines: readonly Machine[] }) {
@@ -53,7 +56,7 @@ function AccountButton() {
       role="button"
       accessibilityLabel={`${name}, ${t('settings')}`}
       onPress={() => router.navigate('/(main)/profile')}
-      style={hoverable([styles.button, styles.account], [styles.lit])}
+      style={hoverable([styles.button, styles.account], [styles.highlighted])}
       testID="sidebar-open-settings"
     >
       {user?.avatar?.smallUrl ? (
@@ -108,7 +111,7 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
         }
         onHoverIn={() => setIsHovered(true)}
         onHoverOut={() => setIsHovered(false)}
-        style={hoverable([styles.button, styles.machines], [styles.lit])}
+        style={hoverable([styles.button, styles.machines], [styles.highlighted])}
         testID="sidebar-open-machine-settings"
       >
         <Icon
@@ -147,7 +150,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   account: {
     flex: 1,
     minWidth: 100,

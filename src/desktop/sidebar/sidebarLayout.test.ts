@@ -17,11 +17,14 @@ test.each([
   ['a scroll near the end', [400, 401, 1000, 600], false],
   ['a scroll elsewhere', [200, 900, 1000, 600], false],
   ['a list without height', [0, 900, 0, 0], false],
-] as const)('%s', (_, [offset, saved, content, viewport], isClamp) => {
-  expect(isDesktopNavigationResizeClamp(offset, saved, content, viewport)).toBe(isClamp);
-});
+] as const)(
+  'whether a resize alone has moved the list: %s',
+  (_, [offset, saved, content, viewport], isClamp) => {
+    expect(isDesktopNavigationResizeClamp(offset, saved, content, viewport)).toBe(isClamp);
+  },
+);
 
-test('the saved offset comes back once, when all is loaded and measured', () => {
+test('the saved scroll offset is restored once, when the lists are loaded and measured', () => {
   const scroll = new DesktopNavigationScrollRestoration('me', false);
   scroll.markContentMeasured('me');
   scroll.markViewportMeasured('me', 600);
@@ -40,16 +43,16 @@ test('the saved offset comes back once, when all is loaded and measured', () => 
   expect(scroll.takeOffset('me', 90)).toBe(90);
   scroll.update('other', true);
   expect([scroll.takeOffset('other', 5), scroll.acceptsScroll('me')]).toEqual([null, false]);
-  scroll.takeInHand('me');
+  scroll.markPersonScrolled('me');
   expect(scroll.acceptsScroll('other')).toBe(false);
-  scroll.takeInHand('other');
+  scroll.markPersonScrolled('other');
   expect(scroll.acceptsScroll('other')).toBe(true);
 });
 
 test.each([
-  ['the first look', [['/chat/a', 'P', true, false]]],
+  ['the page at the start', [['/chat/a', 'P', true, false]]],
   [
-    'the way from the root',
+    'the redirect from the root page',
     [
       ['/(main)', null, true, false],
       ['/chat/a', 'P', true, false],
@@ -72,7 +75,7 @@ test.each([
     ],
   ],
   [
-    'a session that turns up late',
+    'a session that is listed late',
     [
       ['/chat/a', 'P', true, false],
       ['/chat/b', null, false, false],
@@ -80,15 +83,15 @@ test.each([
     ],
   ],
   [
-    'a session that moves',
+    'a session that moves to another project',
     [
       ['/chat/a', 'P', true, false],
       ['/chat/a', 'Q', true, true],
     ],
   ],
-] as const)('when the sidebar reveals the project: %s', (_, looks) => {
+] as const)('when the sidebar opens the active project: %s', (_, steps) => {
   const reveal = new DesktopSidebarProjectReveal();
-  for (const [path, key, isKnown, isDue] of looks) {
+  for (const [path, key, isKnown, isDue] of steps) {
     expect(reveal.take('me', path, key, isKnown)).toBe(isDue);
   }
 });
@@ -97,7 +100,7 @@ const branches = (...keys: string[]) =>
   keys.map((key) => ({ project: { key } }) as SidebarProjectBranch);
 const projects = (...keys: string[]) => keys.map((key) => ({ key }));
 
-test('one or two projects start open and stay so when a third comes, which starts closed', () => {
+test('one or two projects start open and stay open when a third is added, which starts closed', () => {
   expect([2, 3].map((count) => isDesktopProjectExpanded({}, 'a', count))).toEqual([true, false]);
   const two = initializeDesktopProjectExpansion({}, projects('a', 'b'), true);
   expect(initializeDesktopProjectExpansion(two, projects('a', 'b'), true)).toBe(two);

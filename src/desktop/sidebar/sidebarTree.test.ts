@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { anAgent } from '@/agents/testing/agentFixtures';
 import { groupSessionsIntoProjects } from '@/model/project/projectGroups';
 import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
-import { aSession } from '@/projects/testing/heldAccount';
+import { aSession } from '@/projects/testing/accountFixtures';
 import {
   buildSidebarTreeItems,
   createSidebarTree,
@@ -82,7 +82,7 @@ test.each<[Partial<SidebarTreeInput>, string[]]>([
     { agentsOpen: true, agents, agentsState: 'recoverable-error' },
     ['agents:error', 'agent:a', 'agent:b'],
   ],
-])('%j shows %j', (input, rows) => {
+])('a sidebar with %j has the rows %j', (input, rows) => {
   expect(rowsOf(input)).toEqual(rows);
 });
 
@@ -99,7 +99,7 @@ test('only a closed section has an unread count, in which each room counts once'
   expect(headers(true)).toEqual([0, 0, 0]);
 });
 
-test('a row stays the same object until it shows something else', () => {
+test('a row stays the same object as long as it shows the same', () => {
   const build = createSidebarTree();
   const input = { ...closed, projectsOpen: true, projectBranches: [aBranch()] };
   const before = build(input);

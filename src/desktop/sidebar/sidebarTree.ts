@@ -7,7 +7,7 @@ import type { Session } from '@/model/session/session';
 import { countUnreadRooms } from '@/model/session/unreadMessages';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** A row of the project's files. The component that lists these rows also draws them. */
+/** A row of a project's files. The component that creates these rows also draws them. */
 export interface SidebarFileRow {
   key: string;
 }
@@ -18,7 +18,7 @@ export interface SidebarProjectBranch {
   pinned: boolean;
   offline: boolean;
   removable: boolean;
-  /** In the order shown. */
+  /** In the order in which they are shown. */
   sessions: readonly Session[];
   unreadCount: number;
   expanded: boolean;
@@ -211,14 +211,14 @@ function machineItems({ machines = [] }: SidebarTreeInput): SidebarTreeItem[] {
 
 /** Returns a function that builds the tree. Unchanged rows stay the same objects, and are not redrawn. */
 export function createSidebarTree() {
-  let held: readonly SidebarTreeItem[] = [];
+  let items: readonly SidebarTreeItem[] = [];
   return (input: SidebarTreeInput): readonly SidebarTreeItem[] => {
-    const heldByKey = new Map(held.map((item) => [item.key, item]));
+    const heldByKey = new Map(items.map((item) => [item.key, item]));
     const next = buildSidebarTreeItems(input);
-    held = keptIfSame(
-      held,
+    items = keptIfSame(
+      items,
       next.map((item) => keptIfSame(heldByKey.get(item.key), item)),
     );
-    return held;
+    return items;
   };
 }

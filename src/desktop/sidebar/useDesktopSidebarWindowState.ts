@@ -9,7 +9,7 @@ import type { SidebarSection } from './sidebarTree';
 
 export type NavigationChange = (navigation: DesktopShellNavigation) => DesktopShellNavigation;
 
-/** The sidebar's part of the remembered window state. `ready`: all lists of the sidebar are loaded. */
+/** The sidebar's part of the window state. `ready` says whether all lists of the sidebar are loaded. */
 export function useDesktopSidebarWindowState(accountId: string, ready: boolean) {
   const navigation = useDesktopWindowState(accountId, (snapshot) => snapshot.navigation);
   const scroll = useNavigationScroll(accountId, ready);

@@ -1,4 +1,4 @@
-import { isWalkingByKey, noteWalkByKey } from '@/desktop/window/navigation/keyWalk';
+import { isSteppingByKey, startSteppingByKey } from '@/desktop/window/navigation/steppingByKey';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { isConversationPath } from '@/desktop/window/place/recoveryHref';
 import type { Session } from '@/model/session/session';
@@ -11,18 +11,19 @@ const isInSidebar = (): boolean =>
   !!elementWithTestId('desktop-workspace-sidebar')?.contains(document.activeElement);
 
 /**
- * J, K and the arrow keys go from one project session to the next. In an open conversation these
- * keys type and scroll, unless the person came there with them or has the focus in the sidebar.
+ * J, K and the arrow keys open the next or previous session of a project. In an open conversation,
+ * these keys write text and scroll instead, unless the person opened the conversation with them or
+ * the focus is in the sidebar.
  */
 export function useSessionShortcuts(pathname: string, sessions: readonly Session[]): void {
   const router = useDesktopNavigationRouter();
   const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
-  const isMeant = () => !isConversationPath(pathname) || isWalkingByKey() || isInSidebar();
+  const isMeant = () => !isConversationPath(pathname) || isSteppingByKey() || isInSidebar();
   const plain = (key: string) => ({ key, ignoreWidgets: true, isMeant });
   const step = (by: 1 | -1) => () => {
     const next = stepToSession(sessions, pathname, by);
     if (!next) return;
-    noteWalkByKey();
+    startSteppingByKey();
     router.navigate(sessionHref(next.id));
   };
   useKeyboardShortcut(plain('j'), isEnabled, step(1));

@@ -16,21 +16,21 @@ import type { SidebarActions } from './rows/SidebarRow';
 import type { SidebarDialogsHandle } from './SidebarDialogs';
 import type { useSidebarTree } from './useSidebarTree';
 
-interface Surroundings extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow'> {
+interface ActionContext extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow'> {
   tree: ReturnType<typeof useSidebarTree>;
   openPlace: ReturnType<typeof useSidebarPlace>;
   dialogs: RefObject<SidebarDialogsHandle | null>;
   showToast(message: string, type: ToastType): void;
   openRoom(roomId: string): void;
-  offerRooms(): void;
+  openRoomMenu(): void;
   addRoomButton: RefObject<View | null>;
 }
 
-export function useSidebarActions(surroundings: Surroundings): SidebarActions {
-  const { tree, dialogs, showToast, openRoom, addRoomButton, drawFileRow } = surroundings;
+export function useSidebarActions(context: ActionContext): SidebarActions {
+  const { tree, dialogs, showToast, openRoom, addRoomButton, drawFileRow } = context;
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
-  const latest = useLatest(surroundings);
+  const latest = useLatest(context);
   const { change, setProjectExpanded, setSectionExpanded } = tree.view;
   const { accountId, togglePin, removeRoom, retry } = tree.rooms;
   const retryAgents = tree.agents.retry;
@@ -42,7 +42,7 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
       },
       addTo(section) {
         if (section === 'projects') useSheetsStore.getState().openMachinePicker();
-        else if (section === 'rooms') latest().offerRooms();
+        else if (section === 'rooms') latest().openRoomMenu();
         else router.navigate('/(main)/agents/new');
       },
       addRoomButton,
@@ -57,8 +57,8 @@ export function useSidebarActions(surroundings: Surroundings): SidebarActions {
         const { pathname, projectKey } = latest().openPlace;
         removeProject(project, accountRuntime).then(
           () => {
-            // The open page belonged to the removed project. A person who has gone to another page
-            // meanwhile stays there.
+            // The open page belonged to the removed project, so it is replaced, unless the person
+            // has gone to another page meanwhile.
             if (projectKey === project.key && latest().openPlace.pathname === pathname) {
               router.replace('/(main)');
             }

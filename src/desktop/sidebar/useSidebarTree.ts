@@ -29,14 +29,14 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const rooms = useDesktopRoomListModel();
   const agents = useAgentSidebarModel();
 
-  // Projects arrive a moment after their machines. Until then they are loading, not missing.
+  // Projects are listed shortly after their machines. Until then they count as loading, not as missing.
   const answer = useListAnswer('machines', 'projects', 'sessions');
-  const holdsNone = machines.length === 0 || records.length + sessions.length === 0;
+  const isEmpty = machines.length === 0 || records.length + sessions.length === 0;
   const isWithoutHost = sessionsLoading && (surface === 'error' || surface === 'forbidden');
-  const projectsFailed = holdsNone && (answer === 'failed' || isWithoutHost);
+  const projectsFailed = isEmpty && (answer === 'failed' || isWithoutHost);
   const projectsLoading =
     !projectsFailed &&
-    (sessionsLoading || surface === 'initial-loading' || (holdsNone && answer === 'awaited'));
+    (sessionsLoading || surface === 'initial-loading' || (isEmpty && answer === 'awaited'));
   const isLoaded = !projectsLoading && !rooms.loading && agents.state !== 'initial-loading';
   const view = useDesktopSidebarWindowState(accountId, isLoaded);
   const { navigation } = view;
@@ -95,7 +95,7 @@ interface AgentSidebarModel {
   retry(): Promise<void>;
 }
 
-/** The account's agents, requested again after each navigation. */
+/** The account's agents. The list is requested again after each navigation. */
 function useAgentSidebarModel(): AgentSidebarModel {
   const pathname = usePathname();
   const isOffline = useNetworkStatus() === 'offline';

@@ -11,10 +11,10 @@ import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** In a window that is lower, the form starts at the top and has smaller margins. */
+/** If the window is less high than this, the form starts at the top and has smaller margins. */
 const SHORT_WINDOW = 640;
 
-/** The link that has led to the sign-in, by the page that it opens. */
+/** Explains why the person has to sign in: to open a link. The prefix is the start of the link's path. */
 const INTENTS = [
   { prefix: '/spaces/', text: 'desktop_login_continue_room' },
   { prefix: '/machine-invites/', text: 'desktop_login_continue_machine_invite' },
@@ -23,7 +23,7 @@ const INTENTS = [
 
 interface Props {
   title: string;
-  /** Already sanitized. */
+  /** The page that opens after the sign-in. Already sanitized. */
   redirectTo: string;
   children: ReactNode;
 }

@@ -28,7 +28,7 @@ const TEXTS = {
   'session-expired': ['desktop_auth_session_expired_title', 'desktop_auth_session_expired_body'],
 } as const satisfies Record<DesktopRecoveryIssue, readonly [string, string]>;
 
-/** Explains to a person who has not signed out why they have to sign in again. */
+/** Explains why a person has to sign in again although they have not signed out. */
 export function DesktopRecoveryNotice() {
   const issue = useAuthRecovery((state) => state.issue);
   return issue && <OpenNotice issue={issue} />;

@@ -24,7 +24,10 @@ interface Props {
   onOpenUpdates(): void;
 }
 
-/** Offers a new version of the app. The first click downloads it, the next opens the page to install it. */
+/**
+ * Offers a new version of the app. The first click downloads the version, the next one opens the
+ * settings, where it can be installed.
+ */
 export function DesktopSidebarUpdateButton({ onOpenUpdates }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -59,7 +62,7 @@ export function DesktopSidebarUpdateButton({ onOpenUpdates }: Props) {
       onPress={press}
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.button,
-        (pressed || hovered) && styles.lit,
+        (pressed || hovered) && styles.highlighted,
         isBusy && styles.busy,
       ]}
     >
@@ -92,6 +95,6 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: desktopControlMetrics.radiusSmall,
     outlineColor: colors.brand,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   busy: { opacity: 0.6 },
 }));

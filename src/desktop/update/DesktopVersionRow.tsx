@@ -20,12 +20,12 @@ const MESSAGES = {
 
 const DUE = new Set<DesktopUpdateState['status']>(['available', 'downloading', 'downloaded']);
 
-/** Failures are shown by the model's state. */
+/** Ignores a failure here, because the model's state shows it. */
 const attempt = (step: () => Promise<unknown>) => () => void step().catch(() => {});
 
 /**
- * The row of the app's version in the settings, if the host updates the app. Here the person looks for a
- * new version, downloads and installs it.
+ * The row of the app's version in the settings. If the host can update the app, the person can look
+ * for a new version here, download and install it.
  */
 export function DesktopVersionRow() {
   const { t } = useTranslation();
@@ -58,7 +58,7 @@ export function DesktopVersionRow() {
   const button = { disabled: operation !== null || status === 'checking' };
   return (
     <VersionRow
-      // Open if an update is waiting: the person has then come here for it.
+      // Starts open if there is an update, because the person has then come here to install it.
       startsOpen={isDue}
       value={isDue ? t('desktop_update_available') : appVersion ? `v${appVersion}` : undefined}
       isDue={isDue}

@@ -14,7 +14,7 @@ const refused = async () => ({
 });
 
 function open(change: Partial<DesktopUpdatesFacet> = {}) {
-  let tell = (_: { value: DesktopUpdateState }) => {};
+  let report = (_: { value: DesktopUpdateState }) => {};
   const updates: DesktopUpdatesFacet = {
     getState: () => ok(at('available')),
     check: vi.fn(() => ok(at('available'))),
@@ -22,27 +22,27 @@ function open(change: Partial<DesktopUpdatesFacet> = {}) {
     installNow: refused,
     installOnQuit: () => ok(null),
     subscribe(listener) {
-      tell = listener;
+      report = listener;
       return () => {};
     },
     ...change,
   };
   const update = createDesktopUpdate({ updates } as DesktopControlBridge);
   update.start();
-  return { update, updates, tell: (state: DesktopUpdateState) => tell({ value: state }) };
+  return { update, updates, report: (state: DesktopUpdateState) => report({ value: state }) };
 }
 
 test('a late first answer does not replace a newer state of the host', async () => {
-  const { update, tell } = open();
-  tell(at('downloading'));
+  const { update, report } = open();
+  report(at('downloading'));
   await Promise.resolve();
   await new Promise((resolve) => setTimeout(resolve));
   expect(update.getState().state?.status).toBe('downloading');
 });
 
-test('one step runs at a time, and a failed step shows its reason and what to repeat', async () => {
+test('only one step runs at a time; after a failure, the state has the reason and the step to repeat', async () => {
   let end = (_: Awaited<ReturnType<typeof refused>>) => {};
-  const { update, updates, tell } = open({
+  const { update, updates, report } = open({
     download: () => new Promise((resolve) => (end = resolve)),
   });
   const download = update.download();
@@ -55,11 +55,11 @@ test('one step runs at a time, and a failed step shows its reason and what to re
     operation: null,
     retryOperation: 'download',
   });
-  tell(at('available'));
+  report(at('available'));
   expect(update.getState()).toMatchObject({ state: at('available'), appVersion: '1.0.0' });
 });
 
-test('a host without updates offers nothing', async () => {
+test('if the host can’t update the app, no update is offered', async () => {
   const update = createDesktopUpdate({} as DesktopControlBridge);
   update.start();
   expect([update.available, await update.download()]).toEqual([false, null]);

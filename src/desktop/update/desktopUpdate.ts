@@ -30,7 +30,7 @@ type Answer<Value> = Promise<DesktopBridgeResult<Value>>;
 
 const unwrap = async <Value>(answer: Answer<Value>) => unwrapDesktopResult(await answer) as Value;
 
-/** Follows the host's update of the app, and starts its steps one at a time. */
+/** Shows the state of the host's update of the app, and starts its steps one at a time. */
 export function createDesktopUpdate(
   bridge: DesktopControlBridge | null = getDesktopControlBridge(),
 ) {
@@ -82,9 +82,9 @@ export function createDesktopUpdate(
 
     start() {
       if (!updates) return;
-      let isFollowed = false;
+      let hasNewerState = false;
       const end = updates.subscribe(({ value }) => {
-        isFollowed = true;
+        hasNewerState = true;
         show(value);
       });
       let isStopped = false;
@@ -93,7 +93,7 @@ export function createDesktopUpdate(
         end();
       };
       // The host may report a newer state before the first answer arrives. That answer is then ignored.
-      const isWanted = () => !isStopped && !isFollowed;
+      const isWanted = () => !isStopped && !hasNewerState;
       unwrap(updates.getState()).then(
         (state) => isWanted() && show(state),
         (error) => isWanted() && showFailure(error),

@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
-import { signInAs } from '@/projects/testing/heldAccount';
+import { signInAs } from '@/projects/testing/accountFixtures';
 import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
 import { getChatOutboundMessages, saveChatOutboundMessage } from '@/storage/documents/chatOutbound';
 import { deleteDesktopSession } from './deleteSession';

@@ -2,15 +2,15 @@ import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { forgetDesktopCrashRecoverySession } from '@/desktop/window/place/crashRecovery';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
+import { deleteSessionAndDrafts } from '@/sync/outbound/deleteSessionAndDrafts';
 
 /** The sessions that were deleted in this window. The host may still list them for a moment. */
 export const deletedSessionIds = new Set<string>();
 
-/** Settles when the host has accepted the deletion. The next start does not reopen the session. */
+/** Settles when the host has accepted the deletion. The next start does not open the deleted session. */
 export async function deleteDesktopSession(sessionId: string): Promise<void> {
   const accountId = useAuthStore.getState().user?.id ?? '';
-  await deleteSessionAndWords(desktopAccountActions, accountId, sessionId);
+  await deleteSessionAndDrafts(desktopAccountActions, accountId, sessionId);
   deletedSessionIds.add(sessionId);
   desktopShellWindowState.forgetSession(accountId, sessionId);
   forgetDesktopCrashRecoverySession(accountId, sessionId);

@@ -11,9 +11,9 @@ test.each([
   [0, 264, 780, 480],
 ])(
   'of %i px the file panel takes %i to %i px, and %i px by default',
-  (available, min, max, unasked) => {
+  (available, min, max, byDefault) => {
     expect(getFilePanelWidthBounds(available)).toEqual({ min, max });
-    expect(clampFilePanelWidth(null, available)).toBe(unasked);
+    expect(clampFilePanelWidth(null, available)).toBe(byDefault);
   },
 );
 

@@ -15,6 +15,6 @@ test.each([
   expect(getDesktopSidebarWidth(windowWidth, preferred)).toBe(width);
 });
 
-test('the sidebar beside the rail never outgrows the window', () => {
+test('a sidebar that opens above the content is never wider than the space beside the rail', () => {
   expect([799, 300, 60].map(getCompactDesktopSidebarWidth)).toEqual([320, 220, 0]);
 });

@@ -4,10 +4,10 @@ export const DESKTOP_SIDEBAR_MAX_WIDTH = 320;
 export const DESKTOP_COMPACT_NAVIGATION_BREAKPOINT = 800;
 export const DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH = 80;
 
-/** The least width of the content beside a sidebar whose width the person has chosen. */
+/** The smallest width of the content, if the person has chosen the sidebar's width. */
 const CONTENT_MIN_WIDTH = 560;
 
-/** Depends on the window's width until the person has moved the sidebar's edge. */
+/** The width that the person has chosen, within limits. By default it depends on the window's width. */
 export function getDesktopSidebarWidth(windowWidth: number, preferred?: number | null): number {
   if (typeof preferred === 'number' && Number.isFinite(preferred)) {
     return Math.min(
@@ -21,7 +21,7 @@ export function getDesktopSidebarWidth(windowWidth: number, preferred?: number |
   return windowWidth >= 1200 ? DESKTOP_SIDEBAR_DEFAULT_WIDTH : DESKTOP_SIDEBAR_MIN_WIDTH;
 }
 
-/** A narrow window shows a rail, from which the sidebar opens above the content. */
+/** A narrow window shows only a rail. Its button opens the sidebar above the content. */
 export const shouldUseCompactDesktopNavigation = (windowWidth: number): boolean =>
   windowWidth < DESKTOP_COMPACT_NAVIGATION_BREAKPOINT;
 

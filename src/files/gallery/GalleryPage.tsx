@@ -13,24 +13,24 @@ import {
   createGalleryPicture,
   isSvgPicture,
   type LoadGalleryImage,
-  type OnReturn,
+  type OnReconnect,
 } from './galleryPicture';
 
 interface Props<Image> extends Size {
   image: Image;
   loadImage: LoadGalleryImage<Image>;
-  onReturn?: OnReturn;
+  onReconnect?: OnReconnect;
   isCurrent: boolean;
   onZoomChange: (zoomed: boolean) => void;
   onClose: () => void;
 }
 
 export function GalleryPage<Image extends MessageGalleryImage>(props: Props<Image>) {
-  const { image, loadImage, onReturn, isCurrent, onZoomChange } = props;
+  const { image, loadImage, onReconnect, isCurrent, onZoomChange } = props;
   const { t } = useTranslation();
   const [{ uri, failed }, picture] = useModel(
-    () => createGalleryPicture((signal) => loadImage(image, signal), onReturn),
-    [image, loadImage, onReturn],
+    () => createGalleryPicture((signal) => loadImage(image, signal), onReconnect),
+    [image, loadImage, onReconnect],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(uri): a new picture is not zoomed
@@ -62,7 +62,7 @@ export function GalleryPage<Image extends MessageGalleryImage>(props: Props<Imag
       width={props.width}
       height={props.height}
       accessibilityLabel={image.name}
-      resting={!isCurrent}
+      offscreen={!isCurrent}
       onZoomChange={onZoomChange}
       onBackdropPress={isCurrent ? props.onClose : undefined}
       onError={picture.fail}

@@ -19,18 +19,18 @@ import {
   type MessageGalleryImage,
   withinList,
 } from './galleryPager';
-import type { LoadGalleryImage, OnReturn } from './galleryPicture';
+import type { LoadGalleryImage, OnReconnect } from './galleryPicture';
 import { Pager } from './Pager';
 
 interface MessageImageGalleryProps<Image> extends GalleryInputs<Image> {
   initialIndex: number;
-  /** If the function or an image changes, the page is loaded again. */
+  /** If this function or an image changes, the image is loaded again. */
   loadImage: LoadGalleryImage<Image>;
-  /** Reports when pictures can be loaded again. By default, that is when the network returns. */
-  onReturn?: OnReturn;
+  /** Reports when pictures can be loaded again. By default, this is when the network is back. */
+  onReconnect?: OnReconnect;
   onClose: () => void;
   closeIcon?: 'chevron-back' | 'close';
-  /** The safe area of the screen, which a modal doesn't know by itself. */
+  /** Needed in a modal, which doesn't know the screen's safe area by itself. */
   safeAreaInsets?: EdgeInsets;
 }
 
@@ -71,7 +71,7 @@ export function MessageImageGallery<Image extends MessageGalleryImage>(
   );
 
   return (
-    // On Android, a modal is outside the app's gesture root, so it needs a root of its own.
+    // On Android, a modal around the gallery is outside the app's gesture root and needs its own.
     <GestureHandlerRootView
       style={[
         styles.page,
@@ -105,7 +105,7 @@ export function MessageImageGallery<Image extends MessageGalleryImage>(
                     {...size}
                     image={shown}
                     loadImage={props.loadImage}
-                    onReturn={props.onReturn}
+                    onReconnect={props.onReconnect}
                     isCurrent={page === index}
                     onZoomChange={gallery.setZoomed}
                     onClose={onClose}
@@ -148,7 +148,7 @@ const useStyles = themedStyles((colors) => ({
   bar: { flexDirection: 'row', alignItems: 'center', justifyContent: 'center', gap: 24 },
   step: { width: 56, height: 56, alignItems: 'center', justifyContent: 'center' },
   pressed: { opacity: 0.4 },
-  // Lies over the pager. If the pager became smaller instead, it would load its pictures again.
+  // The error lies over the pager. If the pager became smaller instead, its pictures would load again.
   failure: {
     position: 'absolute',
     left: 0,

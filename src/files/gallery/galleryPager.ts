@@ -10,7 +10,7 @@ export interface MessageGalleryImage {
 
 export interface GalleryInputs<Image> {
   images: readonly Image[];
-  /** Without it, there is no download button. A failure is shown below the picture. */
+  /** Downloads the picture. Without this function, there is no download button. */
   onDownload?: (image: Image) => unknown;
 }
 

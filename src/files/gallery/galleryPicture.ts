@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 import { onNetworkReturn } from '@/platform/onNetworkReturn';
 
-/** A picture that uses a resource until it is released. */
+/** A loaded picture, for example an object URL, that uses memory until it is released. */
 export interface GalleryImageHandle {
   uri: string;
   release(): void;
@@ -14,18 +14,18 @@ export type LoadGalleryImage<Image> = (
   signal: AbortSignal,
 ) => Promise<string | GalleryImageHandle>;
 
-/** Calls the listener when pictures can be loaded again. The returned function ends this. */
-export type OnReturn = (listener: () => void) => () => void;
+/** Calls the listener whenever pictures can be loaded again, until the returned function is called. */
+export type OnReconnect = (listener: () => void) => () => void;
 
 interface PictureState {
   uri: string | null;
   failed: boolean;
 }
 
-/** The picture of one page, from loading it to releasing it. */
+/** The model of one page's picture: loads it, tries again after a failure, and releases it. */
 export function createGalleryPicture(
   load: (signal: AbortSignal) => Promise<string | GalleryImageHandle>,
-  onReturn: OnReturn = onNetworkReturn,
+  onReconnect: OnReconnect = onNetworkReturn,
 ) {
   const store = createStore<PictureState>(() => ({ uri: null, failed: false }));
   let need: AbortController | undefined;
@@ -51,9 +51,8 @@ export function createGalleryPicture(
     ...readable(store),
     retry,
     start(): Promise<void> {
-      // A picture that failed without a connection is loaded again by itself. The person needn't press
-      // each one.
-      stopListening = onReturn(() => store.getState().failed && void retry());
+      // After a lost connection, failed pictures are loaded again without a press on each of them.
+      stopListening = onReconnect(() => store.getState().failed && void retry());
       return retry();
     },
     stop(): void {

@@ -9,7 +9,7 @@ import { isLocalResourceHref } from '@/model/message/localResource';
 const isLocalPath = (entry: unknown): entry is string =>
   typeof entry === 'string' && isLocalResourceHref(entry);
 
-/** The machine's paths for the pictures of one message, without repetitions. */
+/** The paths on the machine of the pictures in one message, without duplicates. */
 export function buildImageGalleryPaths(
   list: unknown,
   workDir: string,
@@ -20,7 +20,7 @@ export function buildImageGalleryPaths(
   return [...new Set(paths)];
 }
 
-/** Reads a route's `imagePaths`. Empty unless it has several pictures, with `path` among them. */
+/** Reads a route's `imagePaths`. The list is empty unless `path` is one of several pictures. */
 export function parseImageGallery(
   json: string | undefined,
   path: string | undefined,

@@ -23,13 +23,13 @@ export interface FilePanelProps extends FilePanelInputs {
   previewRequest?: FilePreviewRequest | null;
   /** If false, files can only be viewed, and saved as copies. */
   mayChange: boolean;
-  /** When the machine is back, failed requests are repeated. */
+  /** Whether the machine can be reached. When this becomes true, failed requests are repeated. */
   isReachable: boolean;
   presentation?: 'sidebar' | 'fullscreen';
   onClose: () => void;
 }
 
-/** The files of a session's machine. The panel forgets them when it is unmounted. */
+/** Shows the files of a session's machine. They are loaded anew each time the panel is mounted. */
 export function FilePanel({
   ref,
   previewRequest,
@@ -73,7 +73,7 @@ export function FilePanel({
   const target = useRef<View>(null);
   useDesktopFileDrop(panel.uploads.uploadDroppedFiles, mayChange && !isUploading, {
     onDirectories: panel.uploads.uploadDroppedFolders,
-    onError: panel.uploads.tellUploadFailure,
+    onError: panel.uploads.showUploadFailure,
     target,
   });
 

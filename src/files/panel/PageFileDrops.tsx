@@ -3,45 +3,47 @@ import { View } from 'react-native';
 import { followFileDrops } from '@/platform/fileDrop';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { withOpacity } from '@/ui/theme/withOpacity';
-import { type FileDropHandlers, FileDropWatcher, handOver } from './useDesktopFileDrop';
+import { type FileDropHandlers, FileDropWatcher, passFiles } from './useDesktopFileDrop';
 
 type Watch = NonNullable<ContextType<typeof FileDropWatcher>>;
 
-interface Taker {
+interface DropArea {
   target: Parameters<Watch>[0];
   handlers(): FileDropHandlers;
 }
 
-const elementOf = ({ target }: Taker) => target?.current as unknown as Element | null | undefined;
+const elementOf = ({ target }: DropArea) =>
+  target?.current as unknown as Element | null | undefined;
 
 /**
- * Passes files that are dropped on a page to the part that takes them. A part without a target takes
- * them anywhere on the page. If several parts take files at the same place, the last mounted one gets
- * them. While files are dragged, that part is highlighted.
+ * Passes files that are dropped on a page to the part of it that uses `useDesktopFileDrop`. Such a part
+ * receives files that are dropped on its `target` or, without a target, anywhere on the page. If this
+ * applies to several parts, the one that was mounted last gets the files. It is highlighted while the
+ * files are dragged.
  */
 export function PageFileDrops({ children }: { children: ReactNode }) {
   const styles = useStyles();
-  const [takers] = useState(() => new Set<Taker>());
-  const [hovered, setHovered] = useState<Taker | null>(null);
+  const [areas] = useState(() => new Set<DropArea>());
+  const [hovered, setHovered] = useState<DropArea | null>(null);
   const [watch] = useState(
     (): Watch => (target, handlers) => {
-      const taker = { target, handlers };
-      takers.add(taker);
-      return () => void takers.delete(taker);
+      const area = { target, handlers };
+      areas.add(area);
+      return () => void areas.delete(area);
     },
   );
   useEffect(() => {
-    const takerAt = (place: Node) =>
-      [...takers].findLast((taker) => !taker.target || elementOf(taker)?.contains(place));
+    const areaAt = (place: Node) =>
+      [...areas].findLast((area) => !area.target || elementOf(area)?.contains(place));
     return followFileDrops({
-      isWanted: (place) => takerAt(place) !== undefined,
-      onHover: (place) => setHovered((place && takerAt(place)) ?? null),
+      isWanted: (place) => areaAt(place) !== undefined,
+      onHover: (place) => setHovered((place && areaAt(place)) ?? null),
       onDrop(drop, place) {
-        const taker = takerAt(place);
-        if (taker) handOver(drop, taker.handlers());
+        const area = areaAt(place);
+        if (area) passFiles(drop, area.handlers());
       },
     });
-  }, [takers]);
+  }, [areas]);
   return (
     <FileDropWatcher value={watch}>
       {children}

@@ -11,14 +11,14 @@ export interface PanelActionProps {
   /** Draws a small plus at the icon's corner. */
   adds?: boolean;
   label: string;
-  /** Without it, the action is disabled. */
+  /** If missing, the action is disabled. */
   onPress?: () => void;
-  /** Shown in place of the icon. */
+  /** A progress that is shown in place of the icon. */
   percent?: number | null;
   busy?: boolean;
-  /** Tinted, because the action is running or its label says what is switched on. */
+  /** Tints the button: the action is running, or is switched on and its label says so. */
   active?: boolean;
-  /** Whether the action is switched on, if its label doesn't say so. */
+  /** Whether the action is switched on, if its label doesn't say so. Also tints the button. */
   on?: boolean;
   disabled?: boolean;
   inRow?: boolean;

@@ -122,7 +122,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
 
 type DownloadProps = PanelActionProps & Pick<PanelViewProps, 'panel'> & { path: string };
 
-/** Subscribes to the progress itself, so that the file isn't drawn again for each chunk. */
+/** A component of its own, so that a download's progress redraws only the button, not the file. */
 function DownloadAction({ panel, path, ...action }: DownloadProps) {
   const { downloadingPath, downloadPct } = useModelState(panel.downloads);
   return <PanelAction {...action} percent={downloadingPath === path ? downloadPct : null} />;

@@ -1,4 +1,4 @@
-import { changeThrough } from '@/files/transfer/machineSend';
+import { sendChange } from '@/files/transfer/machineSend';
 import { describeFailed } from '@/i18n/describeFailure';
 import {
   getParentDirectoryPath,
@@ -25,7 +25,7 @@ interface RenamingPorts extends PanelPorts {
 export function createEntryRenaming(ports: RenamingPorts) {
   const { send, t, setNotice, isTaken } = ports;
 
-  /** Interrupted edits follow their files. */
+  /** Stores unsaved edits under the new path of their files. */
   function moveDrafts(from: string, to: string): void {
     const drafts = ports.drafts();
     for (const draft of drafts.all().filter(({ path }) => isPathWithinOrEqual(path, from))) {
@@ -42,7 +42,8 @@ export function createEntryRenaming(ports: RenamingPorts) {
     if (lastSegment(newName) !== newName) throw new Error('invalid_name');
     if (await isNameTaken()) throw new Error(t('file_name_taken', { name: newName }));
     const params = { path, rootPath: ports.folder() || path, newName };
-    await changeThrough(send, 'fs.rename', params, isNameTaken);
+    // If the answer is lost, the new name is taken only if the renaming has worked.
+    await sendChange(send, 'fs.rename', params, isNameTaken);
     ports.forget(path);
     moveDrafts(path, path.slice(0, lastNameStart(path)) + newName);
   }

@@ -21,7 +21,7 @@ import {
 } from './markdownPdf';
 
 interface FileDownloadsState {
-  /** The entry that was chosen, also while its PDF or zip is being created. */
+  /** The path of the chosen file or folder, also while the machine is creating its PDF or zip. */
   downloadingPath: string | null;
   downloadPct: number;
 }
@@ -35,7 +35,7 @@ interface DownloadPorts extends PdfPorts {
   reloadFolder(): Promise<void>;
 }
 
-/** The panel's downloads. While one is running, another is ignored. */
+/** The panel's downloads. While a download is running, further ones are ignored. */
 export function createFileDownloads(ports: DownloadPorts) {
   const { send, t, setNotice, save, mayExport, folder, reloadFolder } = ports;
   const store = createStore<FileDownloadsState>()(() => ({
@@ -46,7 +46,7 @@ export function createFileDownloads(ports: DownloadPorts) {
   const download = { send, save, onProgress: (downloadPct: number) => setState({ downloadPct }) };
   let isDownloading = false;
 
-  function tellSaved(name: string, place: DocumentSaveResult): void {
+  function showSaved(name: string, place: DocumentSaveResult): void {
     const { key, tone } = SAVE_NOTICES[place];
     setNotice({ type: tone, message: t(key, { name }) });
   }
@@ -58,7 +58,7 @@ export function createFileDownloads(ports: DownloadPorts) {
     return isFolder ? t('folder_download_failed') : t('download_failed', { name });
   }
 
-  function tellFailure(name: string, error: unknown, isFolder: boolean): void {
+  function showFailure(name: string, error: unknown, isFolder: boolean): void {
     setNotice(
       isWebDownloadCanceled(error)
         ? { type: 'info', message: t('download_canceled', { name }) }
@@ -66,7 +66,7 @@ export function createFileDownloads(ports: DownloadPorts) {
     );
   }
 
-  async function alone(run: () => Promise<void>): Promise<void> {
+  async function oneAtATime(run: () => Promise<void>): Promise<void> {
     if (isDownloading) return;
     isDownloading = true;
     await run();
@@ -78,9 +78,9 @@ export function createFileDownloads(ports: DownloadPorts) {
     setState({ downloadingPath: path });
     setNotice({ type: 'info', message: t('creating_zip', { name }) });
     try {
-      tellSaved(zipSaveName(name), await downloadRemoteFolder({ path, name }, download));
+      showSaved(zipSaveName(name), await downloadRemoteFolder({ path, name }, download));
     } catch (error) {
-      tellFailure(name, error, true);
+      showFailure(name, error, true);
     }
   }
 
@@ -94,15 +94,18 @@ export function createFileDownloads(ports: DownloadPorts) {
       file = await exportPdfWithSetup(ports, chosen, folder() || chosen.path);
       void reloadFolder();
     }
-    tellSaved(file.name, await downloadRemoteFile(file, download));
+    showSaved(file.name, await downloadRemoteFile(file, download));
   }
 
-  /** A machine lists a link to a folder as a file. Only a failed read shows that it is a folder. */
-  const saveFileOr = (whenFolder: (link: NamedFile) => Promise<void>, chosen: NamedFile) =>
+  /** Machines list a link to a folder as a file. If `chosen` turns out to be one, calls `whenFolder`. */
+  const saveFileOrLinkedFolder = (
+    whenFolder: (link: NamedFile) => Promise<void>,
+    chosen: NamedFile,
+  ) =>
     saveFile(chosen).catch((error) =>
       isDirectoryReadError(errorMessage(error))
         ? whenFolder(chosen)
-        : tellFailure(chosen.name, error, false),
+        : showFailure(chosen.name, error, false),
     );
 
   return {
@@ -110,18 +113,18 @@ export function createFileDownloads(ports: DownloadPorts) {
 
     /** `whenFolder` is called for a link to a folder. By default, the folder is saved as a zip. */
     downloadFileFromList: (file: NamedFile, whenFolder = saveFolder) =>
-      alone(async () => {
+      oneAtATime(async () => {
         setNotice(null);
         setState({ downloadingPath: file.path });
-        await saveFileOr(whenFolder, file);
+        await saveFileOrLinkedFolder(whenFolder, file);
       }),
 
     downloadOpenFile: (file: NamedFile) =>
-      alone(async () => {
+      oneAtATime(async () => {
         setNotice(null);
-        await saveFileOr(saveFolder, file);
+        await saveFileOrLinkedFolder(saveFolder, file);
       }),
 
-    downloadDirectoryFromList: (folder: NamedFile) => alone(() => saveFolder(folder)),
+    downloadDirectoryFromList: (folder: NamedFile) => oneAtATime(() => saveFolder(folder)),
   };
 }

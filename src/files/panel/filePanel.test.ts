@@ -22,7 +22,7 @@ describe('the list', () => {
   test.each([
     [{ type: 'refuse', error: 'permission denied' }, 'You do not have permission to do this'],
     [{ type: 'alter', answer: { entries: null } }, 'Failed to load directory'],
-  ] as const)('keeps its folder after %j, and tries that one again', async (fault, error) => {
+  ] as const)('keeps its folder after %j, and can load it again', async (fault, error) => {
     const { panel, control, names, press, home } = await panelWith({ 'src/a.ts': '' });
     control.next('fs.ls', fault);
     await press('src');
@@ -32,7 +32,7 @@ describe('the list', () => {
     expect(names()).toEqual(['src']);
   });
 
-  test('shows the folder that was pressed last, even if another answers later', async () => {
+  test('shows the folder that was pressed last, even if the answer for another folder arrives later', async () => {
     const { names, press, holdNextAnswer } = await panelWith({ 'a/a.ts': '', 'b/b.ts': '' });
     const release = holdNextAnswer();
     const first = press('a');
@@ -42,7 +42,7 @@ describe('the list', () => {
     expect(names()).toEqual(['b.ts']);
   });
 
-  test('as a tree opens folders in place and lists each once', async () => {
+  test('opens folders in place when it is a tree, and requests each folder once', async () => {
     const files = { 'a/.hidden': '', 'a/b/c.ts': '', 'd.ts': '' };
     const { panel, names, press, home, asked } = await panelWith(files);
     panel.list.toggleTree();
@@ -53,7 +53,7 @@ describe('the list', () => {
     expect(asked()).toHaveLength(2);
   });
 
-  test('inserts one reference for presses within 900 ms', async () => {
+  test('inserts a reference only once if the button is pressed twice within 900 ms', async () => {
     const { panel, inputs } = await panelWith({});
     vi.useFakeTimers();
     const presses = [
@@ -150,7 +150,7 @@ describe('the list', () => {
 
 describe('the preview', () => {
   test.each(['new', 'cached'])(
-    'still shows a %s file when the answer for another arrives late',
+    'still shows a %s file when the answer for an earlier one arrives late',
     async (kind) => {
       const { panel, press, shown, holdNextAnswer } = await panelWith({ 'A.ts': 'A', 'B.ts': 'B' });
       if (kind === 'cached') await press('B.ts');
@@ -311,7 +311,7 @@ describe('transfers', () => {
     ['fs.archive.zip', 'docs', 120_000, 'docs.zip was saved to Downloads'],
     [EXPORT, 'a.md', 120_000, 'a.pdf was saved to Downloads'],
     [`${EXPORT}.setup`, 'a.md', 600_000, 'a.pdf was saved to Downloads'],
-  ])('%s may take the machine a long time', async (method, name, patience, message) => {
+  ])('%s is given enough time to finish', async (method, name, patience, message) => {
     const { panel, entry, choices, phone, notice } = await panelWith({
       'a.md': '# A',
       'docs/b.txt': 'B',
@@ -347,7 +347,7 @@ describe('transfers', () => {
     },
   );
 
-  test('a link to a folder opens it, and is saved as a zip', async () => {
+  test('a press on a link to a folder opens the folder, and its download saves a zip', async () => {
     const { panel, entry, press, names, home, saved, notice } = await panelWith({
       'docs/a.txt': 'A',
     });

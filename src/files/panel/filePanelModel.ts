@@ -79,7 +79,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
         ? void preview.loadFilePreview(file, { force: true })
         : preview.showText(file.path, text),
   });
-  if (mayChange) preview.subscribe(() => editor.follow(preview.getState().file));
+  if (mayChange) preview.subscribe(() => editor.switchTo(preview.getState().file));
   const transferPorts = { ...ports, folder, reloadFolder: list.reload };
   const downloads = createFileDownloads({
     ...transferPorts,
@@ -91,8 +91,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // A result such as "saved" would seem to be about the newly opened file. A notice about something
-    // that is still running stays.
+    // "Saved" would seem to be about the newly opened file. A notice about a running task ("info") stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -106,8 +105,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   /** Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
     if (editor.getState().busy === 'saving') {
-      // A text can't be discarded while it is being saved. If saving fails, the person stays and sees
-      // why.
+      // If saving fails, the panel stays open and shows the error.
       await editor.save();
       return editor.getState().text === null;
     }
@@ -140,7 +138,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     downloads,
     uploads,
 
-    /** Continues an edit in this folder that was interrupted. */
+    /** Opens the file in this folder that was edited last and not saved, if there is one. */
     start(): void {
       const { drafts, workDir } = inputs();
       const isHere = ({ path }: FileDraft) =>

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { isImageFile } from '@/files/fileTypes';
 import { failedRead, NOTHING_READ, type PreviewCacheEntry } from '@/files/preview/previewEntry';
 import type { PreviewFile } from '@/files/preview/previewRequest';
-import { askThrough } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/machineSend';
 import { readRemoteImagePreviewBase64 } from '@/files/transfer/readRemoteFile';
 import * as read from '@/model/read/fields';
 import { readable } from '@/model/screen/screenModel';
@@ -17,8 +17,8 @@ interface FilePreviewState extends PreviewCacheEntry {
 const CLOSED = { ...NOTHING_READ, file: null, loading: false };
 
 /**
- * The file that is open in the panel. It is read only once, even if that fails, unless `force` is set.
- * The result is stored under the file's path, and shown only if that file is still open.
+ * Reads and shows the file that is open in the panel. The result of reading, also a failure, is cached by
+ * path, and used until `force` is set. It is shown only if that file is still open.
  */
 export function createFilePreviewController(
   { send, t, setNotice }: PanelPorts,
@@ -36,7 +36,7 @@ export function createFilePreviewController(
     if (isImageFile(name)) {
       return { ...NOTHING_READ, data: await readRemoteImagePreviewBase64(send, path) };
     }
-    const answer = await askThrough(send, 'fs.read', { path, rootPath: path, encoding: 'auto' });
+    const answer = await sendRequest(send, 'fs.read', { path, rootPath: path, encoding: 'auto' });
     const [content = null, data = null] = [answer.content, answer.data].map(read.text);
     return { content, data, error: '' };
   }

@@ -14,7 +14,7 @@ interface FileUploadsState {
 
 export interface DroppedFolder {
   name: string;
-  /** The relative paths start inside the folder. Reading stops when `isWanted` returns false. */
+  /** The files, with paths relative to the folder. Reading stops when `isWanted` returns false. */
   readFiles(isWanted?: () => boolean): Promise<readonly FileUploadSource[]>;
 }
 
@@ -25,13 +25,13 @@ interface UploadPorts extends PanelPorts {
   isTaken(folder: string, name: string): Promise<boolean>;
 }
 
-/** Uploads dropped files into the shown folder. While one upload is running, another is ignored. */
+/** Uploads dropped files into the shown folder. While an upload is running, further ones are ignored. */
 export function createFileUploads(ports: UploadPorts) {
   const { send, t, setNotice, folder, reloadFolder, isTaken } = ports;
   const store = createStore<FileUploadsState>()(() => ({ uploadPct: null, uploadLabel: null }));
   const { getState, setState } = store;
 
-  const tellUploadFailure = (error: unknown) =>
+  const showUploadFailure = (error: unknown) =>
     setNotice({ type: 'error', message: describeFailed(t('upload_failed'), error) });
 
   async function uploadEach<Item extends { name: string }>(
@@ -56,7 +56,7 @@ export function createFileUploads(ports: UploadPorts) {
       const name = taken.join(', ');
       if (name) throw new Error(t('file_name_taken', { name }));
     } catch (error) {
-      tellUploadFailure(error);
+      showUploadFailure(error);
     }
     await reloadFolder();
     setState({ uploadPct: null, uploadLabel: null });
@@ -64,7 +64,7 @@ export function createFileUploads(ports: UploadPorts) {
 
   return {
     ...readable(store),
-    tellUploadFailure,
+    showUploadFailure,
 
     uploadDroppedFiles: (files: readonly FileUploadSource[]) =>
       uploadEach(files, null, (file, target, onProgress) =>
@@ -83,7 +83,10 @@ export function createFileUploads(ports: UploadPorts) {
   };
 }
 
-/** Copied one by one. A spread would miss the fields of a browser's `File`, which are inherited. */
+/**
+ * Puts the folder's name in front of the file's path. The fields are copied one by one, because `...file`
+ * would miss those of a browser's `File`, which are inherited.
+ */
 const inFolder = (folderName: string, file: FileUploadSource): FileUploadSource => ({
   name: file.name,
   size: file.size,

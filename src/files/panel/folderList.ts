@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { askThrough } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/machineSend';
 import { describeFailure } from '@/i18n/describeFailure';
 import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import { currentOnly } from '@/model/async/currentOnly';
@@ -37,7 +37,7 @@ interface FolderListState extends Folders {
   rows: readonly FileTreeNode[];
   /** The position of each file among the visible files of the current folder. */
   fileOrdinals: ReadonlyMap<string, number>;
-  /** An index into `rows`. At first, the folder from which the person came, or the first row. */
+  /** The index of the selected row: at first the folder that was open before, or the first row. */
   selected: number;
 }
 
@@ -78,12 +78,12 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
   }
 
   async function list(path: string) {
-    const listing = readFsListing(await askThrough(send, 'fs.ls', { path }));
+    const listing = readFsListing(await sendRequest(send, 'fs.ls', { path }));
     if (!listing) throw new Error(t('load_dir_failed'));
     return listing;
   }
 
-  /** The old listing stays until the answer arrives, and also if there is none. */
+  /** Lists a folder. Until the answer arrives, and if none does, the earlier folder is shown. */
   async function loadDir(asked = shownPath()): Promise<void> {
     const isCurrent = listings.begin();
     setState({ loading: true, error: '' });
@@ -112,7 +112,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     setState({ treeLoading: folder });
     try {
       const { path, entries } = await list(folder);
-      // The machine's path for the folder may differ from the one in its row.
+      // The machine may answer with another path than the one in the folder's row, so both are stored.
       show({ children: new Map(getState().children).set(path, entries).set(folder, entries) });
     } catch (error) {
       setNotice({ type: 'error', message: describeFailure(error, t('load_dir_failed')) });
@@ -133,7 +133,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
       if (!others.some((other) => folded(other.name) === folded(name))) return false;
       // Only the machine knows whether "readme.md" and "README.md" are the same file.
       const params = { path: `${path}/${name}`, rootPath: path, offset: 0, length: 1 };
-      return askThrough(send, 'fs.read', { ...params, encoding: 'base64' }).then(
+      return sendRequest(send, 'fs.read', { ...params, encoding: 'base64' }).then(
         () => true,
         (error) => {
           if (error instanceof MachineRefusal) return isDirectoryReadError(error.message);

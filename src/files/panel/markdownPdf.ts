@@ -1,5 +1,5 @@
 import { readMadeFile } from '@/files/transfer/archiveRemoteDirectory';
-import { askThrough } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/machineSend';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { Dialogs } from '@/platform/dialogs/types';
@@ -43,16 +43,22 @@ async function exportPdf({ send, t, setNotice }: PanelPorts, file: NamedFile, ro
   const failed = t('export_pdf_failed');
   setNotice({ type: 'info', message: t('exporting_pdf', { name }) });
   const params = { path, rootPath, title: name };
-  const answer = await askThrough(send, 'fs.export.markdown-pdf', params, failed).catch((error) => {
-    const lacksSetup = error instanceof MachineRefusal && isMarkdownPdfSetupPayload(error.payload);
-    throw lacksSetup ? new MarkdownPdfSetupRequiredError(error.payload) : error;
-  });
+  const answer = await sendRequest(send, 'fs.export.markdown-pdf', params, failed).catch(
+    (error) => {
+      const lacksSetup =
+        error instanceof MachineRefusal && isMarkdownPdfSetupPayload(error.payload);
+      throw lacksSetup ? new MarkdownPdfSetupRequiredError(error.payload) : error;
+    },
+  );
   const pdf = readMadeFile(answer, name.replace(/\.[^.]*$/, '.pdf'));
   if (!pdf) throw new Error(failed);
   return pdf;
 }
 
-/** Returns the PDF, or the source if the person prefers that to installing the export. */
+/**
+ * Lets the machine create a PDF, and returns the PDF. If the machine lacks the component for this, the
+ * person can install it, or download the markdown file, which is returned then.
+ */
 export async function exportPdfWithSetup(
   ports: PdfPorts,
   file: NamedFile,
@@ -70,7 +76,7 @@ export async function exportPdfWithSetup(
     if (choice === 'source') return file;
   }
   setNotice({ type: 'info', message: t('pdf_setup_repairing') });
-  const setUp = askThrough(send, 'fs.export.markdown-pdf.setup', {}, t('pdf_setup_repair_failed'));
+  const setUp = sendRequest(send, 'fs.export.markdown-pdf.setup', {}, t('pdf_setup_repair_failed'));
   const unanswered = await setUp.then(
     () => null,
     (error) => {

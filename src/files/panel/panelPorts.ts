@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { MachineSend } from '@/files/transfer/machineSend';
 
-/** The line under the panel's header. It stays until the next operation replaces it. */
+/** A message in the line under the panel's header. It stays until the next operation replaces it. */
 export interface DownloadNotice {
   type: 'info' | 'success' | 'error';
   message: string;

@@ -11,14 +11,14 @@ export interface FileDropHandlers {
 }
 
 /** Folders are ignored if there is no handler for them. */
-export function handOver({ files, folders }: FileDrop, handlers: FileDropHandlers): void {
+export function passFiles({ files, folders }: FileDrop, handlers: FileDropHandlers): void {
   if (files.length > 0) handlers.onFiles(files);
   if (folders.length > 0) handlers.onDirectories?.(folders);
 }
 
 type Target = RefObject<object | null>;
 
-/** With drag and drop: a function that watches a view until the returned function is called. */
+/** Registers a view for dropped files; the returned function ends this. Null without drag and drop. */
 export const FileDropWatcher = createContext<
   ((target: Target | undefined, handlers: () => FileDropHandlers) => () => void) | null
 >(null);

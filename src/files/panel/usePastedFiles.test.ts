@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { pastedFiles } from './usePastedFiles';
 
-test('a paste brings pictures, other files and folders, but not the picture of a copied table', () => {
+test('pictures, other files and folders are taken from a paste, but not the picture of a copied table', () => {
   const item = (file: File) => ({
     kind: 'file',
     type: file.type,

@@ -2,9 +2,9 @@ import { type RefObject, useEffect } from 'react';
 import { extractClipboardImageFiles } from '@/model/message/clipboardImages';
 import { contentsOf, type FileDrop } from '@/platform/fileDrop';
 import { useLatest } from '@/ui/useLatest';
-import { type FileDropHandlers, handOver } from './useDesktopFileDrop';
+import { type FileDropHandlers, passFiles } from './useDesktopFileDrop';
 
-/** Finder adds the names of copied files to the clipboard as a text. */
+/** Whether the clipboard's text only consists of the copied files' names, which Finder adds to them. */
 function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
   const names = new Set([...files, ...folders].map(({ name }) => name.normalize()));
   return text
@@ -14,8 +14,8 @@ function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
 }
 
 /**
- * The files of a paste. A copied table or formatted text comes with a picture of itself. So if the
- * clipboard has a text that isn't just file names, no file is taken from it.
+ * The files in the clipboard. Programs that copy a table or formatted text add a picture of it. So if
+ * there is a text other than file names, no file is returned.
  */
 export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
   const nothing = { files: [], folders: [] };
@@ -27,7 +27,7 @@ export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
   return { ...pasted, files: [...extractClipboardImageFiles(clipboard), ...others] };
 }
 
-/** Calls the handlers when files are pasted into a text field, as if they had been dropped there. */
+/** Calls the handlers when files are pasted into a text field, as for dropped files. */
 export function usePastedFiles(field: RefObject<object | null>, handlers: FileDropHandlers): void {
   const latest = useLatest(handlers);
   useEffect(() => {
@@ -37,7 +37,7 @@ export function usePastedFiles(field: RefObject<object | null>, handlers: FileDr
       const pasted = pastedFiles(event.clipboardData);
       if (pasted.files.length + pasted.folders.length === 0) return;
       event.preventDefault();
-      handOver(pasted, latest());
+      passFiles(pasted, latest());
     }
     element?.addEventListener('paste', paste);
     return () => element?.removeEventListener('paste', paste);

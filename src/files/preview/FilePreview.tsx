@@ -30,7 +30,7 @@ export interface FilePreviewInputs {
   onImageBackdropPress?: () => void;
 }
 
-/** Draws a file that its caller has read. The file's name decides how. */
+/** Shows a file whose contents the caller has loaded. The file's name decides how. */
 export function FilePreview(props: FilePreviewInputs) {
   return (
     <View style={styles.area} testID="file-preview">

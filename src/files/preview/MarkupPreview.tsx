@@ -22,7 +22,7 @@ export function HtmlPreview({ content }: { content: string }) {
   );
 }
 
-/** Half of a character, which a text that was cut may contain. It can't be percent-encoded. */
+/** Half of a character, as at the end of a text that was cut. `encodeURIComponent` would throw. */
 const HALF_CHARACTER = /[\ud800-\udfff]/gu;
 
 export function SvgPreview({ content }: { content: string }) {
@@ -37,7 +37,7 @@ export function SvgPreview({ content }: { content: string }) {
   );
 }
 
-/** Shows a file drawn, or its source. */
+/** Shows the drawn file or its source, with a button to switch. */
 function PreviewModeToggle(props: { label: string; source: string; children: ReactNode }) {
   const [showsSource, setShowsSource] = useState(false);
   if (!props.source) return null;

@@ -1,7 +1,7 @@
 import { useCallback } from 'react';
 import { getMimeType } from '@/files/fileTypes';
 import { useTheme } from '@/ui/theme/theme';
-import { inlined } from './dataUrl';
+import { withInlinedFile } from './dataUrl';
 import { mediaPage } from './framePages';
 import { PreviewPage } from './PreviewPage';
 
@@ -14,7 +14,7 @@ interface Props {
 export function MediaPreview({ kind, uri, name }: Props) {
   const { bg } = useTheme().colors;
   const makePage = useCallback(
-    async () => mediaPage(kind, await inlined(uri, getMimeType(name)), bg),
+    async () => mediaPage(kind, await withInlinedFile(uri, getMimeType(name)), bg),
     [kind, uri, name, bg],
   );
   return (

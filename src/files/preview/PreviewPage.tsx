@@ -5,13 +5,13 @@ import type { LockedFrameProps } from '@/platform/lockedFrame/types';
 import { PreviewNote } from './PreviewNote';
 
 interface Props extends Omit<LockedFrameProps, 'html' | 'onError'> {
-  /** If the function changes, it creates a new page. */
+  /** Creates the page's HTML. If this function changes, a new page is created. */
   makePage: () => string | Promise<string>;
-  /** Shown in place of the note that files of this type can't be previewed. */
+  /** Shown if the page fails. By default, a note says that such files can't be previewed. */
   failure?: ReactNode;
 }
 
-/** A locked frame with a page that takes a moment to create. */
+/** A locked frame whose page may take a moment to create. Until then, a spinner is shown. */
 export function PreviewPage({ makePage, failure, ...frame }: Props) {
   const { t } = useTranslation();
   const [made, setMade] = useState<{ by: Props['makePage']; html: string | null }>();

@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Says how the file below it is shown. */
+/** A bar above a file. It says how the file is shown. */
 export function PreviewToolbar({ label, children }: { label: string; children?: ReactNode }) {
   const styles = useStyles();
   return (

@@ -3,7 +3,7 @@ import { StyleSheet } from 'react-native';
 import { visibleCode } from '@/model/text/visibleText';
 import { LongList } from '@/ui/list/LongList';
 import { Text } from '@/ui/Text';
-import { codeText } from './code/codeLook';
+import { codeText } from './code/codeStyles';
 import { textPieces } from './textPieces';
 
 /** The source of a text, with long lines wrapped. */

@@ -11,8 +11,8 @@ export const addressOfData = (data: string, mimeType: string): string =>
 export const getDataUrl = (name: string, data: string): string =>
   addressOfData(data, getMimeType(name));
 
-/** A locked frame can't read files of this device, so it gets the bytes instead of the address. */
-export async function inlined(uri: string, mimeType: string): Promise<string> {
+/** Turns the address of a local file into a data URL, because a locked frame can't read files. */
+export async function withInlinedFile(uri: string, mimeType: string): Promise<string> {
   if (!ON_DEVICE.test(uri)) return uri;
   // The address of a thumbnail ends in a version, which isn't part of the file's name.
   const bytes = await readFileBytes(uri.replace(/\?v=\d+$/, ''));

@@ -11,7 +11,10 @@ function page(parts: { policy: string; background: string; style: string; body: 
 ${parts.body}`;
 }
 
-/** An SVG that is drawn as a picture runs no script and opens no link. Private services may use http. */
+/**
+ * A page with an SVG in an `img` element, where it can neither run scripts nor open links. `http:` is
+ * allowed, because private services may use it.
+ */
 export const svgPage = (uri: string, background: string): string =>
   page({
     policy: 'img-src data: https: http:',

@@ -12,7 +12,7 @@ export interface PreviewCacheEntry {
   /** The bytes of a file that is drawn from them, in base64 or as a data URL. */
   data: string | null;
   error: string;
-  /** Reading the file again would have the same result. */
+  /** Whether reading the file again would have the same result. */
   isFinal?: boolean;
 }
 

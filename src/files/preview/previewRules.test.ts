@@ -49,7 +49,7 @@ test.each([
   expect(targetRange(line, endLine)).toEqual(range);
 });
 
-test('bytes become a data URL, and data from a machine cannot add anything to the page', () => {
+test('bytes become a data URL, and data from a machine cannot add elements to the page', () => {
   expect(getDataUrl('a.M4A', 'QUJD')).toBe('data:audio/mp4;base64,QUJD');
   const uri = getDataUrl('a.mp4', 'DATA:,"></template><b>');
   expect(uri).toMatch(/^DATA:/);
@@ -62,7 +62,7 @@ test('bytes become a data URL, and data from a machine cannot add anything to th
   }
 });
 
-test('a long text is cut into pieces at its lines, else between characters', () => {
+test('a long text is cut into pieces at line ends, or between characters if a line is too long', () => {
   const lines = Array.from({ length: 3000 }, (_, n) => (n % 7 ? `line ${n}` : '')).join('\n');
   expect(textPieces(lines).join('\n')).toBe(lines);
   const oneLine = `a${'😀'.repeat(5000)}`;

@@ -154,7 +154,7 @@ test.each([
   expect(client.getState().pages).toEqual({});
 });
 
-test('any other refusal keeps the lease', async () => {
+test('the lease stays after any other refusal', async () => {
   const { client, send, list } = await openClient();
   send.mockResolvedValueOnce(refusal('read_too_large'));
   await expect(list()).rejects.toMatchObject({ kind: 'remote' });
@@ -176,7 +176,7 @@ test('an entry that two pages contain is listed once', async () => {
   expect(client.getState().pages.root?.entries.map(({ name }) => name)).toEqual(['a', 'b', 'c']);
 });
 
-test('another scope makes running requests fail, and the same scope changes nothing', async () => {
+test('running requests fail when the scope changes, but not when the same scope is set again', async () => {
   const { client, send } = await openClient();
   const lateAnswer = delay(10).then(() => ({ ok: true, payload: opened }));
   send.mockReturnValueOnce(lateAnswer);

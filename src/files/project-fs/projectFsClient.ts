@@ -5,7 +5,7 @@ import { isRecord } from '@/model/value/isRecord';
 import { MACHINE_OFFLINE, PROTOCOL_ERROR, ProjectFsClientError } from './projectFsError';
 import * as protocol from './projectFsProtocol';
 import {
-  barredBy,
+  blockedBy,
   createProjectFsClientState,
   type ProjectFsClientEvent,
   type ProjectFsClientState,
@@ -31,7 +31,10 @@ interface Exchange<Answer> {
   succeeded: (answer: Answer, generation: number) => ProjectFsClientEvent;
 }
 
-/** Browses one project on one machine. Answers for an earlier scope or lease are ignored. */
+/**
+ * Browses one project on one machine. Account, machine and project are its _scope_. Answers for an earlier
+ * scope or lease are ignored.
+ */
 export class ProjectFsClient {
   private state = createProjectFsClientState();
   private active: ProjectFsActiveScope | null = null;
@@ -61,7 +64,7 @@ export class ProjectFsClient {
     });
   }
 
-  /** Requests a new lease. An old one is left to expire. */
+  /** Requests a new lease. An earlier lease is not closed, and expires by itself. */
   async open(limit: number = protocol.PROJECT_FS_LIMITS.defaultDirectoryPageItems) {
     return this.request(this.requireReady(), {
       method: 'project.fs.open',
@@ -125,7 +128,7 @@ export class ProjectFsClient {
     });
   }
 
-  /** Sends no request: the lease is left to expire. */
+  /** Sends no request. The lease expires by itself. */
   dispose(): void {
     this.invalidate();
     this.active = null;
@@ -178,7 +181,7 @@ export class ProjectFsClient {
     const rejection = protocol.parseProjectFsRejection(isRecord(payload) && payload.rejection);
     if (!rejection) return this.protocolFailure(generation);
     this.applyFailure(generation, rejection);
-    return new ProjectFsClientError(barredBy(rejection.code) ?? 'remote', rejection);
+    return new ProjectFsClientError(blockedBy(rejection.code) ?? 'remote', rejection);
   }
 
   private protocolFailure(generation: number): ProjectFsClientError {

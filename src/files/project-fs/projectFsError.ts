@@ -38,7 +38,7 @@ const IO_ERROR: ProjectFsRejection = {
   requiredAction: 'retry',
 };
 
-/** The answer is no longer needed, so its failure is not reported. */
+/** Whether the answer was no longer needed. Such a failure is not shown. */
 export const isStaleRequest = (error: unknown): boolean =>
   error instanceof ProjectFsClientError && error.kind === 'stale';
 

@@ -137,7 +137,7 @@ const readEntry = read.record<ProjectFsEntry>({
   size: read.count,
 });
 
-/** The next page or chunk must come after this one. Otherwise it would be requested without end. */
+/** Refuses a `nextCursor` that doesn't lead forward, because pages would be requested without end. */
 export const parseProjectFsListResult = where(
   read.record<ProjectFsDirectoryPage>({
     leaseId: opaque,

@@ -73,16 +73,16 @@ const NO_LEASE: LeaseState = {
 };
 
 /** After these refusals, no more requests are sent. */
-const BARRED = new Map<string, 'unavailable' | 'offline' | 'permission_denied'>([
+const BLOCKING = new Map<string, 'unavailable' | 'offline' | 'permission_denied'>([
   ['capability_required', 'unavailable'],
   ['machine_offline', 'offline'],
   ['permission_denied', 'permission_denied'],
 ]);
 
-export const barredBy = (code: string) => BARRED.get(code);
+export const blockedBy = (code: string) => BLOCKING.get(code);
 
 const LEASE_ENDING = new Set([
-  ...BARRED.keys(),
+  ...BLOCKING.keys(),
   'project_not_found',
   'project_scope_changed',
   'handle_invalid',
@@ -150,7 +150,7 @@ export function reduceProjectFsClientState(
       const { error } = event;
       const failed: ProjectFsClientState = {
         ...answered,
-        availability: barredBy(error.code) ?? 'error',
+        availability: blockedBy(error.code) ?? 'error',
         ...(error.code === 'capability_required' && { unavailableReason: error.code }),
         error,
       };

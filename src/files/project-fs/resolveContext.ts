@@ -54,19 +54,19 @@ export function resolveContext(context: ProjectFsContext): ResolvedContext {
     machine?.permission,
   ].join(SEPARATOR);
 
-  const barred = (reason: ProjectFsUnavailableReason | 'permission_denied'): ResolvedContext => ({
+  const blocked = (reason: ProjectFsUnavailableReason | 'permission_denied'): ResolvedContext => ({
     contextKey: [reason, key, isCapable ? 1 : 0].join(SEPARATOR),
     active: null,
     availability: reason === 'permission_denied' ? reason : 'unavailable',
     unavailableReason: reason === 'permission_denied' ? null : reason,
   });
-  if (!accountId || !machine || project?.machineId !== machine.id) return barred('missing_scope');
+  if (!accountId || !machine || project?.machineId !== machine.id) return blocked('missing_scope');
   if (!projectRef || !parseProjectFsOpenParams({ projectRef })) {
-    return barred('missing_project_ref');
+    return blocked('missing_project_ref');
   }
-  if (!isCapable) return barred('capability_required');
-  if (!daemonInstallationId) return barred('missing_daemon_identity');
-  if (isViewOnly(machine)) return barred('permission_denied');
+  if (!isCapable) return blocked('capability_required');
+  if (!daemonInstallationId) return blocked('missing_daemon_identity');
+  if (isViewOnly(machine)) return blocked('permission_denied');
   return {
     contextKey: key,
     active: {

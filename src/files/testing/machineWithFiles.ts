@@ -4,7 +4,7 @@ import { startWorld } from '@/sync/testing/startWorld';
 import { writeFiles } from '../../../local-service/demo/demoFiles';
 import { HOME } from '../../../local-service/server';
 
-/** A signed-in phone, and a machine whose home folder holds these files. */
+/** A signed-in phone, and a machine whose home folder contains these files. */
 export async function machineWithFiles(files: Record<string, Uint8Array | string> = {}) {
   const world = await startWorld({ manualClock: true });
   const { phone, service } = world;

@@ -6,7 +6,10 @@ import { i18n } from '@/i18n/setup';
 import type { Dialogs } from '@/platform/dialogs/types';
 import { fileDraftsOf } from '@/storage/documents/fileDrafts';
 
-/** An open panel with the home folder of a machine with these files. The test answers its dialogs. */
+/**
+ * An open panel that shows the home folder of a machine, with these files. The test answers its dialogs
+ * through `choices`, `prompt` and `confirm`.
+ */
 export async function panelWith(
   files: Parameters<typeof machineWithFiles>[0],
   given: Partial<FilePanelInputs> = {},
@@ -66,7 +69,7 @@ export async function panelWith(
     shown: panel.preview.getState,
     notice: () => panel.getState().notice?.message,
     asked: (name = 'fs.*') => machine.control.requests(name).map((request) => request.name),
-    /** Holds the next answer back until the returned function is called. */
+    /** Delays the next answer until the returned function is called. */
     holdNextAnswer() {
       let release = () => {};
       holds.push(new Promise((resolve) => (release = resolve)));

@@ -1,6 +1,6 @@
 import type { FsEntry } from '@/model/machine/fsListing';
 import { count, nonEmptyText, recordOrEmpty } from '@/model/read/fields';
-import { askThrough, type MachineSend } from './machineSend';
+import { type MachineSend, sendRequest } from './machineSend';
 
 const FAILED = 'folder_download_failed';
 
@@ -25,12 +25,12 @@ export async function archiveRemoteDirectory(
   send: MachineSend,
   { path, name }: Pick<FsEntry, 'path' | 'name'>,
 ): Promise<FsEntry> {
-  const answer = await askThrough(send, 'fs.archive.zip', { path, rootPath: path }, FAILED);
+  const answer = await sendRequest(send, 'fs.archive.zip', { path, rootPath: path }, FAILED);
   const zip = readMadeFile(answer, zipSaveName(name));
   if (!zip) throw new Error(FAILED);
   return zip;
 }
 
-/** The client on the machine is too old for the request. */
+/** Whether the client on the machine is too old for the request. */
 export const isUnsupportedArchiveZipError = (message: string): boolean =>
   /unknown method|method not found|not supported/i.test(message);

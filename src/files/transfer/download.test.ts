@@ -137,7 +137,7 @@ test('a folder is saved as a valid zip with one extension', async () => {
   await expect(download()).rejects.toThrow('folder_download_failed');
 });
 
-test("the path of a zip is in the answer's entry, or else in its output path", async () => {
+test('the path of a zip is read from the answer’s `entry`, or else from its `outputPath`', async () => {
   const zip = (answer: unknown) =>
     archiveRemoteDirectory(answering(answer), { path: '/src', name: 'src' });
   expect(await zip({ outputPath: '/t/1.zip', entry: { name: 7 } })).toEqual({

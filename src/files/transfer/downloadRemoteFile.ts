@@ -3,7 +3,7 @@ import { archiveRemoteDirectory, zipSaveName } from './archiveRemoteDirectory';
 import type { MachineSend, OnProgress } from './machineSend';
 import { readRemoteFileBytes } from './readRemoteFile';
 
-/** Saves a file and returns where, as `saveNativeBytes` and `saveByMediaType` do. */
+/** Saves a file on this device and returns the place. Examples: `saveNativeBytes`, `saveByMediaType`. */
 export type SaveFile<Result> = (
   name: string,
   bytes: Uint8Array<ArrayBuffer>,
@@ -16,7 +16,7 @@ export interface Download<Result> {
   onProgress?: OnProgress;
 }
 
-/** Reads a file of a machine, and saves it if all of it has arrived. */
+/** Downloads a file from a machine. It is saved only if all of it has arrived. */
 export async function downloadRemoteFile<Result>(
   file: { path: string; name: string; mimeType?: string; rootPath?: string },
   { send, save, onProgress }: Download<Result>,
@@ -25,7 +25,7 @@ export async function downloadRemoteFile<Result>(
   return save(file.name, bytes, file.mimeType || guessMimeType(file.name));
 }
 
-/** Saves a folder as a zip. `zipSaveName` names it, and not the machine. */
+/** Saves a folder as a zip. The name comes from `zipSaveName`, not from the machine's answer. */
 export async function downloadRemoteFolder<Result>(
   folder: { path: string; name: string },
   download: Download<Result>,

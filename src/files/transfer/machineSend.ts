@@ -20,10 +20,10 @@ const RESPONSE_TIMEOUTS_MS = new Map([
 ]);
 
 /**
- * Returns the payload of the answer, which still has to be validated. A refusal throws an error with
- * its own text, or with `refusalText`.
+ * Sends a request and returns the payload of the answer, which still has to be validated. If the machine
+ * refuses, throws an error with the machine's text or, if there is none, with `refusalText`.
  */
-export async function askThrough(
+export async function sendRequest(
   send: MachineSend,
   method: string,
   params: Record<string, unknown>,
@@ -35,10 +35,11 @@ export async function askThrough(
 }
 
 /**
- * Requests a change. If there is no answer, `isMade` checks whether the machine has made the change all
- * the same; the payload is empty then. A refusal is final.
+ * Sends a request that changes something on the machine. If there is no answer, `isMade` checks whether
+ * the change was made all the same. If so, an empty payload is returned. Without such a check, a lost
+ * answer would look like a failure.
  */
-export async function changeThrough(
+export async function sendChange(
   send: MachineSend,
   method: string,
   params: Record<string, unknown>,
@@ -46,7 +47,7 @@ export async function changeThrough(
   refusalText?: string,
 ): Promise<Record<string, unknown>> {
   try {
-    return await askThrough(send, method, params, refusalText);
+    return await sendRequest(send, method, params, refusalText);
   } catch (error) {
     if (error instanceof MachineRefusal || !(await isMade().catch(() => false))) throw error;
     return {};

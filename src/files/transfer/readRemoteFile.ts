@@ -1,13 +1,13 @@
 import { base64ToBytes, joinBase64 } from '@/model/text/base64';
-import { acrossBreaks } from '@/sync/previews/acrossBreaks';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';
+import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
 import {
-  askThrough,
   FILE_TRANSFER_CHUNK_BYTES,
   type MachineSend,
   type OnProgress,
   percentOf,
+  sendRequest,
 } from './machineSend';
 
 const FAILED = 'download_incomplete';
@@ -23,13 +23,13 @@ interface Reading {
 const bytesIn = (base64: string) =>
   Math.floor((base64.length * 3) / 4) - (base64.endsWith('==') ? 2 : base64.endsWith('=') ? 1 : 0);
 
-/** Throws unless the chunks add up to the whole file. */
+/** Reads a file chunk by chunk. Throws unless the chunks add up to the whole file. */
 async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
   const { path, rootPath, chunkBytes, maxSize, take } = reading;
   let totalSize = 0;
-  const ask = acrossBreaks((offset) => {
+  const ask = repeatLostChunks((offset) => {
     const params = { path, rootPath, offset, length: chunkBytes, encoding: 'base64' };
-    return askThrough(send, 'fs.read', params, FAILED);
+    return sendRequest(send, 'fs.read', params, FAILED);
   });
   const readChunk = async (offset: number) => {
     const chunk = await ask(offset);

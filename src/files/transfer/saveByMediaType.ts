@@ -4,7 +4,7 @@ import type { MediaType } from '@/platform/photoLibrary/types';
 import type { SaveFile } from './downloadRemoteFile';
 import { type NativeSaveResult, saveNativeBytes, saveNativeMediaToLibrary } from './saveToDevice';
 
-/** Null for a file that the photo library doesn't take. */
+/** How the photo library stores the file, or null if it doesn't accept such files. */
 export function getNativeMediaType(file: { name: string; mimeType: string }): MediaType | null {
   const type = bareMimeType(file.mimeType);
   if (isInlineImage(file) && type !== 'image/svg+xml') return 'photo';

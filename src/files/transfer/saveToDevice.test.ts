@@ -58,7 +58,7 @@ test('without access to the photos nothing is written', async () => {
   expect(await scratch.list()).toEqual([]);
 });
 
-test('the share sheet opens when the downloads do not take a file, or fail', async () => {
+test('if a file can’t be saved in the downloads, the share sheet opens', async () => {
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   vi.mocked(saveToDownloads)
     .mockResolvedValueOnce('unsupported')
@@ -69,7 +69,7 @@ test('the share sheet opens when the downloads do not take a file, or fail', asy
   expect(new Uint8Array(await (await fetch(`${shared?.uri}`)).arrayBuffer())).toEqual(bytes);
 });
 
-test('two files of one name that are saved at once are both saved', async () => {
+test('two files of the same name, saved at the same time, are both saved', async () => {
   const saved: number[] = [];
   vi.mocked(saveToDownloads).mockImplementation(async ({ uri }) => {
     await new Promise((resolve) => setTimeout(resolve, 5));

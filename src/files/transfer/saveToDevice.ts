@@ -12,19 +12,25 @@ export type NativeSaveResult = DocumentSaveResult | MediaSaveResult;
 
 type Bytes = Uint8Array<ArrayBuffer>;
 
-/** These marks turn the text round: a file manager would show `photo[U+202E]gnp.apk` as a picture. */
+/**
+ * Marks that change the direction of text. With them, a file manager would show the program
+ * `photo[U+202E]gnp.apk` as "photokpa.png".
+ */
 const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 
-/** Names come from other people's machines, and must not lead out of the app's folder. */
+/** Names come from machines, also other people's. They must not lead out of the app's folder. */
 function safeName(given: string): string {
   const name = lastSegment(given).replace(DIRECTION_MARKS, '');
   return ['', '.', '..'].includes(name) ? 'download' : shortened(name);
 }
 
-/** Android counts a name in bytes, and a Chinese character has three. Computers count characters. */
+/**
+ * The greatest length of a file name. Android counts it in bytes, of which a Chinese character has three;
+ * computers count characters.
+ */
 const LONGEST_NAME = 255;
 
-/** Keeps the extension, by which the phone recognises the file. */
+/** Shortens a name, but keeps its extension, by which the phone recognises the file. */
 function shortened(name: string): string {
   const ending = /\.\w{1,16}$/.exec(name)?.[0] ?? '';
   const stem = [...name.slice(0, name.length - ending.length)].slice(0, LONGEST_NAME);
@@ -32,7 +38,7 @@ function shortened(name: string): string {
   return stem.join('') + ending;
 }
 
-/** Writes into the cache folder from which files leave the app. Replaces a file of the same name. */
+/** Writes a file into the cache, to be shared or copied from there. Replaces a file of the same name. */
 export async function writeNativeTempFile(fileName: string, bytes: Bytes) {
   const folder = cacheFolder('downloads');
   const name = safeName(fileName);

@@ -75,7 +75,7 @@ test.each([
   ['hang', 'a'],
   ['hang', 'docs/a'],
 ] as const)(
-  'after "%s" at the end, the folder shows whether %s has arrived',
+  'if the last request ends with "%s", the folder shows whether %s has arrived',
   async (type, path) => {
     const { service, control, phone, send } = await machineWithFiles();
     control.next('fs.transfer.finish', { type });

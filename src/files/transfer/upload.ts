@@ -4,12 +4,12 @@ import { nonEmptyText } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { bytesToBase64 } from '@/model/text/base64';
 import {
-  askThrough,
-  changeThrough,
   FILE_TRANSFER_CHUNK_BYTES,
   type MachineSend,
   type OnProgress,
   percentOf,
+  sendChange,
+  sendRequest,
 } from './machineSend';
 
 /** A file to upload, for example a browser's `File`. It is read with `readChunk`, or else with `slice`. */
@@ -27,11 +27,11 @@ export interface FileUploadSource {
 }
 
 interface UploadOptions {
-  /** Adds the file to this transfer instead of starting one. */
+  /** Adds the file to this transfer instead of starting a new one. */
   transferId?: string;
   rootPath?: string;
   relativePath?: string;
-  /** If false, the transfer stays open. */
+  /** If false, the transfer stays open for further files. */
   finish?: boolean;
 }
 
@@ -47,7 +47,7 @@ async function readPart(source: FileUploadSource, offset: number, length: number
 }
 
 async function start(send: MachineSend, params: Record<string, unknown>, failed: string) {
-  const answer = await askThrough(send, 'fs.transfer.start', params, failed);
+  const answer = await sendRequest(send, 'fs.transfer.start', params, failed);
   const transferId = nonEmptyText(answer.transferId);
   if (!transferId) throw new Error(failed);
   return { transferId, path: nonEmptyText(answer.path) };
@@ -62,7 +62,7 @@ async function sendChunks(
   for (let offset = 0; offset < source.size; ) {
     const length = Math.min(FILE_TRANSFER_CHUNK_BYTES, source.size - offset);
     const data = encodeBytesBase64(await readPart(source, offset, length), length);
-    await askThrough(send, 'fs.transfer.chunk', { ...part, offset, data }, 'Chunk upload failed');
+    await sendRequest(send, 'fs.transfer.chunk', { ...part, offset, data }, 'Chunk upload failed');
     offset += length;
     onProgress(percentOf(offset, source.size));
   }
@@ -76,9 +76,8 @@ async function abortingOnFailure<Result>(
   try {
     return await run();
   } catch (error) {
-    // Nobody waits for this. After a lost connection, the person would have to wait for a second
-    // timeout.
-    askThrough(send, 'fs.transfer.abort', { transferId }).catch(() => {});
+    // Not awaited: if the connection was lost, the person would have to wait for a second timeout.
+    sendRequest(send, 'fs.transfer.abort', { transferId }).catch(() => {});
     throw error;
   }
 }
@@ -91,14 +90,15 @@ interface Uploaded {
 }
 
 async function isThere(send: MachineSend, { targetPath, name, size }: Uploaded): Promise<boolean> {
-  const listing = readFsListing(await askThrough(send, 'fs.ls', { path: targetPath }));
+  const listing = readFsListing(await sendRequest(send, 'fs.ls', { path: targetPath }));
   const entry = listing?.entries.find((entry) => entry.name === name);
   return !!entry && (size === undefined || (entry.size ?? size) === size);
 }
 
 /**
- * Has the machine put the uploaded bytes in their place. If there is no answer, the transfer is aborted
- * before the folder is checked, because an open transfer could still finish afterwards.
+ * Asks the machine to complete the transfer, which creates the uploaded file or folder. If there is no
+ * answer, the folder is checked for it. The transfer is aborted before that, because an open transfer
+ * could still complete afterwards.
  */
 function finishTransfer(
   send: MachineSend,
@@ -107,13 +107,13 @@ function finishTransfer(
   refusalText: string,
 ): Promise<Record<string, unknown>> {
   async function isFinished(): Promise<boolean> {
-    await askThrough(send, 'fs.transfer.abort', { transferId }).catch((error) => {
+    await sendRequest(send, 'fs.transfer.abort', { transferId }).catch((error) => {
       // The machine refuses to abort a transfer that is already finished.
       if (!(error instanceof MachineRefusal)) throw error;
     });
     return isThere(send, uploaded);
   }
-  return changeThrough(send, 'fs.transfer.finish', { transferId }, isFinished, refusalText);
+  return sendChange(send, 'fs.transfer.finish', { transferId }, isFinished, refusalText);
 }
 
 /** Uploads one file into a folder of the machine. */

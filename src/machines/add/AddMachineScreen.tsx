@@ -51,7 +51,7 @@ export function AddMachineScreen() {
             icon="scan-outline"
             title={t('scan_machine_cta')}
             detail={t('setup_scan_summary')}
-            // A successful claim replaces the screen in front, which must still be this one.
+            // A successful claim replaces the screen in front, which must not be the scanner.
             disabled={claiming}
             onPress={() => router.navigate('/(main)/scan')}
           />
@@ -63,7 +63,7 @@ export function AddMachineScreen() {
           />
         </Section>
         {error && (
-          // The keyboard or the edge of a small screen may cover the error, which is below the field.
+          // The error is below the field, where the keyboard or the edge of a small screen may hide it.
           <View onLayout={() => scroller.current?.scrollToEnd()}>
             <ErrorLine text={t(error)} style={styles.error} />
           </View>

@@ -91,7 +91,8 @@ const useStyles = themedStyles((colors) => ({
     color: colors.text,
     borderBottomWidth: 1,
     borderBottomColor: 'transparent',
-    // The underline shows the focus, so the browser's own ring is hidden. Its width needs a style.
+    // The underline shows the focus, so the browser's own ring is hidden. `outlineWidth` only works with
+    // an `outlineStyle`.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

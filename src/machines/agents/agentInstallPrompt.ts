@@ -34,7 +34,7 @@ const REPLY_CHECK =
   '如果旧版本不支持，请从原来的安装来源升级，或回到 Vantorel 里测试。' +
   '不要安装第二份客户端，不要创建房间或 Agent，不要恢复主动暂停的内容，也不要停止正在运行的任务。';
 
-/** These prompts are read by an agent, and are Chinese whatever the app's language. */
+/** An agent reads these prompts. They are in Chinese in every language of the app. */
 const buildPrompt = (what: string, demands: string[]): string =>
   [
     `请帮我在当前这台机器上安装 ${what}，并直接执行安装，不要只给教程。`,

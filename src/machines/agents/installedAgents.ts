@@ -13,7 +13,7 @@ export type AgentStatusKind =
 export const isAcpAgent = ({ type, info }: InstalledAgent): boolean =>
   info?.integration === 'acp' || type.startsWith('acp:');
 
-/** In the machine's order. `deep` are the native agents. */
+/** A machine's agents, in its own order: `acp` speak the protocol ACP, `deep` are the others (_native_). */
 export function groupInstalledAgents(machine: Pick<Machine, 'agentList' | 'agents'> | undefined) {
   const all = filterAvailableAgentTypes(machine?.agentList ?? []).map(
     (type): InstalledAgent => ({ type, info: machine?.agents?.find((info) => info.type === type) }),

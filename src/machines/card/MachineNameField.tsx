@@ -20,7 +20,7 @@ interface Props {
   renameLabel?: string;
 }
 
-/** A machine's name in a row. Its owner can press the name to change it there. */
+/** A machine's name in a row. The machine's owner can press the name to edit it in place. */
 export function MachineNameField({ name, actions, step = 'listTitle', tone, renameLabel }: Props) {
   const { t } = useTranslation();
   if (actions.editing) return <NameEditor actions={actions} />;

@@ -16,7 +16,7 @@ interface Props {
   actions: MachineCardActions;
 }
 
-/** Says how to bring the machine back, and offers no action that needs it online. */
+/** Says how to get the machine online again, and offers only actions that work while it is offline. */
 export function OfflineMachineCard({ machine, actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

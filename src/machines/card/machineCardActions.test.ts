@@ -1,7 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { phoneMachineCommands } from '@/machines/commands/phoneMachineCommands';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
+import { aMachine } from '@/projects/testing/accountFixtures';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { createMachineCardActions } from './machineCardActions';
 
@@ -13,7 +13,7 @@ function openCard() {
     updateMachine: vi.spyOn(machineAccountClient, 'updateMachine').mockResolvedValue(),
     removeMachine: vi.spyOn(machineAccountClient, 'removeMachine').mockResolvedValue(),
   };
-  const name = () => heldMachine('m')?.name ?? '';
+  const name = () => machineById('m')?.name ?? '';
   return { client, name, card: createMachineCardActions(phoneMachineCommands('m')) };
 }
 
@@ -26,7 +26,7 @@ test.each([' Desk ', '\u3000'])('the name %j closes the field and is not sent', 
   expect(client.updateMachine).not.toHaveBeenCalled();
 });
 
-test('a failed rename keeps the typed name, and a double press makes one more attempt', async () => {
+test('after a failed rename the field keeps the typed name, and a double press sends it only once more', async () => {
   const { client, name, card } = openCard();
   client.updateMachine.mockRejectedValueOnce(new Error('no'));
   card.startEdit();

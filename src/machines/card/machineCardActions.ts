@@ -40,7 +40,7 @@ export function createMachineCardActions({
       store.setState({ saving: false, editing: renameFailed, renameFailed });
     },
 
-    /** Removes the machine without a question. The caller has already asked. */
+    /** Removes the machine at once. The caller has already asked the person. */
     async handleUnbindConfirm(): Promise<void> {
       if (store.getState().unbinding) return;
       store.setState({ unbinding: true, unbindFailed: false });

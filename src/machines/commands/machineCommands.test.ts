@@ -36,7 +36,7 @@ test.each([
   expect(record).not.toHaveBeenCalled();
 });
 
-test('a change is recorded when the machine has agreed, unless the account has changed', async () => {
+test('a new setting is shown when the machine has accepted it, unless another account is signed in by then', async () => {
   const { commands, ask, record, machine } = commandsOf();
   expect(await commands.setAutoUpgrade(false)).toBeNull();
   expect(await commands.pause()).toBeNull();

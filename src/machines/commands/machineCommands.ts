@@ -36,7 +36,7 @@ export interface MachineCommandCalls {
     params: Record<string, unknown>,
     timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
   ): Promise<Record<string, unknown>>;
-  /** Given where nothing else shows the new setting at once. */
+  /** Shows the new setting at once. Missing if the caller's own `ask` already does so. */
   record?(online: boolean, status: MachineStatus): void;
 }
 
@@ -49,19 +49,19 @@ export const canPauseMachineRemoteAccess = (
   machine: Pick<Machine, 'role' | 'online' | 'remoteAccessDisabledAt'>,
 ): boolean => isMachineOwner(machine) && machine.online && !machine.remoteAccessDisabledAt;
 
-/** The daemon is too old to be paused. */
+/** Whether the daemon is too old to be paused. */
 export const isRemoteAccessPauseUnsupported = (error: unknown): boolean =>
   /Unknown method: machine\.remote-access\.pause|upgrade_required/.test(errorMessage(error));
 
-/** When the machine paused. An answer without a time doesn't confirm a pause. */
+/** The time at which the machine paused. An answer without a time doesn't confirm the pause. */
 export function parseRemoteAccessPauseAcknowledgement(payload: unknown): string | null {
   const time = isRecord(payload) ? nonEmptyText(payload.remoteAccessDisabledAt) : undefined;
   return time && !Number.isNaN(Date.parse(time)) ? time : null;
 }
 
 /**
- * The name to send, or null if there is nothing to change. If the field was left as it `opened`, its
- * name may be out of date by now, and is not sent.
+ * The name to send, or null if there is nothing to change. An unedited field still has the name with which
+ * it `opened`. That name may be out of date by now, so it is not sent.
  */
 export function newMachineName(typed: string, opened: string, held: string): string | null {
   const name = typed.trim();
@@ -143,8 +143,8 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
         if (!canPauseMachineRemoteAccess(machine)) return { key: 'machine_pause_failed' };
         const failure = await askToPause();
         if (!failure) return null;
-        // A machine that pauses may disconnect before its answer arrives. The service knows of the
-        // pause.
+        // A pausing machine may disconnect before it answers. The service's list shows whether it has
+        // paused.
         const known = await listed().catch(calls.machine);
         return known?.remoteAccessDisabledAt ? null : failure;
       }),

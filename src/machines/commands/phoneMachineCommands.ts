@@ -1,16 +1,16 @@
 import { createMachineCommands } from '@/machines/commands/machineCommands';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
-/** The commands on this phone's service and relay. A completed command is shown at once. */
+/** The owner's commands, sent over the phone's own connections. Their results are shown at once. */
 export function phoneMachineCommands(machineId: string) {
   const { renameMachine, removeMachine, updateMachineStatus } = useMachinesStore.getState();
   const isCurrent = whileSameAccount();
   return createMachineCommands(machineId, {
-    machine: () => (isCurrent() ? heldMachine(machineId) : undefined),
+    machine: () => (isCurrent() ? machineById(machineId) : undefined),
 
     listMachines: reloadMachines,
 

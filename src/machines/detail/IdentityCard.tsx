@@ -3,7 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { MachineNameField } from '@/machines/card/MachineNameField';
 import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
 import { describeComputer, describeOwner } from '@/machines/detail/machineSummaries';
-import { machineStateLooks } from '@/machines/presence/machinePresentation';
+import { machineStates } from '@/machines/presence/machinePresentation';
 import type { Machine } from '@/model/machine/machine';
 import { joinFacts } from '@/model/text/joinFacts';
 import { Card } from '@/ui/list/Card';
@@ -12,8 +12,8 @@ import { StatusDot } from '@/ui/status/StatusDot';
 import { Text } from '@/ui/Text';
 
 function stateOf({ remoteAccessDisabledAt, online }: Machine) {
-  if (remoteAccessDisabledAt) return machineStateLooks.paused;
-  return online ? machineStateLooks.online : machineStateLooks.offline;
+  if (remoteAccessDisabledAt) return machineStates.paused;
+  return online ? machineStates.online : machineStates.offline;
 }
 
 /** A machine's name, owner and state. */

@@ -15,7 +15,7 @@ import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes'
 import { AbsentMachine } from '@/machines/presence/AbsentMachine';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import type { Machine } from '@/model/machine/machine';
-import { useHeldMachine } from '@/model/stores/machinesStore';
+import { useMachineById } from '@/model/stores/machinesStore';
 import { confirm } from '@/platform/dialogs';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 import { ConnectivityHeader } from '@/ui/frame/ConnectivityHeader';
@@ -32,7 +32,7 @@ export function MachineDetailScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { machineId } = useLocalSearchParams<{ machineId: string }>();
-  const machine = useHeldMachine(machineId);
+  const machine = useMachineById(machineId);
   const [{ refreshing }, detail] = useModel(
     () => createMachineDetail(phoneMachineCommands(machineId), reloadMachines),
     [machineId],
@@ -66,7 +66,7 @@ export function MachineDetailScreen() {
 interface SectionsProps {
   machine: Machine;
   detail: MachineDetailModel;
-  /** Scrolls to the lower end, where a section may have unfolded out of sight. */
+  /** Scrolls to the lower end of the page, because a section that opens there may be out of sight. */
   showEnd: () => void;
 }
 

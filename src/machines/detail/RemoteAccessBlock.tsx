@@ -14,7 +14,7 @@ import { useModelState } from '@/ui/useModel';
 interface Props {
   machine: Machine;
   detail: MachineDetailModel;
-  /** Called when the question appears, or grows by an error. */
+  /** Called when the question appears, and when an error makes it higher. */
   onUnfold: () => void;
 }
 
@@ -51,8 +51,7 @@ export function RemoteAccessBlock({ machine, detail, onUnfold }: Props) {
     );
   }
 
-  // If the machine goes offline during the request, it may not be paused. The card then stays for the
-  // error.
+  // If the machine goes offline, the question disappears, unless it shows an error.
   if (!canPause && pause === 'confirming' && !pauseFailure) return null;
   return (
     <Card onLayout={onUnfold}>

@@ -76,7 +76,7 @@ test.each([{ role: 'granted' }, { online: false }] as const)(
   },
 );
 
-test('the switch moves after the machine has agreed, and no older status returns', async () => {
+test('the switch moves only when the machine has accepted the setting, and no older status moves it back', async () => {
   const detail = detailOf();
   detail.ask.mockRejectedValueOnce(new Error('Busy'));
   await detail.setAutoUpgrade(false);
@@ -108,7 +108,7 @@ test.each([
   expect(describeInstalledAgents({ ...studio, ...fields }, t)).toBe(summary);
 });
 
-test('two of the people who share a machine are named', () => {
+test('of several people who share a machine, two are named', () => {
   const sharing = { sharedCount: 3, sharedWith: ['A', 'B', 'C'], pendingShareCount: 1 };
   expect(describeSharing({ ...studio, ...sharing }, t)).toBe(
     'Shared with A、B and 3 people · 1 invite awaiting acceptance',

@@ -34,8 +34,8 @@ export function createMachineDetail(
   const cancelPause = () => store.setState({ pause: 'idle', pauseFailure: null });
   let stopListening: (() => void) | undefined;
 
-  /** Closes the pause question if the service reports the pause after all: only the answer was lost. */
-  function dropSettledQuestion(): void {
+  /** Closes the question if the service reports that the machine has paused in spite of the failure. */
+  function closeSettledQuestion(): void {
     const isPaused = !!commands.machine()?.remoteAccessDisabledAt;
     if (store.getState().pause === 'confirming' && isPaused) cancelPause();
   }
@@ -44,7 +44,7 @@ export function createMachineDetail(
     ...readable(store),
 
     start() {
-      stopListening = useMachinesStore.subscribe(dropSettledQuestion);
+      stopListening = useMachinesStore.subscribe(closeSettledQuestion);
     },
 
     stop: () => stopListening?.(),
@@ -74,7 +74,7 @@ export function createMachineDetail(
       const pauseFailure = await commands.pause();
       if (!pauseFailure) void reload();
       store.setState({ pause: pauseFailure ? 'confirming' : 'idle', pauseFailure });
-      dropSettledQuestion();
+      closeSettledQuestion();
     },
   };
 }

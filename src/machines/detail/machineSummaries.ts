@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { getAgentStatusKind, groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
-import { toolStatusLooks } from '@/machines/tools/toolWords';
+import { toolStates } from '@/machines/tools/toolTexts';
 import type { Machine } from '@/model/machine/machine';
 
 /** Facts about the computer. The phone shows them in one line, the desktop side by side. */
@@ -25,7 +25,7 @@ export function describeInstalledAgents(machine: Machine, t: TFunction): string 
   if (count === 0) return t('machine_agent_none_installed');
   if (!machine.online) return t('machine_agents_summary_offline', { count });
   const attentionCount = all.filter(
-    ({ info }) => toolStatusLooks[getAgentStatusKind(true, info)].tone === 'warning',
+    ({ info }) => toolStates[getAgentStatusKind(true, info)].tone === 'warning',
   ).length;
   return attentionCount > 0
     ? t('machine_agents_summary_attention', { count, attentionCount })

@@ -17,9 +17,9 @@ import { walkedMachine } from './walkedMachine';
 
 interface DirBrowserProps {
   machineId: string;
-  /** "~" unless given. The person can also open the folders above. */
+  /** The folder that is shown at first, "~" by default. The person can also open its parent folders. */
   initialPath?: string;
-  /** Called with an absolute path, and followed by `onClose`. */
+  /** Called with an absolute path. `onClose` is called next. */
   onSelect: (path: string) => void;
   onClose: () => void;
 }
@@ -117,7 +117,7 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
   );
 }
 
-/** The last name has a line of its own: only iOS can shorten two lines in their middle. */
+/** Shows the last name in its own line, because only iOS can shorten two lines in their middle. */
 function PathTitle({ path }: { path: string }) {
   const styles = useStyles();
   const cut = lastNameStart(path.slice(0, -1));

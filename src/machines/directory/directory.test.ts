@@ -36,7 +36,7 @@ function walkOf(isHeld: Promise<boolean> = Promise.resolve(true)) {
   return { walk, list, release: runtime.unobserveMachine };
 }
 
-test('browsing starts in the home folder, and the list of drives above cannot be selected', async () => {
+test('browsing starts in the home folder, and the list of drives cannot be selected as a folder', async () => {
   const { walk, list } = walkOf();
   await walk.start();
   expect(walk.getState()).toMatchObject({ path: 'C:\\me', folders: [entry('b'), entry('Zoo')] });
@@ -73,7 +73,7 @@ test.each([
   ['登录已失效，请重新登录', async () => false],
   ['机器不在线', () => Promise.reject(new Error('Machine is offline'))],
 ])(
-  'without an observed machine it says "%s", lists nothing and has nothing to release',
+  'if the machine can’t be observed, the browser says "%s", lists nothing and releases nothing',
   async (error, observe) => {
     const { walk, list, release } = walkOf(observe());
     await walk.start();
@@ -84,7 +84,7 @@ test.each([
   },
 );
 
-test('closed before the machine is observed, it lists nothing and releases the machine once', async () => {
+test('a browser that is closed before the machine is observed lists nothing and releases the machine once', async () => {
   const { walk, list, release } = walkOf();
   const started = walk.start();
   walk.stop();

@@ -1,6 +1,6 @@
 import type { FsEntry } from '@/model/machine/fsListing';
 
-/** The rows that a paged list shows at first, and adds with each step. */
+/** The number of rows that a paged list shows at first, and that each further page adds. */
 export const DIR_BROWSER_WEB_PAGE_SIZE = 100;
 
 /** The folders that are not hidden, sorted by name. */

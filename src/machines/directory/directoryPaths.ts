@@ -4,7 +4,7 @@ import { withoutTrailingSeparators } from '@/model/text/fileName';
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
 /**
- * A typed path, spelled as the machine spells it. Otherwise one folder could become two projects.
+ * Returns a typed path in the machine's own spelling. Otherwise one folder could become two projects.
  * Chinese keyboards may enter "~" and "/" at full width. No path on a machine begins with these.
  */
 export function readTypedPath(typed: string): string {

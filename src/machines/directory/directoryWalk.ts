@@ -22,15 +22,15 @@ export interface WalkedMachine {
   list(path: string): Promise<FsDirectoryListing>;
 }
 
-/** Projects are stored without blanks at the end of their path, so such a folder can't become one. */
+/** A folder whose name ends in a blank can't become a project: projects are stored without the blank. */
 export const endsInBlank = (path: string): boolean => path !== path.trimEnd();
 
 export const canSelectDirectory = ({ path, loading, error }: DirectoryWalkState): boolean =>
   !loading && !error && isAbsolutePath(path) && !endsInBlank(path);
 
 /**
- * Browses a machine's folders, and observes the machine meanwhile. With `interrupts`, another folder
- * can be opened while one is still loading.
+ * The model of a folder browser. As long as the browser is open, it receives the machine's events and
+ * state (`observeMachine`). With `interrupts`, another folder can be opened while one is still loading.
  */
 export function createDirectoryWalk(
   machine: WalkedMachine,
@@ -70,8 +70,8 @@ export function createDirectoryWalk(
     async start(): Promise<void> {
       const isCurrent = requests.begin();
       observation = machine.observe();
-      const error = await observation.held.then(
-        (isHeld) => (isHeld ? '' : i18n.t('failure_signed_out')),
+      const error = await observation.isObserved.then(
+        (started) => (started ? '' : i18n.t('failure_signed_out')),
         (failure) => describeFailure(failure, i18n.t('machine_offline_error')),
       );
       if (!isCurrent()) return;

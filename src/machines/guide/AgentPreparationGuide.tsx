@@ -40,7 +40,7 @@ interface Props {
   onRefresh(): Promise<void>;
 }
 
-/** Leads step by step from a tool that is missing or signed out to a tool that answers. */
+/** Helps to install an agent's tool, to sign in to it, and to test it. */
 export function AgentPreparationGuide(props: Props) {
   const { machine, name: agent, onBack } = props;
   const { t } = useTranslation();
@@ -71,7 +71,7 @@ export function AgentPreparationGuide(props: Props) {
   const type = normalizeAgentType(props.agentType);
   const accountId = useAuthStore(({ user }) => user?.id);
   const setting = { accountId, machine, agentType: type, refreshRevision, refreshing: checking };
-  // Created here, so that the entered values stay while the machine is offline.
+  // Created here, because the test's own view is unmounted while the machine is offline.
   const [, test] = useModel(
     (inputs: () => ReplyTestSetting) => createReplyTest(inputs, askMachine),
     [],

@@ -25,7 +25,7 @@ test.each<[Partial<Machine>, Partial<MachineAgentInfo>, string]>([
   expect(getAgentPreparationState({ ...machine, ...fields }, 'codex', agent)).toBe(state);
 });
 
-test('a vendor is found behind any prefix, and "darwin" is no Windows', () => {
+test('a vendor’s commands are found whatever the prefix of its type, and "darwin" is not Windows', () => {
   const commands = ['acp:claude-acp', 'builtin:cursor', 'gemini', 'constructor'].map(
     (type) => getAgentPreparationLinks(type)?.command,
   );
@@ -36,7 +36,7 @@ test('a vendor is found behind any prefix, and "darwin" is no Windows', () => {
   expect(hinted).toEqual(['Windows 11', 'win32']);
 });
 
-test('coming back from a page starts one check; a page that did not open starts none', async () => {
+test('returning from a vendor’s page starts one check; a page that could not be opened starts none', async () => {
   let tell = (_activity: string) => {};
   const calls = { onRefresh: vi.fn(async () => {}), openUrl: vi.fn(async () => {}) };
   const guide = createPreparationCheck({

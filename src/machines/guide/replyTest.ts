@@ -15,7 +15,7 @@ export type AskForReply = (
   timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
 ) => Promise<Record<string, unknown>>;
 
-/** Has the machine send a test message to the agent. The message of an error is an identifier. */
+/** Lets the machine send a test message to the agent. The messages of errors are identifiers. */
 export async function testAgentPreparationReply(
   machine: Machine,
   runtimeAdapter: string,
@@ -49,7 +49,7 @@ interface ReplyTestState {
   /** Null for the agent's default. */
   modelId: string | null;
   running: boolean;
-  /** Without an `error`, the test has passed. Read it through `shownResult`. */
+  /** Without an `error`, the test has passed. Use `shownResult`, which leaves out an old result. */
   result: { key: string; error?: ReturnType<typeof agentValidationMessageKey> } | null;
 }
 
@@ -59,7 +59,7 @@ function resultKey({ workDir, modelId }: ReplyTestState, setting: ReplyTestSetti
   return JSON.stringify([accountId, agentType, workDir, modelId, refreshRevision, where]);
 }
 
-/** A result is shown only while everything that was tested is unchanged. */
+/** The test's result, or null if anything that it depends on has changed since. */
 export const shownResult = (state: ReplyTestState, setting: ReplyTestSetting) =>
   state.result?.key === resultKey(state, setting) ? state.result : null;
 

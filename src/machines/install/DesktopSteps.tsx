@@ -18,7 +18,7 @@ const SYSTEMS = [
   ['windows', 'Windows'],
 ] as const;
 
-/** How to install the desktop app, with all installers. */
+/** How to install the desktop app, with a link for each system. */
 export function DesktopSteps() {
   const { t } = useTranslation();
   const [{ manifest, failed }, { load }] = useModel(

@@ -30,7 +30,10 @@ const TITLES = {
 
 const readMode = oneOf('server', 'pair', 'share');
 
-/** The guide from a bare computer to a connected machine, in one of four ways. */
+/**
+ * Explains how to connect a computer. There are four ways: the desktop app, the command-line client, a
+ * pairing code, or an invitation to somebody else's machine.
+ */
 export function MachineInstallScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();

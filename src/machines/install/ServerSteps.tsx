@@ -6,7 +6,7 @@ import { setupAddresses, VANTOREL_CLI_INSTALL_COMMAND } from '@/machines/setup/s
 import { useOpenSetupPage } from '@/machines/setup/useOpenSetupPage';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 
-/** How to install the command-line client, by hand or by an AI. */
+/** How to install the command-line client, by hand or with the help of an AI. */
 export function ServerSteps({ onHaveCode }: { onHaveCode: () => void }) {
   const { t } = useTranslation();
   const url = setupAddresses.VANTOREL_AGENT_INSTALL_DOC_URL;

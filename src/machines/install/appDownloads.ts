@@ -77,7 +77,7 @@ export const getAppDownloadUrl = (platform: AppPlatform): string =>
     ? getMobileAppDownloadUrl(platform)
     : publicAddress(`/download/${platform}`);
 
-/** iPhones also say "like Mac OS X", so they are looked for before macOS. */
+/** The user agent of an iPhone also contains "like Mac OS X", so iOS is checked before macOS. */
 const MARKS: [AppPlatform, RegExp][] = [
   ['android', /Android/i],
   ['ios', /iPhone|iPad|iPod/i],
@@ -85,7 +85,7 @@ const MARKS: [AppPlatform, RegExp][] = [
   ['macos', /Macintosh|Mac OS X/i],
 ];
 
-/** The visitor's own platform first. */
+/** The platforms in the order shown: the visitor's own one first. */
 export function getPreferredDownloadOrder(userAgent: string): AppPlatform[] {
   const own = MARKS.find(([, mark]) => mark.test(userAgent))?.[0];
   return own ? [own, ...PLATFORMS.filter((platform) => platform !== own)] : [...PLATFORMS];

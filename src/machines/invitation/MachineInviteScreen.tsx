@@ -24,11 +24,11 @@ import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 
 interface Props {
-  /** Called when the account may use the machine. */
+  /** Called when the account has got access to the machine. */
   openMachine?(machineId: string): void;
 }
 
-/** Goes back to the signed-in layout below, if there is one, instead of opening a second one above. */
+/** Returns to the app's main layout if it is open below. `push` would open a second one. */
 const showMachine = (machineId: string) => router.dismissTo(machineHref(machineId));
 
 /** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */
@@ -42,14 +42,13 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
       createMachineInvitation(token, {
         ...machineAccountClient,
         isSignedIn: !!accountId,
-        // After a failure, the engine would wait for its next regular request. `look` makes it ask at
-        // once.
+        // `look` makes the sync engine ask for the list at once, and not only at its next regular time.
         reloadMachines: () =>
           reloadMachines().catch((error) => {
-            getSyncEngine()?.look();
+            getSyncEngine()?.poll();
             throw error;
           }),
-        // The sign-in opens the invitation anew, so this screen must not stay below it.
+        // Replaces this screen, because the invitation opens again after the sign-in.
         signIn: () =>
           router.replace({
             pathname: '/(auth)/login',

@@ -44,11 +44,11 @@ test.each([
   ['used and expired', 'machine_invite_expired'],
   ['refused', 'machine_invite_used'],
   ['Failed to fetch', 'machine_invite_unavailable'],
-])('"%s" reads as %s', (text, key) => {
+])('the refusal "%s" is shown as %s', (text, key) => {
   expect(inviteErrorKey(new Error(text))).toBe(key);
 });
 
-test('a signed-out visitor is led to the sign-in, with or without a preview', async () => {
+test('a signed-out visitor who accepts gets to the sign-in, whether a preview was shown or not', async () => {
   await useAuthStore.getState().logout();
   const preview = { ownerName: '林晓', machineName: 'MacBook Pro', expiresAt: null };
   expect((await open()).getState()).toEqual({ step: 'offered', preview });

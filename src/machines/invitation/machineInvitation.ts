@@ -7,7 +7,7 @@ import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-/** The first of these words that occurs in the service's text decides. */
+/** The errors by words in the service's answer. Of several words, the first in this list counts. */
 const REFUSALS = [
   ['cancelled', 'machine_invite_cancelled'],
   ['expired', 'machine_invite_expired'],
@@ -22,7 +22,7 @@ export function inviteErrorKey(failure: unknown) {
 
 type MachineInvitationState =
   | { step: 'loading' }
-  /** The service has not answered. The invitation may well be valid. */
+  /** The service has not answered, so the invitation may still be valid. */
   | { step: 'unanswered' }
   /** The preview is null if the service shows it only to signed-in people. */
   | { step: 'offered' | 'accepting'; preview: MachineGrantPreview | null }
@@ -38,24 +38,24 @@ interface MachineInvitationCalls {
   openMachine(machineId: string): void;
 }
 
-/** An invitation as one visitor sees it. After a sign-in or a sign-out, a new model is needed. */
+/** The model of an invitation's screen. After a sign-in or a sign-out, a new model is needed. */
 export function createMachineInvitation(token: string, calls: MachineInvitationCalls) {
   const store = createStore<MachineInvitationState>()(() => ({ step: 'loading' }));
   const show = (state: MachineInvitationState) => store.setState(state, true);
   const requests = currentOnly();
   /** The preview that the visitor has accepted. */
   let accepted: MachineGrantPreview | null = null;
-  /** The machines from before. One of them may have the same name and owner as the offered machine. */
-  let earlierIds: string[] = [];
+  /** The machines before the acceptance. One may have the same name and owner as the offered machine. */
+  let idsBefore: string[] = [];
 
-  /** If the answer to the acceptance was lost, only the list of machines shows that it has worked. */
+  /** If the answer to the acceptance was lost, a new machine in the list shows that it has worked. */
   async function findAccepted(): Promise<Machine | undefined> {
     if (!accepted) return undefined;
     const { machineName, ownerName } = accepted;
     const machines = await calls.reloadMachines().catch(() => []);
     return machines.find(
       ({ id, name, ownerName: owner = '' }) =>
-        name === machineName && owner === ownerName && !earlierIds.includes(id),
+        name === machineName && owner === ownerName && !idsBefore.includes(id),
     );
   }
 
@@ -91,11 +91,11 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
       if (!calls.isSignedIn) return calls.signIn();
       const isWanted = requests.begin();
       accepted = state.preview;
-      earlierIds = useMachinesStore.getState().machines.map(({ id }) => id);
+      idsBefore = useMachinesStore.getState().machines.map(({ id }) => id);
       show({ ...state, step: 'accepting' });
       try {
         const machineId = await calls.redeemGrant(token);
-        // The invitation is used up now. If this list fails, a later one contains the machine.
+        // The invitation is used up now, even if the list of machines can't be loaded.
         await calls.reloadMachines().catch(() => {});
         if (isWanted()) calls.openMachine(machineId);
       } catch (error) {

@@ -5,7 +5,7 @@ import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   state: MachineListFailure | 'initial-loading';
-  /** Shown above the stored machines. */
+  /** Whether the notice is shown above the stored machines. */
   compact: boolean;
   onRetry: () => void;
 }

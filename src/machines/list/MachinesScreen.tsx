@@ -35,8 +35,7 @@ export function MachinesScreen() {
     (connectivity: () => AppConnectivityStatus) =>
       createMachineList({ request: reloadMachines, connectivity, isCurrent: whileSameAccount() }),
     [],
-    // Only a device without a network counts as disconnected, not one that just can't reach the
-    // service.
+    // "disconnected" means a device without a network. If just the service is out of reach, it isn't.
     { inputs: network === 'offline' ? 'disconnected' : 'connected' },
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lost or regained connection asks again

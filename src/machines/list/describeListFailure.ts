@@ -7,7 +7,7 @@ const WHOLE = {
   error: ['machines_load_failed_title', 'machines_load_failed_body'],
 } as const;
 
-/** For a notice above the stored machines. */
+/** The texts for a notice above the stored machines. */
 const COMPACT = {
   forbidden: WHOLE.forbidden,
   offline: ['machines_cached_offline_title', 'machines_cached_offline_body'],

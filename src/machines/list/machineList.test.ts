@@ -3,7 +3,7 @@ import { forgetListAnswers } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { readList } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
-import { hasMachineLeft, useMachinesStore } from '@/model/stores/machinesStore';
+import { hasRemovedMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { createMachineList, resolveMachineListSurfaceState } from './machineList';
 
 const listOf = (answer: unknown) => readList(answer, 'machines', readMachine);
@@ -50,7 +50,7 @@ test.each([
     list.request.mockImplementationOnce(answer);
     await list.refresh();
     expect(list.shown()).toEqual([surface, cards]);
-    expect(hasMachineLeft({ userId: 'me', machineId: 'a' }, 'me')).toBe(haveLeft);
+    expect(hasRemovedMachine({ userId: 'me', machineId: 'a' }, 'me')).toBe(haveLeft);
 
     const pull = list.refresh();
     expect(list.getState()).toEqual({ refreshing: true, failure: null });
@@ -64,7 +64,7 @@ test('no machine counts as removed while the service refuses the list', async ()
   list.request.mockRejectedValue({ status: 403 });
   await list.refresh();
   useMachinesStore.getState().setMachines([]);
-  expect(hasMachineLeft({ userId: 'me', machineId: 'a' }, 'me')).toBe(false);
+  expect(hasRemovedMachine({ userId: 'me', machineId: 'a' }, 'me')).toBe(false);
 });
 
 test.each(['a newer refresh', 'leaving'])('a refusal after %s changes nothing', async (what) => {

@@ -24,7 +24,7 @@ export function classifyMachineListFailure(
 }
 
 interface MachineListState {
-  /** The person has asked for the list and is waiting. */
+  /** Whether the person has asked for the list and is waiting. */
   refreshing: boolean;
   failure: MachineListFailure | null;
 }
@@ -44,8 +44,9 @@ interface MachineListCalls {
 }
 
 /**
- * Never throws. If the account has lost its access, the list is emptied only in the store. If the sync
- * engine got an empty list, it would delete the sessions of all machines.
+ * Loads the list of machines into the store. Never throws. If the account has lost its access to the list,
+ * only the store is emptied. If the sync engine got an empty list, it would delete the sessions of all
+ * machines.
  */
 export async function refreshMachineList(
   calls: MachineListCalls,
@@ -67,7 +68,7 @@ export async function refreshMachineList(
   return failure;
 }
 
-/** If several refreshes run, only the latest counts. */
+/** The model of the machines' screen. Of several running refreshes, only the latest counts. */
 export function createMachineList(calls: MachineListCalls) {
   const store = createStore<MachineListState>()(() => ({ refreshing: false, failure: null }));
   const refreshes = currentOnly();

@@ -32,7 +32,7 @@ const SHARE = /^share:([\w-]{43})$/;
 const isInvitation = (payload: ScanPayload | null): payload is InvitationLink =>
   payload?.kind === 'room' || payload?.kind === 'share';
 
-/** For the phone. Chinese keyboards may enter letters and hyphens at full width. */
+/** Reads a code on the phone. Chinese keyboards may enter letters and hyphens at full width. */
 export function readMachineCode(text: string): MachineCode {
   const payload = parseScanPayload(text.normalize('NFKC'));
   const link = [payload, ...linksIn(text).map(parseScanPayload)].find(isInvitation);
@@ -58,7 +58,7 @@ export function parseDesktopMachineConnectionInput(text: string): MachineCode<'i
     : { kind: 'refused', reason: 'invalid' };
 }
 
-/** Where an invitation is expected, even a valid pairing code is refused. */
+/** Reads the field for invitations, which refuses even a valid pairing code. */
 export function readInvitationCode(text: string): MachineCode {
   const code = readMachineCode(text);
   const isOther =

@@ -103,7 +103,7 @@ test.each([
 });
 
 test.each(['screen', 'account'])(
-  'a claim that ends after its %s has gone opens nothing',
+  'a claim opens nothing if the person has left the %s before the answer',
   async (gone) => {
     const form = formWith(CODE);
     const submitted = form.submit();

@@ -36,14 +36,17 @@ export interface MachineCodeState<Refusal = CodeRefusal> {
 export interface MachineCodeCalls<Refusal = CodeRefusal> {
   read(text: string): MachineCode<Refusal>;
   claimPair(token: string): Promise<Claim>;
-  /** The error to show if a claim failed for another reason than its code. */
+  /** The error to show if a claim has failed for another reason than a wrong code. */
   claimFailure?(error: unknown): Refusal | undefined;
   reloadMachines(): Promise<Machine[]>;
   /** False once another account is signed in. */
   isCurrent(): boolean;
   openInvitation(link: InvitationLink): void;
   onConfirmed?(claim: Claim): void;
-  /** A claim then counts only if the loaded list contains its machine. Otherwise the list may fail. */
+  /**
+   * If set, a claim is confirmed only when the loaded list contains its machine. By default it is
+   * confirmed even if the list can't be loaded.
+   */
   waitsForList?: boolean;
 }
 
@@ -121,7 +124,7 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
       const code = calls.read(input);
       if (code.kind === 'pair') return claim(code.token);
       if (code.kind === 'refused') return store.setState({ error: code.reason });
-      // With `waitsForList`, the error may be about the list of machines, which is still shown.
+      // With `waitsForList`, the error may be about the list of machines. It still applies, so it stays.
       if (!calls.waitsForList) store.setState({ error: null });
       calls.openInvitation(code);
     },

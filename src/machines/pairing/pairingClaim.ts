@@ -13,39 +13,39 @@ interface Calls {
   reloadMachines(): Promise<Machine[]>;
 }
 
-/** A code can be claimed once. If it is entered again after that, no request is sent. */
+/** Claims pairing codes. A code works only once, so it is not sent again after it has worked. */
 export function createPairingClaim({ claimPair, reloadMachines }: Calls) {
   let accepted: { token: string; claim: Claim } | undefined;
   /** The machines before the first attempt, or undefined if they were not loaded yet. */
-  let tried: { token: string; machines?: readonly Machine[] } | undefined;
+  let attempted: { token: string; machines?: readonly Machine[] } | undefined;
 
   /**
-   * If the answer to a claim is lost, the service refuses every later attempt. That the claim has
-   * worked shows in the list of machines, which has a new one.
+   * If the answer to a claim was lost, the service refuses the code at the next attempt. A new machine in
+   * the list then shows that the claim has worked.
    */
-  async function findGained(): Promise<Claim | undefined> {
-    const before = tried?.machines;
+  async function findClaimedMachine(): Promise<Claim | undefined> {
+    const before = attempted?.machines;
     const machines = before && (await reloadMachines().catch(() => before));
-    const gained = machines?.find(
+    const found = machines?.find(
       (machine) => isMachineOwner(machine) && !before?.some(({ id }) => id === machine.id),
     );
-    return gained && { machineId: gained.id };
+    return found && { machineId: found.id };
   }
 
   return {
     async claim(token: string): Promise<Claim> {
       if (accepted?.token === token) return accepted.claim;
-      if (tried?.token !== token) tried = { token, machines: listedMachines() };
+      if (attempted?.token !== token) attempted = { token, machines: listedMachines() };
       const claim = await claimPair(token).catch(async (error) => {
-        const gained = apiErrorStatus(error) === 401 ? undefined : await findGained();
-        if (!gained) throw error;
-        return gained;
+        const found = apiErrorStatus(error) === 401 ? undefined : await findClaimedMachine();
+        if (!found) throw error;
+        return found;
       });
       accepted = { token, claim };
       return claim;
     },
 
-    /** The error to show if the claim of this code has failed, or the list after it. */
+    /** The error to show if claiming this code has failed, or loading the list after the claim. */
     failureOf<const Refusal>(token: string, error: unknown, refusal: Refusal) {
       if (accepted?.token === token) return 'setup_claim_refresh_failed' as const;
       return apiErrorStatus(error) === 401 ? ('pair_auth_expired' as const) : refusal;

@@ -29,7 +29,7 @@ async function openInvitation(link: InvitationLink): Promise<void> {
 
 type Options = Pick<MachineCodeCalls, 'read' | 'onConfirmed' | 'waitsForList'>;
 
-/** `createMachineCodeClaim` with this phone's service, dialogs and router. */
+/** `createMachineCodeClaim` with the phone's requests, dialogs and navigation. */
 export function useMachineCodeClaim({ read, waitsForList, onConfirmed }: Options) {
   return useModel(
     (inputs: () => Pick<Options, 'onConfirmed'>) =>

@@ -10,7 +10,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { PickedMachine } from './PickedMachine';
 
-/** The machines on which a project can be created, and below them the offline ones. */
+/** The machines on which a project can be created. Offline machines come last. */
 export function MachinePickerContent({ onCreated }: { onCreated(project: Project): void }) {
   const { t } = useTranslation();
   const machines = useMachinesStore((state) => state.machines);
@@ -36,7 +36,8 @@ export function MachinePickerContent({ onCreated }: { onCreated(project: Project
         ) : (
           <UnknownList answer={answer} failure={t('machines_load_failed_title')} />
         ))}
-      {/* Without the relay the cards are only hidden, so that nothing typed or chosen gets lost. */}
+      {/* Without the relay the cards are hidden but stay mounted, so that nothing typed or chosen gets
+          lost. */}
       <View style={[styles.cards, !isConnected && styles.hidden]}>
         {listed.map((machine) => (
           <PickedMachine key={machine.id} machine={machine} onCreated={onCreated} />

@@ -16,15 +16,15 @@ interface Props {
   onCreated(project: Project): void;
 }
 
-const makers = { runtime: accountRuntime, client: machineAccountClient };
+const calls = { runtime: accountRuntime, client: machineAccountClient };
 
-/** A machine of the picker. A half-typed name and the chosen directory stay while it is offline. */
+/** A machine in the picker. A half-typed name and the chosen directory stay while it is offline. */
 export function PickedMachine({ machine, onCreated }: Props) {
   const actions = useMachineCardActions(machine);
   const [{ directory, browsing }, creation] = useModel(
     (inputs: () => Props['onCreated']) =>
       createProjectCreation(getLastWorkDir(machine.id), {
-        create: (chosen) => createProjectAt(machine.id, chosen, makers),
+        create: (chosen) => createProjectAt(machine.id, chosen, calls),
         onCreated: (project) => inputs()(project),
       }),
     [machine.id],

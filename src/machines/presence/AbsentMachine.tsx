@@ -7,7 +7,10 @@ import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
 
-/** Shown in place of a machine that isn't stored here. It counts as gone only if the service says so. */
+/**
+ * Shown in place of a machine that isn't stored here. Says that the machine is gone only if the service's
+ * list doesn't contain it.
+ */
 export function AbsentMachine() {
   const { t } = useTranslation();
   const answer = useListAnswer('machines');

@@ -2,9 +2,9 @@ import type { Machine } from '@/model/machine/machine';
 
 type Owned = Pick<Machine, 'role'> | null | undefined;
 
-/** A stored machine has no role until the service's list arrives, and counts as the user's own. */
+/** Until the service's list arrives, a stored machine has no role. It then counts as the user's own. */
 export const isMachineOwner = (machine: Owned): boolean => !!machine && machine.role !== 'granted';
 
-/** Another account's machine, on which this account may only look. */
+/** Whether the machine belongs to another account, and this account may change nothing on it. */
 export const isViewOnly = (machine: Pick<Machine, 'role' | 'permission'>): boolean =>
   machine.role === 'granted' && machine.permission === 'view';

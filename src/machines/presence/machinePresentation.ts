@@ -4,10 +4,10 @@ export type MachinePresentationState = 'unknown' | 'online' | 'reconnecting' | '
 
 export type RelayPhase = RelayConnectivitySnapshot['phase'] | null | undefined;
 
-/** A lost machine is called offline only after this time, because most come back sooner. */
+/** A machine that goes offline is shown as reconnecting for this time, because most come back sooner. */
 export const MACHINE_RECONNECTING_DELAY_MS = 8000;
 
-/** What a screen remembers of a machine's connection. */
+/** Since when a screen has seen a machine offline. */
 export interface MachineSighting {
   /** Null if the machine is not known. */
   machineOnline: boolean | null;
@@ -16,7 +16,7 @@ export interface MachineSighting {
 }
 
 /** Returns `last` itself if nothing has changed. */
-export function sightMachine(
+export function updateSighting(
   last: MachineSighting | undefined,
   machineOnline: boolean | null,
   now: number,
@@ -25,7 +25,7 @@ export function sightMachine(
   return { machineOnline, offlineObservedAt: last && machineOnline === false ? now : null };
 }
 
-/** When "reconnecting" may have ended, or null if there is nothing to wait for. */
+/** When the state "reconnecting" ends, or null if the machine is not in this state. */
 export function reconnectingEndsAt(sighting: MachineSighting, now: number): number | null {
   if (sighting.offlineObservedAt === null) return null;
   const end = sighting.offlineObservedAt + MACHINE_RECONNECTING_DELAY_MS;
@@ -40,8 +40,8 @@ export function resolveMachinePresentationState(
   return reconnectingEndsAt(seen, seen.now) === null ? 'offline' : 'reconnecting';
 }
 
-/** Label and colour of a machine's state. "Paused" by its owner is shown in place of any other. */
-export const machineStateLooks = {
+/** Label and colour of each state. "paused" by the owner is shown in place of any other state. */
+export const machineStates = {
   paused: { label: 'machine_paused', tone: 'warning' },
   online: { label: 'machine_online', tone: 'success' },
   offline: { label: 'machine_offline', tone: 'tertiary' },
@@ -51,4 +51,4 @@ export const machineStateLooks = {
 
 /** The key of the text beside a machine's name, if there is any. */
 export const machineStatusKey = (state: MachinePresentationState) =>
-  state === 'offline' || state === 'reconnecting' ? machineStateLooks[state].label : null;
+  state === 'offline' || state === 'reconnecting' ? machineStates[state].label : null;

@@ -1,6 +1,6 @@
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-/** No machine is known, but the service has not answered yet. */
+/** Whether no machine is known yet because the service has not answered. */
 export const useAwaitsMachines = (): boolean =>
   useMachinesStore(
     ({ machines, loading, remoteResolved }) =>

@@ -5,10 +5,10 @@ import {
   type RelayPhase,
   reconnectingEndsAt,
   resolveMachinePresentationState,
-  sightMachine,
+  updateSighting,
 } from './machinePresentation';
 
-/** A list may reuse a row for another machine. With `machineId`, the state then starts anew. */
+/** `machineId` is needed in lists, which reuse a row for another machine: the state then starts anew. */
 export function useMachinePresentationState(
   machineOnline: boolean | null | undefined,
   relayPhase: RelayPhase,
@@ -16,8 +16,11 @@ export function useMachinePresentationState(
 ): MachinePresentationState {
   const now = Date.now();
   const online = machineOnline ?? null;
-  const [last, remember] = useState({ machineId, sighting: sightMachine(undefined, online, now) });
-  const sighting = sightMachine(
+  const [last, remember] = useState({
+    machineId,
+    sighting: updateSighting(undefined, online, now),
+  });
+  const sighting = updateSighting(
     last.machineId === machineId ? last.sighting : undefined,
     online,
     now,

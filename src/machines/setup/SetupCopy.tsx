@@ -16,7 +16,7 @@ interface Props {
   /** Shows only three lines of the value until it is unfolded. */
   collapsible?: boolean;
   showValue?: boolean;
-  /** The value is a command for a terminal. */
+  /** Whether the value is a command for a terminal. */
   isCommand?: boolean;
   testID?: string;
 }

@@ -11,7 +11,7 @@ import { createMachineSharing } from '@/machines/sharing/machineSharing';
 import type { Machine } from '@/model/machine/machine';
 import type { MachineGrant } from '@/model/machine/machineGrant';
 import type { ReadList } from '@/model/read/answers';
-import { listedMachines, useHeldMachine } from '@/model/stores/machinesStore';
+import { listedMachines, useMachineById } from '@/model/stores/machinesStore';
 import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -28,12 +28,12 @@ import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 
-/** Here an owner invites others to a machine, and revokes their access. */
+/** On this screen, an owner invites others to a machine and revokes their access. */
 export function MachineSharingScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/machines');
   const { machineId } = useLocalSearchParams<{ machineId?: string }>();
-  const machine = useHeldMachine(machineId);
+  const machine = useMachineById(machineId);
   const header = <AppPageHeader title={t('machine_share_page_title')} onBack={goBack} />;
 
   if (machine && isMachineOwner(machine)) return <OwnerPage machine={machine} header={header} />;
@@ -48,7 +48,10 @@ export function MachineSharingScreen() {
   );
 }
 
-/** Requests grants only for an own machine. A stored machine has no role, so the list is loaded first. */
+/**
+ * Loads the grants of an own machine. Only the service's list of machines says whose machine it is, so the
+ * list is loaded first.
+ */
 async function listOwnGrants(machineId: string): Promise<ReadList<MachineGrant>> {
   const machines = listedMachines() ?? (await reloadMachines());
   const isOwn = isMachineOwner(machines.find(({ id }) => id === machineId));

@@ -6,7 +6,7 @@ export const describeExpiry = (expiresAt: string | null, t: TFunction): string =
     ? t('machine_share_expires_at', { date: new Date(expiresAt).toLocaleDateString() })
     : t('machine_share_never_expires');
 
-/** The texts for one grant: its person, its end, and the question before it is revoked. */
+/** The texts for one grant: who has access, until when, and the question before it is revoked. */
 export function describeGrant(grant: MachineGrant, machine: string, t: TFunction) {
   const expiry = describeExpiry(grant.expiresAt, t);
   if (!grant.redeemed) {

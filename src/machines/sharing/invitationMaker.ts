@@ -13,11 +13,12 @@ export interface InvitationCalls {
 /**
  * Creates invitations to one machine.
  * If the answer to a request is lost, the invitation may exist although nobody has its link. It is then
- * revoked before the next one is created. Its end, which is exact to the millisecond, tells it from the
- * owner's other invitations. An invitation without an end could also be from another device, so it
- * stays.
+ * revoked before the next one is created. It is found by its expiry time, which is exact to the
+ * millisecond and so differs from that of the owner's other invitations. An invitation that never expires
+ * could also be from another device, so it stays.
  */
 export function createInvitationMaker(machineId: string, calls: InvitationCalls) {
+  /** The expiry time of the invitation that may exist without a known link. */
   let unansweredEnd: string | undefined;
 
   async function withdrawUnanswered(): Promise<void> {

@@ -42,7 +42,7 @@ test.each([
   ['1d', '2026-05-02T00:00:00.000Z'],
   ['30d', '2026-05-31T00:00:00.000Z'],
   ['forever', undefined],
-] as const)('an invitation for %s is made once, until %s', async (expiry, expiresAt) => {
+] as const)('an invitation for %s is created once, until %s', async (expiry, expiresAt) => {
   vi.setSystemTime(NOW);
   const sharing = await open();
   if (expiry) sharing.chooseExpiry(expiry);
@@ -54,7 +54,7 @@ test.each([
   expect(sharing.getState().invite).toBeNull();
 });
 
-test('a refused invitation and a failed list say why, and the loaded grants stay', async () => {
+test('if an invitation or the list fails, the reason is shown and the loaded grants stay', async () => {
   const sharing = await open();
   sharing.createGrant.mockRejectedValue(new Error('{"error":"Too many"}'));
   await sharing.createInvite();
@@ -85,13 +85,13 @@ const END = '2026-05-08T00:00:00.000Z';
 test.each([
   ['an invitation whose answer was lost is revoked', '7d', END, new Error('lost'), [['m1', 'c']]],
   [
-    'one without an end may be from another device and stays',
+    'an invitation that never expires may be from another device and stays',
     'forever',
     null,
     new Error('lost'),
     [],
   ],
-  ['a refused request has created none', '7d', END, { status: 409 }, []],
+  ['a refused request has created no invitation', '7d', END, { status: 409 }, []],
 ] as const)('before the next invitation: %s', async (_, expiry, expiresAt, failure, withdrawn) => {
   vi.setSystemTime(NOW);
   const sharing = await open();
@@ -105,7 +105,7 @@ test.each([
   expect(sharing.getState().invite).toBe(invite);
 });
 
-test('only a failed revocation is reported, and no older list undoes a successful one', async () => {
+test('only a failed revocation shows an error, and a list from before a revocation doesn’t bring the grant back', async () => {
   const sharing = await open();
   await sharing.createInvite();
   sharing.revokeGrant.mockRejectedValueOnce(new Error('Busy'));

@@ -25,14 +25,15 @@ export interface MachineSharingState {
 export interface MachineSharingCalls extends InvitationCalls {
   /** Called after a change, because a machine's record contains the number of its shares. */
   reloadMachines(): Promise<unknown>;
-  /** For views whose question has closed by then. Other views show `revokeFailure`. */
+  /** For views whose confirmation dialog has closed before the failure. Others show `revokeFailure`. */
   onRevokeFailed?(text: string): void;
+  /** False once another account is signed in. */
   isCurrent(): boolean;
 }
 
 export type MachineSharingModel = ReturnType<typeof createMachineSharing>;
 
-/** The people who may use a machine, and the invitations. Only for its owner. */
+/** The people with whom an owner shares a machine, and the open invitations. */
 export function createMachineSharing(machineId: string, calls: MachineSharingCalls) {
   const store = createStore<MachineSharingState>()(() => ({
     grants: [],
@@ -51,7 +52,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
   const loads = currentOnly();
   /** Revoked grants. A list that was requested before the revocation still contains them. */
   const revoked = new Set<string>();
-  const standing = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
+  const withoutRevoked = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
   const reloadQuietly = () => calls.reloadMachines().catch(() => {});
   const makeInvitation = createInvitationMaker(machineId, calls);
 
@@ -60,14 +61,17 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
     setState({ list: 'loading', loadFailure: null });
     try {
       const grants = await calls.listGrants(machineId);
-      if (isWanted()) setState({ list: 'loaded', grants: standing(grants) });
+      if (isWanted()) setState({ list: 'loaded', grants: withoutRevoked(grants) });
     } catch (error) {
       const loadFailure = describeFailure(error, i18n.t('machine_share_load_failed'));
       if (isWanted()) setState({ list: 'failed', loadFailure });
     }
   }
 
-  /** Asks the service. A record that can't be read may be this grant, which then still gives access. */
+  /**
+   * Asks the service whether the grant is revoked. Returns false if the list has unreadable records,
+   * because the grant may be among them.
+   */
   async function isRevoked(grantId: string): Promise<boolean> {
     const grants = await calls.listGrants(machineId);
     return !grants.dropped && !grants.some(({ id, revokedAt }) => id === grantId && !revokedAt);
@@ -125,7 +129,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
         if (calls.isCurrent()) calls.onRevokeFailed?.(text);
       }
       setState(({ grants, invite, revokingIds }) => ({
-        grants: standing(grants),
+        grants: withoutRevoked(grants),
         invite: invite && revoked.has(invite.grantId) ? null : invite,
         revokingIds: revokingIds.filter((id) => id !== grantId),
       }));

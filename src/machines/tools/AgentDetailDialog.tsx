@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
 import type { MachineToolsModel, MachineToolsState } from '@/machines/tools/machineTools';
-import { describeCapabilities } from '@/machines/tools/toolWords';
+import { describeCapabilities } from '@/machines/tools/toolTexts';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
@@ -16,7 +16,7 @@ interface Props {
   tools: MachineToolsModel;
 }
 
-/** The abilities of an ACP agent, and the sessions that it has had outside the app. */
+/** The abilities of an ACP agent, and its sessions from outside the app. */
 export function AgentDetailDialog({ isOwner, state, tools }: Props) {
   const { t } = useTranslation();
   const { detail, detailFailure: failure } = state;

@@ -9,7 +9,7 @@ interface Props {
   onChange(toolName: string): void;
 }
 
-/** A prompt with which an AI on the computer connects one more tool. */
+/** A prompt that the person can give to an AI on the computer, which then connects one more tool. */
 export function MachineAgentHelp({ toolName, onChange }: Props) {
   const { t } = useTranslation();
   const agent = toolName.trim().replace(/\s+/g, ' ');

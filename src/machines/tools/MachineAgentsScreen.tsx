@@ -8,9 +8,9 @@ import { SetupText } from '@/machines/setup/SetupText';
 import { AgentDetailDialog } from '@/machines/tools/AgentDetailDialog';
 import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
-import { guestHintKey, toolStatusKey } from '@/machines/tools/toolWords';
+import { sharedMachineHintKey, toolStatusKey } from '@/machines/tools/toolTexts';
 import { useMachineTools } from '@/machines/tools/useMachineTools';
-import { useHeldMachine } from '@/model/stores/machinesStore';
+import { useMachineById } from '@/model/stores/machinesStore';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -23,7 +23,7 @@ export function MachineAgentsScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { machineId = '' } = useLocalSearchParams<{ machineId?: string }>();
-  const machine = useHeldMachine(machineId);
+  const machine = useMachineById(machineId);
   const [state, tools] = useMachineTools(machineId);
   // Kept here, because the guide replaces the list and the typed name must still be there afterwards.
   const [toolName, setToolName] = useState('');
@@ -69,7 +69,7 @@ export function MachineAgentsScreen() {
       {isOwner ? (
         <MachineAgentHelp toolName={toolName} onChange={setToolName} />
       ) : (
-        <SetupText>{t(guestHintKey(machine))}</SetupText>
+        <SetupText>{t(sharedMachineHintKey(machine))}</SetupText>
       )}
       <AgentDetailDialog isOwner={isOwner} state={state} tools={tools} />
     </Screen>

@@ -8,7 +8,7 @@ export interface ImportCalls {
   /** Creates a draft session, which only this device knows. */
   createSession(input: SessionLaunchPayload): Promise<Session>;
   keepSession(session: Session): Promise<void>;
-  /** Deletes the draft session here and at the service. The agent's own session stays. */
+  /** Deletes the draft session on this device and at the service. The agent's own session stays. */
   discardSession(sessionId: string): Promise<unknown>;
   /** Loads the lists of sessions from the service. */
   catchUp(): Promise<unknown>;
@@ -27,7 +27,7 @@ interface AgentOfMachine {
   agentType: string;
 }
 
-/** The session in our lists that continues an agent's own session. */
+/** The app's session that continues an agent's own session, if this was imported before. */
 export const findImportedSession = (
   { machineId, agentType }: AgentOfMachine,
   { agentSessionId }: ExternalAgentSession,
@@ -55,8 +55,7 @@ export async function importExternalSession(
     await askMachine({ agentType: agent.agentType, ...external, sessionId: draft.id }).catch(
       async (failure) => {
         if (failure instanceof MachineRefusal) throw failure;
-        // Perhaps the import has worked and only its answer was lost. The service then lists the
-        // session.
+        // The import may have worked although its answer was lost. The service then lists the session.
         await calls.catchUp().catch(() => {});
         if (findImportedSession(agent, external)?.id !== draft?.id) throw failure;
       },
@@ -65,8 +64,7 @@ export async function importExternalSession(
       ...draft,
       agentSessionId,
       title: title || draft.title,
-      // The service has the session now. If it stayed a draft, renaming or deleting it would make no
-      // request.
+      // The service has the session now. For a draft, renaming and deleting would send no request.
       localCreationState: 'created',
     });
     return { sessionId: draft.id };

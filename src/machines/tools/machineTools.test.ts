@@ -43,7 +43,7 @@ function toolsOf(agents: MachineAgentInfo[], fields?: Partial<Machine>) {
 test.each([
   [true, ['acp:one', 'codex', 'claude', 'cursor']],
   [false, ['claude', 'cursor', 'acp:one', 'codex']],
-])('with online %s, tools that need the owner come first', (online, order) => {
+])('with online %s, the tools are sorted as %j', (online, order) => {
   const agents = [
     { type: 'cursor', authState: 'error' },
     { type: 'claude', runtime: { compatibility: 'version_mismatch' } },
@@ -59,13 +59,13 @@ test.each([
     [{ id: 'tty', type: 'terminal' }, { id: 'web' }],
     { key: 'machine_agent_auth_on_machine', id: 'one' },
   ],
-])('a sign-in by %j is left to the machine', async (acpAuthMethods, notice) => {
+])('a sign-in by %j can’t be started from the app', async (acpAuthMethods, notice) => {
   const tools = toolsOf([{ ...signedOut, acpAuthMethods }]);
   await tools.press();
   expect([tools.getState().notice, tools.sent()]).toEqual([notice, []]);
 });
 
-test('a sign-in is sent once, and does not fail because the list of machines does', async () => {
+test('a sign-in is sent once, and counts as successful even if the list of machines can’t be loaded afterwards', async () => {
   const tools = toolsOf([signedOut]);
   tools.reloadMachines.mockRejectedValue(new Error('offline'));
   await Promise.all([tools.press(), tools.press()]);
@@ -92,7 +92,7 @@ test.each([{ online: false }, { role: 'granted' }] as const)(
   },
 );
 
-test('a late list does not appear in the details of another agent, and an unreadable row is left out', async () => {
+test('sessions that arrive late are not shown in the details of another agent, and unreadable ones are left out', async () => {
   const tools = toolsOf([lister('acp:one'), lister('acp:two')]);
   let answer = (_payload: { sessions: unknown }) => {};
   tools.ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
@@ -121,7 +121,7 @@ test('an import is confirmed and sent once, and its session is no longer a draft
   expect(tools.getState()).toMatchObject({ detail: null, importingId: null });
 });
 
-test('an import whose answer was lost has worked, and its session is not created twice', async () => {
+test('if the answer to an import is lost, its session is found in the list and not created twice', async () => {
   const tools = toolsOf([lister('acp:one'), lister('acp:two')]);
   await tools.press(0);
   tools.ask.mockImplementation(async (machineId, method, { agentType, sessionId }) => {
@@ -151,7 +151,7 @@ test('an import whose answer was lost has worked, and its session is not created
   useSessionsStore.getState().removeSession('sess_1');
 });
 
-test('a failed import deletes its session, and the error is shown even after the screen was left', async () => {
+test('a failed import deletes its draft session, and its error is shown even if the person has left the screen', async () => {
   const tools = toolsOf([lister('acp:one')]);
   const failure = { key: 'acp_external_import_failed', text: 'It is locked' };
   await tools.press();

@@ -28,11 +28,11 @@ export type ToolNotice =
   | Failure<'machine_agent_auth_failed' | 'acp_external_import_failed'>;
 
 export interface MachineToolsState {
-  /** The native agent whose guide is shown in place of the list. */
+  /** The agent whose preparation guide is shown in place of the list. */
   guide: { type: string; name: string } | null;
   /** The type of the agent whose sign-in is running. */
   signingIn: string | null;
-  /** Shown once, and then dismissed. */
+  /** A message to show once. */
   notice: ToolNotice | null;
   /** The ACP agent whose details are open. */
   detail: MachineAgentInfo | null;
@@ -80,7 +80,7 @@ function describeFailedImport({ failure, leftover }: FailedImport): string {
   ].join('\n');
 }
 
-/** The AI tools of one machine. A request that was sent goes on after the screen has closed. */
+/** The AI tools of one machine. Requests that were sent go on after the screen has closed. */
 export function createMachineTools(machineId: string, calls: MachineToolsCalls) {
   const store = createStore<MachineToolsState>()(() => ({
     guide: null,
@@ -172,10 +172,10 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     closeDetail,
     dismissNotice: () => setState({ notice: null }),
 
-    /** Whether the lists already have a session that continues the agent's own one. */
+    /** Whether the app already has a session that continues the agent's own one. */
     isImported: (external: ExternalAgentSession) => !!conversationOf(external),
 
-    /** Opens an agent's own session, and imports it before if the lists don't have it yet. */
+    /** Opens an agent's own session in the app. If it isn't imported yet, it is imported first. */
     async importSession(external: ExternalAgentSession): Promise<void> {
       const { detail, importingId } = getState();
       if (importingId || isConfirming) return;

@@ -2,7 +2,7 @@ import { router } from 'expo-router';
 import { i18n } from '@/i18n/setup';
 import { createMachineTools } from '@/machines/tools/machineTools';
 import { toolCalls } from '@/machines/tools/toolCalls';
-import { describeNotice } from '@/machines/tools/toolWords';
+import { describeNotice } from '@/machines/tools/toolTexts';
 import { alert, confirm } from '@/platform/dialogs';
 import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useModel } from '@/ui/useModel';
@@ -20,7 +20,7 @@ const openSession = (id: string) => router.navigate(sessionHref(id));
 function createPhoneTools(machineId: string) {
   const calls = { ...toolCalls(machineId), confirmImport, openSession };
   const tools = createMachineTools(machineId, calls);
-  // Not in an effect of the screen: a sign-in takes minutes, and may fail after the person has left.
+  // Not shown by the screen, because a sign-in takes minutes and may fail after the screen has closed.
   tools.subscribe(() => {
     const { notice } = tools.getState();
     if (!notice) return;
@@ -32,6 +32,6 @@ function createPhoneTools(machineId: string) {
   return tools;
 }
 
-/** `createMachineTools` with this phone's dialogs and router. */
+/** `createMachineTools` with the phone's dialogs and navigation. */
 export const useMachineTools = (machineId: string) =>
   useModel(() => createPhoneTools(machineId), [machineId]);

@@ -62,7 +62,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
       onClose={onClose}
       title={t('machine_upgrade_title')}
       closeButtonStyle="icon"
-      // With a view on either side, the title gets all the space between them.
+      // An empty view on the other side of the title. Without it, the title would get less space.
       headerLeft={<View />}
       bodyBackgroundColor={colors.groupedBackground}
       footer={footer}

@@ -4,19 +4,19 @@ import { MachineUpgradeDialog } from '@/machines/upgrade/MachineUpgradeDialog';
 import { createMachineUpgrade } from '@/machines/upgrade/machineUpgrade';
 import { closeUpgradeDialog, useUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
 import type { Machine } from '@/model/machine/machine';
-import { useHeldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { useMachineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
 import { useModel } from '@/ui/useModel';
 
 /**
- * Mounted beside the screens, because the element that opened the dialog may disappear before the
- * upgrade ends: a card of the picker while its machine restarts, or the row of an available update.
+ * Shows the upgrade dialog. It is mounted beside the screens, because the row or card that opened the
+ * dialog may disappear before the upgrade ends, for example while the machine restarts.
  */
 export function UpgradeDialogHost() {
   const machineId = useUpgradeDialog((state) => state.machineId);
-  const machine = useHeldMachine(machineId);
+  const machine = useMachineById(machineId);
   const hasLeft = machineId !== null && !machine;
   useEffect(() => {
     if (hasLeft) closeUpgradeDialog();

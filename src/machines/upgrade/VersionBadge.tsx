@@ -10,11 +10,11 @@ import { tint } from '@/ui/theme/tones';
 
 interface Props {
   machine: Machine;
-  /** Plain text, to be shown among other facts in a line. */
+  /** Shows plain text, for a line with other facts. */
   inline?: boolean;
 }
 
-/** Everybody can open the upgrade dialog. The machine decides who may upgrade it. */
+/** The client's version. Everybody can open the upgrade dialog; the machine decides who may upgrade. */
 export function VersionBadge({ machine, inline = false }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

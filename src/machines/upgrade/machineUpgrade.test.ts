@@ -36,7 +36,7 @@ async function open(newest = '0.4.0') {
   return { model, calls, release, press, step: () => model.getState().step };
 }
 
-test('a major version needs two presses, and a newer one must be confirmed again', async () => {
+test('a major version needs two presses, and a newer major version must be confirmed again', async () => {
   const { calls, press, step } = await open('1.0.0');
   await press();
   calls.newestVersion.mockResolvedValue('2.0.0');
@@ -48,7 +48,7 @@ test('a major version needs two presses, and a newer one must be confirmed again
   expect(calls.start.mock.calls).toEqual([[{ version: '2.0.0', confirmedMajor: true }]]);
 });
 
-test('one request starts the upgrade, and only the reports of the machine move the rows', async () => {
+test('one request starts the upgrade, and only the machine’s reports move the progress on', async () => {
   const { model, calls, press, step } = await open();
   await Promise.all([press(), press()]);
   expect(calls.start.mock.calls).toEqual([[{ version: '0.4.0', confirmedMajor: false }]]);
@@ -106,7 +106,7 @@ test.each<[MachineUpgradeState, installed: string, shown: string]>([
   [{ state: 'failed', error: 'disk' }, '0.4.0', 'upToDate'],
   [{ state: 'success', to: '0.4.0' }, '0.3.70', 'ready'],
 ])(
-  'the report %j no longer counts when %s was installed on the computer',
+  'the earlier report %j is ignored if the computer has version %s now',
   async (record, installed, shown) => {
     report(record);
     machines.updateMachineCliVersion('m1', installed);
@@ -115,7 +115,7 @@ test.each<[MachineUpgradeState, installed: string, shown: string]>([
 );
 
 test.each(['success', 'dreaming'])(
-  'the report "%s" without a version neither replaces nor stops the check',
+  'the report "%s" without a version has no effect on the running check',
   async (state) => {
     report({ state });
     const opening = open();
@@ -124,7 +124,7 @@ test.each(['success', 'dreaming'])(
   },
 );
 
-test('a report ends a running lookup, also the one before the start', async () => {
+test('a report of the machine ends a running lookup of the newest version, also the lookup before the start', async () => {
   const { calls, press, step } = await open();
   calls.newestVersion.mockImplementationOnce(async () => {
     await Promise.resolve();
@@ -171,7 +171,7 @@ test('after the first report, a lost answer to the start request does not matter
   expect(step().kind).toBe('success');
 });
 
-test('without the reports of the machine no upgrade starts, and Retry asks for them again', async () => {
+test('if the machine’s reports can’t be received, no upgrade starts, and Retry asks for them again', async () => {
   const { model, calls, release, step } = await open();
   calls.observe.mock.calls[0]?.[0]();
   expect(step()).toMatchObject({ kind: 'failed', key: 'machine_upgrade_check_failed' });
@@ -216,7 +216,7 @@ test('an upgrade without any report can be retried after ten minutes', async () 
   expect(step().kind).toBe('ready');
 });
 
-test("when the last reports are lost, the machine's version ends the wait", async () => {
+test("if the last reports are lost, the machine's new version shows that the upgrade has worked", async () => {
   report({ state: 'installing' });
   const { step } = await open();
   await pass(120_000);
@@ -226,13 +226,13 @@ test("when the last reports are lost, the machine's version ends the wait", asyn
   expect(step()).toEqual({ kind: 'success', from: '0.3.70', to: '0.4.0' });
 });
 
-test('opened again after the restart has ended, the dialog does not wait for it', async () => {
+test('a dialog that is opened again after the restart doesn’t wait for the restart', async () => {
   report({ state: 'restarting', to: '0.4.0' });
   machines.updateMachineStatus('m1', true, { cliVersion: '0.4.0' });
   expect((await open()).step()).toMatchObject({ kind: 'success', to: '0.4.0' });
 });
 
-test.each(['dialog', 'account'])('nothing is sent once the %s has gone', async (gone) => {
+test.each(['dialog', 'account'])('no upgrade starts after leaving the %s', async (gone) => {
   const { model, calls, release } = await open();
   model.handleUpgrade();
   if (gone === 'dialog') model.stop();

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import {
   advanceUpgrade,
-  UNOPENED,
+  INITIAL,
   type UpgradeEffect,
   type UpgradeEvent,
   upgradeProgressIndex,
@@ -9,54 +9,61 @@ import {
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 
-/** The last report may be lost, so an upgrade without progress for this long counts as failed. */
-const PATIENCE_MS = 600_000;
-/** After so long without a report, the machine's version is checked. The index is newer by then. */
-const SILENCE_MS = 60_000;
+/** An upgrade without progress for this long counts as failed, because its last report may be lost. */
+const PROGRESS_TIMEOUT_MS = 600_000;
+/**
+ * If no report arrives for this long, the machine's version is checked. By then the index has been loaded
+ * again.
+ */
+const VERSION_CHECK_MS = 60_000;
 
 export interface UpgradeCalls {
-  /** Looks the version up anew each time. */
+  /** Looks up the newest version. No earlier result is reused. */
   newestVersion(): Promise<string>;
-  /** Sends the machine's reports to the store until the returned function is called. */
+  /** Receives the machine's reports into the store until the returned function is called. */
   observe(onFailed: () => void): () => void;
   /** Returns the payload of the machine's answer, and throws if the machine refuses. */
   start(request: { version: string; confirmedMajor: boolean }): Promise<Record<string, unknown>>;
-  /** Given where nothing else stores the machine's new version. */
+  /** Stores the machine's new version. Missing if something else does so. */
   recordVersion?(version: string): void;
   isCurrent(): boolean;
 }
 
 export type MachineUpgradeModel = ReturnType<typeof createMachineUpgrade>;
 
-/** Runs `advanceUpgrade` while the dialog is open. Closing the dialog doesn't stop the upgrade. */
+/**
+ * The model of the upgrade dialog. It sends events to `advanceUpgrade` and carries out what this returns.
+ * Closing the dialog doesn't stop the upgrade.
+ */
 export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
-  const store = createStore(() => UNOPENED);
+  const store = createStore(() => INITIAL);
   const requests = currentOnly();
-  let patience: ReturnType<typeof setTimeout> | undefined;
-  let silenceTimer: ReturnType<typeof setInterval> | undefined;
-  let endings: (() => void)[] = [];
-  /** Null after the observation has failed. */
+  let progressTimer: ReturnType<typeof setTimeout> | undefined;
+  let versionTimer: ReturnType<typeof setInterval> | undefined;
+  let stopListeners: (() => void)[] = [];
+  /** Stops receiving the machine's reports. Null after receiving them has failed. */
   let endObservation: (() => void) | null = null;
 
-  const machine = () => heldMachine(machineId);
+  const machine = () => machineById(machineId);
   const version = () => machine()?.cliVersion ?? '';
 
   function dispatch(event: UpgradeEvent): void {
-    if (endings.length === 0 || !calls.isCurrent()) return;
+    if (stopListeners.length === 0 || !calls.isCurrent()) return;
     const before = store.getState();
     const [after, effect] = advanceUpgrade(before, event);
     if (after === before) return;
     store.setState(after);
 
-    // Repeated reports of "restarting" are no progress.
+    // A repeated report of "restarting" doesn't count as progress.
     const isStillRestarting = [before, after].every(({ reported }) => reported === 'restarting');
-    if (!isStillRestarting) clearTimeout(patience);
-    clearInterval(silenceTimer);
+    if (!isStillRestarting) clearTimeout(progressTimer);
+    clearInterval(versionTimer);
     if (after.step.kind === 'upgrading') {
-      if (!isStillRestarting) patience = setTimeout(dispatch, PATIENCE_MS, { type: 'timedOut' });
-      silenceTimer = setInterval(lookAtVersion, SILENCE_MS, after.step.latest);
+      if (!isStillRestarting)
+        progressTimer = setTimeout(dispatch, PROGRESS_TIMEOUT_MS, { type: 'timedOut' });
+      versionTimer = setInterval(checkVersion, VERSION_CHECK_MS, after.step.latest);
     }
     if (effect) void carryOut(effect);
   }
@@ -86,14 +93,15 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     const end = calls.observe(() => {
       if (endObservation !== end) return;
       endObservation = null;
-      dispatch({ type: 'unobserved' });
+      dispatch({ type: 'reportsLost' });
     });
     endObservation = end;
   }
 
-  async function lookAtVersion(target: string): Promise<void> {
+  async function checkVersion(target: string): Promise<void> {
     const latest = target || (await calls.newestVersion().catch(() => ''));
-    if (latest && machine()?.online) dispatch({ type: 'fellSilent', latest, version: version() });
+    if (latest && machine()?.online)
+      dispatch({ type: 'versionChecked', latest, version: version() });
   }
 
   return {
@@ -106,23 +114,22 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
           dispatch({ type: 'reported', record });
         }
       });
-      endings = [stopListening, () => endObservation?.()];
-      store.setState(UNOPENED);
+      stopListeners = [stopListening, () => endObservation?.()];
+      store.setState(INITIAL);
       observe();
       const record = useMachinesStore.getState().upgradeStates[machineId];
       dispatch({ type: 'opened', version: version(), record });
-      // While the dialog was closed, the machine may have restarted unseen. Its version shows whether
-      // it has.
+      // The machine may have restarted while the dialog was closed. Its version shows whether it has.
       const { step, reported } = store.getState();
       const isBeforeRestart = upgradeProgressIndex(reported) < upgradeProgressIndex('starting');
-      if (step.kind === 'upgrading' && isBeforeRestart) void lookAtVersion(step.latest);
+      if (step.kind === 'upgrading' && isBeforeRestart) void checkVersion(step.latest);
     },
 
     stop() {
-      for (const end of endings.splice(0)) end();
+      for (const end of stopListeners.splice(0)) end();
       requests.cancel();
-      clearTimeout(patience);
-      clearInterval(silenceTimer);
+      clearTimeout(progressTimer);
+      clearInterval(versionTimer);
     },
 
     checkUpdate() {

@@ -41,7 +41,7 @@ export interface Upgrade {
   confirmedMajor: string | null;
   /** The last state that the daemon has reported of this upgrade. */
   reported: string | null;
-  /** The result of an upgrade from before this opening. It counts unless `isHistory`. */
+  /** The last report from before the dialog was opened. `isOutdated` decides whether it still counts. */
   last?: MachineUpgradeState;
 }
 
@@ -54,10 +54,10 @@ export type UpgradeEvent =
   | { type: 'answered'; payload: Record<string, unknown> }
   | { type: 'callFailed'; text: string }
   | { type: 'reported'; record: MachineUpgradeState }
-  | { type: 'fellSilent'; latest: string; version: string }
+  | { type: 'versionChecked'; latest: string; version: string }
   | { type: 'timedOut' }
-  /** The reports of the machine can't be received. */
-  | { type: 'unobserved' };
+  /** The machine's reports can't be received. */
+  | { type: 'reportsLost' };
 
 export type UpgradeEffect =
   | { type: 'lookUp' }
@@ -66,7 +66,7 @@ export type UpgradeEffect =
 
 type Outcome = [Upgrade, UpgradeEffect?];
 
-export const UNOPENED: Upgrade = {
+export const INITIAL: Upgrade = {
   step: { kind: 'checking', toStart: false },
   from: '',
   confirmedMajor: null,
@@ -82,7 +82,7 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
 
   switch (event.type) {
     case 'opened': {
-      const opened = { ...UNOPENED, from: event.version };
+      const opened = { ...INITIAL, from: event.version };
       const resumed = event.record ? withReport(opened, event.record) : opened;
       if (resumed.step.kind === 'upgrading') return [resumed];
       return [{ ...opened, last: event.record }, { type: 'lookUp' }];
@@ -90,14 +90,14 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
     case 'retried':
       if (step.kind !== 'failed') return [upgrade];
       return [
-        { ...upgrade, step: UNOPENED.step, reported: null, last: undefined },
+        { ...upgrade, step: INITIAL.step, reported: null, last: undefined },
         { type: 'lookUp' },
       ];
     case 'lookedUp': {
       if (step.kind !== 'checking') return [upgrade];
       const { latest } = event;
       const changeType = compareVersions(event.version || upgrade.from || '0.0.0', latest);
-      if (upgrade.last && !isHistory(upgrade.last, latest, changeType === 'none')) {
+      if (upgrade.last && !isOutdated(upgrade.last, latest, changeType === 'none')) {
         const ended = withReport({ ...upgrade, last: undefined }, upgrade.last);
         if (ended.step.kind !== 'checking') return [ended];
       }
@@ -137,9 +137,9 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
         : to(failed('machine_upgrade_request_failed', event.text));
     case 'reported':
       return [withReport(upgrade, event.record)];
-    case 'fellSilent':
-      // Reports are not repeated. If the last ones were lost, the version shows that the upgrade has
-      // worked.
+    case 'versionChecked':
+      // The machine doesn't repeat its reports. If the last ones were lost, its version shows that the
+      // upgrade has worked.
       return step.kind === 'upgrading' && event.version === event.latest
         ? to({ kind: 'success', from: upgrade.from, to: event.version })
         : [upgrade];
@@ -151,16 +151,13 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
         : 'machine_upgrade_unknown_error';
       return [{ ...upgrade, step: failed(key), reported: null }];
     }
-    case 'unobserved':
+    case 'reportsLost':
       return step.kind === 'success' ? [upgrade] : to(failed('machine_upgrade_check_failed'));
   }
 }
 
-/**
- * An earlier result no longer counts if there is a newer version, or if another version was installed
- * on the computer since.
- */
-function isHistory(
+/** Whether an earlier report is ignored: a newer version exists, or another one was installed since. */
+function isOutdated(
   { state, to, version }: MachineUpgradeState,
   latest: string,
   isUpToDate: boolean,
@@ -206,11 +203,11 @@ function reportedStep({ step, from }: Upgrade, record: MachineUpgradeState): Mac
   }
 }
 
-/** The next press only confirms this major version. */
+/** Whether the next press only confirms a major version, and doesn't start the upgrade yet. */
 export const needsConfirmation = ({ step, confirmedMajor }: Upgrade): boolean =>
   step.kind === 'ready' && step.changeType === 'major' && confirmedMajor !== step.latest;
 
-/** The index of the active one of the four rows. */
+/** Which of the four rows of the progress is active. */
 export function upgradeProgressIndex(state: string | null | undefined): number {
   if (state === 'installing' || state === 'verifying') return 1;
   if (state === 'starting') return 2;

@@ -9,7 +9,7 @@ import type { Machine } from '@/model/machine/machine';
 
 export interface CliUpdateAvailability {
   latestVersion: string | null;
-  /** False for a blocked machine, which shows a stronger warning. */
+  /** False if the machine is `blocked`, because it then shows a stronger warning. */
   hasUpdate: boolean;
   blocked: boolean;
 }

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { scanAdapterSubmissionSource } from '@/model/agent/adapterSubmission';
 
-it('passes a plain adapter and counts its bytes', () => {
+it('finds no issue in a harmless adapter, and counts its bytes', () => {
   const source =
     "\texport const name = '你好';\nconst parts = text.split('/');\nimport './x.mjs';\n";
   expect(scanAdapterSubmissionSource(source)).toEqual({
@@ -32,7 +32,7 @@ it.each([
   ['private_content', 'connect(172.20.0.1)'],
   ['private_content', 'https://build.corp:8080'],
   ['private_content', '// 公司机密'],
-])('finds %s in %j', (issue, source) => {
+])('reports %s for %j', (issue, source) => {
   expect(scanAdapterSubmissionSource(source).issues).toEqual([issue]);
 });
 
@@ -40,6 +40,6 @@ it.each([
   "if (process.env.MODE === 'fast') run();",
   'fetch("//cdn.example.com/a")',
   'const version = "172.32.0.1";',
-])('lets %j pass', (source) => {
+])('finds no issue in %j', (source) => {
   expect(scanAdapterSubmissionSource(source).issues).toEqual([]);
 });

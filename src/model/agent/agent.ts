@@ -19,7 +19,7 @@ export interface AgentSessionLink {
   };
 }
 
-/** A named agent workspace of the account: one runtime on one machine, with its own settings. */
+/** A named agent of the account. It runs on one machine and has settings of its own. */
 export interface Agent {
   id: string;
   displayName: string;
@@ -28,15 +28,15 @@ export interface Agent {
   systemPrompt: string;
   machineId: string;
   machineName?: string;
-  /** Agent type that runs it; empty while the agent is not configured. */
+  /** The agent type that runs this agent. Empty while the agent is not configured. */
   runtimeAdapter: string;
   workDir: string;
-  /** Null stands for the runtime's default model. */
+  /** Null: the default model of the agent type. */
   modelId: string | null;
   sessionMode: AgentSessionMode;
   managerConfig: SessionManagerConfig | null;
   permissionPolicy: PermissionPolicy;
-  /** "unavailable" and "recovering" mean that the runtime is offline. */
+  /** "unavailable" and "recovering" mean that the agent cannot run at the moment. */
   availability: string;
   repairAction: 'retry' | 'configure' | null;
   pinnedAt: string | null;
@@ -44,7 +44,10 @@ export interface Agent {
   sessions: AgentSessionLink[];
 }
 
-/** The editable form of an agent, as the service and the agent's machine receive it. */
+/**
+ * The settings of an agent that a person can edit, as they are sent to the service and to the agent's
+ * machine.
+ */
 export interface AgentWorkspaceDraft {
   displayName: string;
   description: string;

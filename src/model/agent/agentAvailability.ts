@@ -12,7 +12,7 @@ export const AVAILABLE_BUILTIN_AGENT_TYPES: readonly string[] = [
   'pi-coding-agent',
 ];
 
-/** Usable where a machine already has it, but not offered for installation. */
+/** Can be used if a machine already has this agent, but is not offered for installation. */
 const AVAILABLE_WHEN_INSTALLED = 'gemini';
 
 export function isAvailableAgentType(agentType: string): boolean {
@@ -35,14 +35,14 @@ export function filterAvailableAgentInfos(infos: readonly MachineAgentInfo[]): M
   return infos.filter((info) => isAvailableAgentType(info.type));
 }
 
-/** Whether the runtime can back a managed agent. */
+/** Whether this agent type can run a named agent. */
 export function agentInfoSupportsAgent(info: MachineAgentInfo): boolean {
   return isLaunchableAgentType(info.type);
 }
 
 /**
- * Every runtime can run with full access. The restricted mode needs a runtime that can enforce
- * restrictions, at least in part.
+ * Every agent type can run with full access. The restricted mode needs a type for which the machine can
+ * enforce the restrictions, at least in part.
  */
 export function agentInfoSupportsExecutionMode(
   info: MachineAgentInfo,

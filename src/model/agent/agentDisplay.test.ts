@@ -13,12 +13,15 @@ it.each([
   ['custom:x', 'Übersetzer', 'Übersetzer', 'ÜB'],
   ['constructor', undefined, 'Constructor', 'CO'],
   ['', undefined, '', 'AI'],
-])('names and badges %s', (type, customName, name, badge) => {
-  expect(getAgentDisplayName(type, customName)).toBe(name);
-  expect(getAgentAbbreviation(type, customName)).toBe(badge);
-});
+])(
+  'the agent type %s with the custom name %s is shown as "%s" and "%s"',
+  (type, customName, name, badge) => {
+    expect(getAgentDisplayName(type, customName)).toBe(name);
+    expect(getAgentAbbreviation(type, customName)).toBe(badge);
+  },
+);
 
-it('styles the manager darker than its colour family', () => {
+it('uses darker shades for the manager than for other agents', () => {
   expect(AGENT_TEXT_COLORS.manager).toBe('text-teal-800 dark:text-teal-300');
   expect(AGENT_TEXT_COLORS.opencode).toBe('text-teal-700 dark:text-teal-400');
 });

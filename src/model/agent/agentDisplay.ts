@@ -66,7 +66,7 @@ export function getAgentDisplayName(agentType: string, customName?: string | nul
   );
 }
 
-/** Two characters that stand for the agent where its name has no room. */
+/** Two characters, shown where there is no room for the agent's name. */
 export function getAgentAbbreviation(agentType: string, customName?: string | null): string {
   const badge = AGENT_ABBREV[agentType];
   if (badge) return badge;
@@ -77,7 +77,8 @@ export function getAgentAbbreviation(agentType: string, customName?: string | nu
 }
 
 /**
- * The table has no prototype. Otherwise an agent type named "constructor" would find an inherited member.
+ * Makes a table from agent type to one of the values. The table has no prototype: otherwise an agent type
+ * named "constructor" would find an inherited member.
  */
 function perType(pick: (agent: AgentStyle) => string): Record<string, string | undefined> {
   const table: Record<string, string | undefined> = Object.create(null);

@@ -1,7 +1,9 @@
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { createEventBus } from '@/model/screen/eventBus';
 
-/** An event after which lists and details of agents may be out of date, as a rule a relay frame. */
+/**
+ * An event after which lists and details of agents may be out of date. Most of them come from the relay.
+ */
 export type AgentRefreshEvent = RelayEventFrame;
 
 const REFRESHING_EVENTS = new Set([
@@ -15,22 +17,25 @@ const bus = createEventBus<AgentRefreshEvent>('agentEvents');
 
 export const subscribeAgentRefresh = bus.subscribe;
 
-/** Offers a relay event to the agent listeners; false when it does not concern agents. */
+/**
+ * Passes a relay event on to the screens that show agents. Returns false if the event does not concern
+ * agents.
+ */
 export function publishAgentRefreshEvent(frame: RelayEventFrame): boolean {
   if (!REFRESHING_EVENTS.has(frame.event)) return false;
   bus.publish(frame);
   return true;
 }
 
-/** Tells the screens that the agents stored on the phone changed. */
+/** Tells the screens that the agents stored on this device have changed. */
 export function publishAgentReplicaRevision(): void {
   bus.publish({ type: 'event', event: 'agent.replica.updated', payload: { agentId: null } });
 }
 
 /**
- * Makes the screens ask the service for their agents again. No event tells of a change that another
- * device has made.
+ * Makes the screens load their agents from the service again. The service sends no event when another
+ * device changes an agent.
  */
-export function requestAgentLook(): void {
-  bus.publish({ type: 'event', event: 'agent.look', payload: {} });
+export function requestAgentRefresh(): void {
+  bus.publish({ type: 'event', event: 'agent.refresh', payload: {} });
 }

@@ -14,16 +14,19 @@ export const MANAGED_AGENT_EXTERNAL_CAPABILITIES = [
 
 export type ManagedAgentExternalCapability = (typeof MANAGED_AGENT_EXTERNAL_CAPABILITIES)[number];
 
-/** What a managed agent may do on its machine. The machine's daemon enforces it. */
+/** What a named ("managed") agent may do on its machine. The machine's daemon enforces these limits. */
 export interface PermissionPolicy {
   version: number;
   executionMode: ManagedAgentExecutionMode;
-  /** Counts only in restricted mode; a native-full agent reaches every file of the account. */
+  /** Applies only in the mode "restricted". A "native-full" agent can access all files on the computer. */
   fileAccess: ManagedAgentFileAccess;
   externalCapabilities: Record<ManagedAgentExternalCapability, boolean>;
 }
 
-/** Sent with an agent's configuration when it grants host-wide access or is only partly enforced. */
+/**
+ * The person's consent to a policy for one specific program. It is sent with the agent's configuration if
+ * the policy allows access to the whole computer, or if the machine can enforce the policy only in part.
+ */
 export interface PermissionConfirmation {
   runtimeAdapter: string;
   runtimeVersion?: string;
@@ -70,8 +73,8 @@ export function managedAgentExecutionMode(policy: PermissionPolicy): ManagedAgen
 }
 
 /**
- * Reads a stored policy; null when the value is none. Missing fields get the default of the policy's own
- * mode, so a restricted policy never gains the rights of full access.
+ * Reads a stored policy. Returns null if the value is not a policy. Missing fields get the defaults of the
+ * policy's own mode, so that a restricted policy never gets the rights of full access.
  */
 export function parseManagedAgentPermissionPolicy(value: unknown): PermissionPolicy | null {
   if (!isRecord(value)) return null;
@@ -95,8 +98,8 @@ export function parseManagedAgentPermissionPolicy(value: unknown): PermissionPol
 }
 
 /**
- * Gives a complete copy of the policy in an agent's record, or of the fallback. The fields have a fixed
- * order, so that two equal policies give the same JSON text.
+ * Returns a complete copy of the policy in an agent's record, or of the fallback if the record has none.
+ * The fields have a fixed order, so that two equal policies have the same JSON text.
  */
 export function resolveManagedAgentPermissionPolicy(
   value: unknown,

@@ -9,8 +9,8 @@ export interface BackoffOptions {
 }
 
 /**
- * Whole milliseconds to wait before the next try. The delay doubles with each of the `failures` that were
- * already waited for.
+ * The milliseconds to wait before the next try. `failures` counts the earlier failures: with 0 the delay is
+ * `baseMs`, and each further failure doubles it.
  */
 export function backoff(failures: number, options: BackoffOptions): number {
   const { baseMs, maxMs, jitter = 0, random = Math.random } = options;

@@ -1,16 +1,15 @@
 /**
- * Refuses a call that came after its owner had ended, for example after a sign-out. Nothing has failed,
- * so it is not logged.
+ * Thrown by a call that comes after its owner has ended, for example after a sign-out. This is expected, so
+ * callers do not log this error.
  */
 export class OwnerEndedError extends Error {
   override readonly name = 'OwnerEndedError';
 }
 
 /**
- * Gives a view of a store for an owner that can end, such as a signed-in account. While `isCurrent` is
- * true, calls reach the store. After that they reject with `refusal`, so that a late answer cannot write
- * into a store that was wiped or belongs to another account. Only for stores whose operations are
- * asynchronous.
+ * Wraps a store for an owner that can end, such as a signed-in account. While `isCurrent` returns true,
+ * calls reach the store. After that, they reject with `refusal`. So a late answer cannot write into a store
+ * that was wiped or belongs to another account. All methods of the store must be asynchronous.
  */
 export function boundTo<Store extends object>(
   store: Store,

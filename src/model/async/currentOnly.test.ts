@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { currentOnly } from '@/model/async/currentOnly';
 
-it('wants only the answer to the latest request of the same owner', () => {
+it('only the answer to the latest request is wanted, and only while the owner is the same', () => {
   let account = 'a';
   const requests = currentOnly(() => account);
   const first = requests.begin();

@@ -1,13 +1,13 @@
 export interface CurrentOnly {
-  /** Starts a request and returns the test whether its answer is still wanted. */
+  /** Call this before a request. The returned function tells whether the answer is still wanted. */
   begin(): () => boolean;
-  /** The answer of the running request is no longer wanted. */
+  /** From now on, the answer to the running request is no longer wanted. */
   cancel(): void;
 }
 
 /**
- * Tells a wanted answer from a late one: an answer counts until a newer request begins, the request
- * is cancelled, or `owner` (the account or session it was asked for) is no longer the same.
+ * Finds out whether the answer to a request is still wanted. It is not if a newer request has begun, if the
+ * request was cancelled, or if `owner` (for example the account) returns another value than before.
  */
 export function currentOnly(owner: () => unknown = () => undefined): CurrentOnly {
   let latest = 0;

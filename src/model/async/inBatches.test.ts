@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { inBatches } from '@/model/async/inBatches';
 
-it('runs the first item at once, and then all that came during its run together', async () => {
+it('processes the first item at once, and then all items that came meanwhile together', async () => {
   const runs: string[] = [];
   const ends: (() => void)[] = [];
   const write = inBatches(

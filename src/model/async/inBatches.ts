@@ -1,16 +1,16 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 
 /**
- * For work that costs as much for many items as for one. The first item is worked on at once; all that
- * come during a run share the next run. With `keyOf`, only items with the same key share a run. Each
- * call settles with the run that took its item.
+ * For work that costs as much for many items as for one. The first item is processed at once. All items
+ * that come during a run are processed together in the next run. With `keyOf`, only items with the same key
+ * share a run. Each call returns the result of the run that processed its item.
  */
 export function inBatches<Item, Result>(
   run: (items: Item[]) => Promise<Result>,
   keyOf: (item: Item) => unknown = () => undefined,
 ): (item: Item) => Promise<Result> {
   const runs = keyedQueue<unknown>();
-  /** The runs that have yet to begin. */
+  /** The next run of each key, which has not begun yet. */
   const waiting = new Map<unknown, { items: Item[]; result: Promise<Result> }>();
   return (item) => {
     const key = keyOf(item);

@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { keyedQueue } from '@/model/async/keyedQueue';
 
-it('runs the tasks of one key one after another and other keys beside them', async () => {
+it('runs the tasks of one key one after another, and those of different keys at the same time', async () => {
   const queue = keyedQueue();
   const log: string[] = [];
   const task = (name: string, ms: number) => async () => {
@@ -17,7 +17,7 @@ it('runs the tasks of one key one after another and other keys beside them', asy
   expect(log).toEqual(['x1 starts', 'y1 starts', 'y1 ends', 'x1 ends', 'x2 starts', 'x2 ends']);
 });
 
-it('fails only the caller of a failing task', async () => {
+it('rejects only for the caller of a task that fails', async () => {
   const queue = keyedQueue();
   const failing = queue.run('x', () => {
     throw new Error('disk full');
@@ -27,7 +27,7 @@ it('fails only the caller of a failing task', async () => {
   expect(await next).toBe('fine');
 });
 
-it('waits for what is added meanwhile and then forgets its keys', async () => {
+it('`idle` also waits for tasks that are added meanwhile; then no key is left', async () => {
   const queue = keyedQueue<string | undefined>();
   let done = 0;
   queue.run('x', () => {

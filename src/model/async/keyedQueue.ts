@@ -1,15 +1,18 @@
 export interface KeyedQueue<K> {
-  /** Runs the task after all earlier tasks of its key, and gives its result. */
+  /** Runs the task after all earlier tasks of the same key. Returns the task's result. */
   run<T>(key: K, task: () => T | Promise<T>): Promise<T>;
-  /** Settles when the key, or without one every key, has no task left. Waits for later additions too. */
+  /**
+   * Resolves when the key has no task left, or without a key, when no key has one. Also waits for tasks
+   * that are added meanwhile.
+   */
   idle(key?: K): Promise<void>;
   /** Number of keys with work. */
   readonly size: number;
 }
 
 /**
- * Runs one task at a time for each key, in order. A failure reaches only the caller of that task; the
- * next task runs all the same.
+ * Runs one task at a time for each key, in order. A failure reaches only the caller of that task; the next
+ * task is still run.
  */
 export function keyedQueue<K = string>(): KeyedQueue<K> {
   /** The last task of each busy key; these promises never reject. */

@@ -8,7 +8,7 @@ it('shares a run among concurrent callers and starts a new one afterwards', asyn
   expect(await load()).toBe(2);
 });
 
-it('lets the first caller after a failure try again', async () => {
+it('starts a new run for the first caller after a failure', async () => {
   const run = vi
     .fn<() => Promise<string>>()
     .mockImplementationOnce(() => {
@@ -24,7 +24,7 @@ it('lets the first caller after a failure try again', async () => {
   expect(run).toHaveBeenCalledTimes(3);
 });
 
-it('keeps the runs of different keys apart', async () => {
+it('starts separate runs for different keys', async () => {
   const run = vi.fn(async (id: string) => id);
   const load = singleFlight(run, (id) => id);
   expect(await Promise.all([load('a'), load('b'), load('a')])).toEqual(['a', 'b', 'a']);

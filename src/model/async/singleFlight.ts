@@ -1,6 +1,6 @@
 /**
- * Calls that come during a run share it, with its result or failure. The next call starts a new run. With
- * `keyOf`, only calls with the same key share a run.
+ * Calls that come during a run do not start another one, but get its result or failure. After the run, the
+ * next call starts a new one. With `keyOf`, only calls with the same key share a run.
  */
 export function singleFlight<Args extends unknown[], T>(
   run: (...args: Args) => T | Promise<T>,

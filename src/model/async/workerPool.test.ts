@@ -2,7 +2,7 @@ import { setTimeout as wait } from 'node:timers/promises';
 import { expect, it } from 'vitest';
 import { workerPool } from '@/model/async/workerPool';
 
-it('keeps its limit and order, also after a failure', async () => {
+it('never runs more tasks than the limit, and runs them in order, even after a failure', async () => {
   const run = workerPool(2);
   const started: number[] = [];
   let running = 0;

@@ -1,4 +1,4 @@
-/** Runs tasks in the order given, at most `limit` at a time. Each call gives its task's result. */
+/** Runs tasks in the order given, at most `limit` at a time. Each call returns its task's result. */
 export function workerPool(limit: number): <T>(task: () => T | Promise<T>) => Promise<T> {
   const waiting: (() => void)[] = [];
   let free = limit;
@@ -8,8 +8,7 @@ export function workerPool(limit: number): <T>(task: () => T | Promise<T>) => Pr
     try {
       return await task();
     } finally {
-      // The place of a finished task goes straight to the one that has waited longest, so that no new
-      // call can take it first.
+      // The task that has waited longest starts at once, so that no new call can start before it.
       const next = waiting.shift();
       if (next) next();
       else free++;

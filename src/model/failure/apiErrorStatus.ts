@@ -1,6 +1,6 @@
 /**
- * The HTTP status of a failed service call. The model does not know the class of the service's errors, so
- * any object with a `status` will do.
+ * The HTTP status of a failed service call. Accepts any object with a `status`, because `model/` cannot
+ * import the class of the service's errors.
  */
 export function apiErrorStatus(error: unknown): number | undefined {
   if (typeof error !== 'object' || error === null || !('status' in error)) return undefined;
@@ -9,7 +9,7 @@ export function apiErrorStatus(error: unknown): number | undefined {
 
 const STATUS_BY_CODE = { AUTH_REQUIRED: 401, FORBIDDEN: 403, NOT_FOUND: 404, GONE: 410 } as const;
 
-/** Errors of the desktop surface carry a code where those of the service carry a status. */
+/** Errors from the service have a `status`. On the desktop, errors have a `code` instead. */
 function statusOf(error: unknown): number | undefined {
   const status = apiErrorStatus(error);
   if (status !== undefined || typeof error !== 'object' || error === null) return status;
@@ -18,7 +18,10 @@ function statusOf(error: unknown): number | undefined {
   return named ?? (/^HTTP_\d{3}$/.test(code) ? Number(code.slice(-3)) : undefined);
 }
 
-/** Whether the service has answered, even if with a failure. Otherwise it may be out of reach. */
+/**
+ * Whether the service has answered with a failure. Otherwise there was no answer: the service may be
+ * unreachable.
+ */
 export const hasAnswered = (error: unknown): boolean => statusOf(error) !== undefined;
 
 /**
@@ -34,7 +37,7 @@ export const isRefusal = (error: unknown, code: keyof typeof STATUS_BY_CODE): bo
   statusOf(error) === STATUS_BY_CODE[code];
 
 /**
- * For the `catch` of a deletion: "not found" counts as success. Another device may have deleted the thing
+ * For the `catch` of a deletion: "not found" counts as success. Another device may have deleted the record
  * first, or the answer to an earlier request was lost.
  */
 export function unlessGone(error: unknown): void {

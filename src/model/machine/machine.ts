@@ -7,7 +7,7 @@ export interface ReasoningEffortOption {
 }
 
 export interface MachineAgentModel {
-  /** The id "default" marks a default model. */
+  /** The id "default" stands for the agent's default model. */
   id: string;
   name: string;
   description?: string;
@@ -29,11 +29,11 @@ type AcpCapability =
 
 export interface AcpAuthMethod {
   id: string;
-  /** "terminal": the sign-in has to happen on the machine itself. */
+  /** "terminal": the person has to sign in on the machine itself. */
   type?: string;
 }
 
-/** How well the machine can confine a managed agent of this runtime. */
+/** How well the machine can enforce restrictions on a named ("managed") agent of this type. */
 export interface ManagedAgentProtection {
   /** "hard", "partial" or another value. */
   level: string;
@@ -46,12 +46,15 @@ export interface ManagedAgentProtection {
 export interface MachineAgentInfo {
   /** Agent type id; matches an entry of the machine's `agentList`. */
   type: string;
-  /** "acp": driven over the agent client protocol. Any other value, or none: native. */
+  /**
+   * "acp": the daemon talks to the agent over the Agent Client Protocol. Any other value, or none: a
+   * "native" agent, which the daemon supports directly.
+   */
   integration?: string;
   display?: { name?: string; version?: string };
-  /** "unknown", "required" or "error"; any other text, as a rule "ready", means signed in. */
+  /** "unknown", "required" or "error"; any other text, usually "ready", means signed in. */
   authState?: string;
-  /** `compatibility` "version_mismatch": the installed version does not fit. */
+  /** `compatibility` "version_mismatch": the installed version is not supported. */
   runtime?: { compatibility?: string; cliVersion?: string };
   /** `status` "error": the agent's configuration on the machine is broken. */
   config?: { status?: string };
@@ -75,11 +78,11 @@ export interface Machine extends MachineStatus {
   online: boolean;
   lastSeen: string;
   autoUpgrade: MachineAutoUpgrade;
-  /** "granted": another account shares the machine. Absent: owned. */
+  /** "granted": the machine belongs to another account, which shares it with this one. Absent: "owner". */
   role?: 'owner' | 'granted';
   permission?: 'view' | 'use' | 'full' | 'admin';
   ownerName?: string;
-  /** The sharing fields come only with the service's machine list. */
+  /** Only the service's list of machines contains the three fields about sharing. */
   sharedCount?: number;
   sharedWith?: string[];
   pendingShareCount?: number;

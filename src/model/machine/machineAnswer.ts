@@ -4,8 +4,7 @@ import { isRecord } from '@/model/value/isRecord';
 type Payload = Record<string, unknown>;
 
 /**
- * The machine has answered and refused the request. Any other failure of a request means that no answer
- * came.
+ * Thrown if the machine has answered and refused the request. Any other error means that no answer came.
  */
 export class MachineRefusal extends Error {
   constructor(
@@ -21,8 +20,8 @@ export const isMachineAway = (error: unknown): boolean =>
   error instanceof MachineRefusal && error.message === 'machine_offline';
 
 /**
- * The payload of an answer, not yet validated. A refusal throws, with the machine's text or else with
- * `refusalText`.
+ * Returns the payload of an answer, not yet validated. If the machine has refused the request, throws an
+ * error with the machine's text, or with `refusalText` if there is none.
  */
 export function payloadOf(
   answer: Pick<RelayResponseFrame, 'ok' | 'payload' | 'error'>,

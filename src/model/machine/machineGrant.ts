@@ -1,4 +1,4 @@
-/** An invitation to use a machine. Once accepted, it is the access of the person who accepted it. */
+/** An invitation to use a machine. After a person has accepted it, this record stands for their access. */
 export interface MachineGrant {
   id: string;
   granteeId: string | null;

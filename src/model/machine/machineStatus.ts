@@ -2,8 +2,8 @@ import * as read from '@/model/read/fields';
 
 /**
  * The fields that a machine reports of itself: in the service's list of machines, and whenever it comes
- * online or goes offline. A new field is one row here: the readers, `Machine`, the store and the database
- * take it from this table. A field without a `column` is not stored in the database.
+ * online or goes offline. To add a field, add a row here: the readers, `Machine`, the store and the
+ * database use this table. A field without a `column` is not stored in the database.
  */
 const FIELDS = {
   cliVersion: { read: read.text, column: 'TEXT' },
@@ -13,7 +13,7 @@ const FIELDS = {
   sessionSyncDataEpoch: { read: read.count, column: 'INTEGER' },
   sessionSyncCapabilities: { read: read.listOf(read.text), column: 'TEXT' },
   daemonInstallationId: { read: read.text, column: 'TEXT' },
-  /** While set, the owner has switched remote access off and the machine takes no requests. */
+  /** Set while the owner has switched remote access off. The machine then refuses all requests. */
   remoteAccessDisabledAt: { read: read.nullable(read.time), column: 'TEXT' },
   region: { read: read.text },
   updaterProtocolVersion: { read: read.count },
@@ -38,10 +38,11 @@ export const machineStatusColumns = Object.fromEntries(
 ) as Stored;
 
 /**
- * The fields of a report that change something. An older daemon leaves fields out or empty, and the known
- * values then stay. Only `remoteAccessDisabledAt` may be null: remote access is on again.
+ * Only the fields that a report really contains. Older daemons leave some fields out or send them empty;
+ * the known values of these fields then stay. `remoteAccessDisabledAt` may also be null, which means that
+ * remote access is on again.
  */
-export const toldStatus = (status: MachineStatus): MachineStatus =>
+export const reportedStatus = (status: MachineStatus): MachineStatus =>
   Object.fromEntries(
     Object.entries(status).filter(([name, value]) => {
       if (name === 'remoteAccessDisabledAt') return value !== undefined;

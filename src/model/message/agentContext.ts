@@ -1,6 +1,6 @@
 /**
- * Texts that an agent gets about its surroundings and the project's instructions. Inside a tool call they
- * are of no use to the person.
+ * Matches texts that tell an agent about its environment and the project's instructions. If a tool call
+ * contains such a text, the person does not see it.
  */
 const AGENT_CONTEXT =
   /^(?:<(environment_context|turn_aborted)>[\s\S]*<\/\1>$|# AGENTS\.md instructions for .(?:(?!<INSTRUCTIONS>)[\s\S])*<INSTRUCTIONS>[\s\S]*<\/INSTRUCTIONS>)/i;
@@ -9,8 +9,8 @@ export const withoutAgentContext = (text: string): string =>
   AGENT_CONTEXT.test(text.trim()) ? '[SYSTEM CONTEXT REDACTED]' : text;
 
 /**
- * A value as readable JSON, without agent context. Members named in `wholeNames` are shown in full, with
- * all that they contain.
+ * Returns a value as readable JSON, without texts that match `AGENT_CONTEXT`. Members that are named in
+ * `wholeNames` are shown in full, with everything in them.
  */
 export function jsonWithoutAgentContext(value: unknown, wholeNames: readonly string[]): string {
   const whole = new Set<unknown>();

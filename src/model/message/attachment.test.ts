@@ -13,7 +13,7 @@ const image = buildAttachmentMeta({ path: '/w/.uploads/a[1].png' });
 const notes = buildAttachmentMeta({ path: '/w/notes.md' });
 
 describe('message text with attachments', () => {
-  it('starts with the references, and gives back what was typed', () => {
+  it('starts with links to the files, and `stripAttachmentRefs` returns the typed text', () => {
     const text = 'first\n\nsecond';
     const content = composeAttachmentMessageContent(`  ${text} `, [image, notes]);
     expect(content).toBe(
@@ -22,12 +22,12 @@ describe('message text with attachments', () => {
     expect(stripAttachmentRefs(content, [image, notes])).toBe(text);
   });
 
-  it('ends with the references when nothing was typed', () => {
+  it('consists of the links when nothing was typed', () => {
     expect(composeAttachmentMessageContent(' \n', [notes])).toBe('[notes.md](</w/notes.md>)');
     expect(composeAttachmentMessageContent(' hi ', [])).toBe('hi');
   });
 
-  it('keeps a reference that belongs to no attachment', () => {
+  it('keeps a link that belongs to no attachment', () => {
     const content = 'see\n[other.md](</w/other.md>)\n\n\n\nend';
     expect(stripAttachmentRefs(content, [notes])).toBe('see\n[other.md](</w/other.md>)\n\nend');
   });
@@ -67,7 +67,7 @@ describe('preview of a tapped path', () => {
     });
   });
 
-  it('trusts the messages only when they are of the same session', () => {
+  it('uses the messages only when they belong to the same session', () => {
     const route = { path: '/w/notes.md', messages };
     expect(resolvePreviewAttachmentCandidate({ ...route, sessionMatches: true })).toBe(known);
     expect(resolvePreviewAttachmentCandidate({ ...route, sessionMatches: false })).toEqual(notes);

@@ -15,7 +15,7 @@ import { fileNameOf, withoutTrailingSeparators } from '@/model/text/fileName';
 
 /** A file on the session's machine that a message refers to. */
 export interface Attachment {
-  /** As the machine names it. */
+  /** The path on the machine. */
   path: string;
   name: string;
   /** "inode/directory" for folders. */
@@ -25,7 +25,7 @@ export interface Attachment {
   byteSize?: number;
   /** Lower-case hexadecimal digest, known for uploaded files. */
   sha256?: string;
-  /** An on-device preview: a URI or bare base64. Never sent to a machine, never kept in a cache. */
+  /** An on-device preview: a URI or bare base64. Never sent to a machine and never stored. */
   previewData?: string;
 }
 
@@ -55,9 +55,7 @@ export interface AttachmentPreviewRouteTarget {
   };
 }
 
-/**
- * Makes an attachment from a path. Name, type and kind are derived from the path where they are missing.
- */
+/** Makes an attachment from a path. Name, type and kind are derived from the path if they are not given. */
 export function buildAttachmentMeta(file: {
   path: string;
   name?: string;
@@ -74,7 +72,7 @@ export function buildAttachmentMeta(file: {
   };
 }
 
-/** Where a file uploaded from the phone lands on the machine. */
+/** The path on the machine at which an uploaded file is stored. */
 export function resolveUploadPath(workDir: string, fileName: string): string {
   return `${withoutTrailingSeparators(workDir)}/.uploads/${fileName}`;
 }
@@ -121,8 +119,8 @@ export function stripInlinePreviewAttachmentRefs(
 }
 
 /**
- * The path under which the machine finds a file that a conversation shows. In an attachment's path, "#"
- * is part of a name; in any other link it begins a line number or a fragment.
+ * The path on the machine of a file that a conversation links to. In the path of an attachment, "#" is part
+ * of the name. In any other link, "#" begins a line number or a fragment.
  */
 export const resolveShownPath = (
   rawPath: string,
@@ -164,7 +162,10 @@ export function resolvePreviewAttachmentCandidate(route: {
   name?: string;
   mimeType?: string;
   kind?: AttachmentKind;
-  /** Whether `messages` belong to the route's session. Then they may have the file's name and type. */
+  /**
+   * Whether `messages` belong to the route's session. If so, the file's name and type are looked up in
+   * them.
+   */
   sessionMatches: boolean;
   messages: readonly MessageWithAttachments[];
 }): Attachment | null {

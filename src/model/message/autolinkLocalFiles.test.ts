@@ -32,7 +32,7 @@ describe('autolinkLocalFileReferencesInMarkdown', () => {
     expect(autolinkLocalFileReferencesInMarkdown(text)).toBe(text);
   });
 
-  it('goes on after a closed code block', () => {
+  it('links paths again after a closed code block', () => {
     const code = '  ```\n  src/a.py\n  ```';
     expect(autolinkLocalFileReferencesInMarkdown(`/w/x.ts\n${code}\n/w/y.ts`)).toBe(
       `[/w/x.ts](</w/x.ts>)\n${code}\n[/w/y.ts](</w/y.ts>)`,
@@ -44,6 +44,6 @@ it.each([
   ['a/b.ts。！', 'a/b.ts', '。！'],
   ['a/b.ts:', 'a/b.ts', ':'],
   ['a/b.ts:10:', 'a/b.ts:10:', ''],
-])('splits the punctuation off %s', (text, path, trailing) => {
+])('separates the path in %s from the punctuation after it', (text, path, trailing) => {
   expect(splitAutolinkPathTrailingPunctuation(text)).toEqual({ path, trailing });
 });

@@ -20,8 +20,8 @@ const BARE_PATH = (() => {
   const root = '(?:[a-z]:[/\\\\]|~[/\\\\]|/|[a-z0-9._-]+[/\\\\])';
   const place = '(?::\\d+(?:[:-]\\d+)?)?';
   const letter = `[^\\s<>()[\\]{}"'${FULL_WIDTH_PUNCTUATION}\\0]`;
-  // Full-width brackets may be part of a name, as in "报告（终稿）.docx". Behind the extension they end the
-  // path, as in "（a.ts:7）".
+  // Full-width brackets may be part of a name, as in "报告（终稿）.docx". After the extension, they end the path,
+  // as in "（a.ts:7）".
   const mark = `(?<!\\.(?:${extension})${place})[${FULL_WIDTH_PUNCTUATION.replace(/[，。、；：]/g, '')}]`;
   const rest = `(?:${letter}|${mark})+`;
   const end = `(?=$|[\\s<>()[\\]{}"'${FULL_WIDTH_PUNCTUATION}.,!?;])`;
@@ -40,8 +40,8 @@ export function autolinkLocalFileReferencesInMarkdown(text: string): string {
 }
 
 /**
- * Separates a path from the punctuation that follows it in the sentence. A colon behind a line number
- * stays with the path: "a.ts:10:".
+ * Separates a path from the punctuation that follows it in the sentence. A colon after a line number stays
+ * with the path: "a.ts:10:".
  */
 export function splitAutolinkPathTrailingPunctuation(path: string): {
   path: string;

@@ -21,7 +21,7 @@ const fromAgent = (payload: unknown, deliveryState?: string) =>
     deliveryState,
   );
 
-it('brings a user message back from storage, without its on-device preview', () => {
+it('restores a stored user message without its on-device preview', () => {
   const message = { id: 'm1', role: 'user' as const, ts: 5, content: 'hi', attachments: [file] };
   const envelope = chatMessageToEnvelope(
     { ...message, attachments: [{ ...file, previewData: 'data:x' }] },
@@ -48,14 +48,14 @@ describe('an agent message', () => {
     });
   });
 
-  it('has no value that is nested too deeply', () => {
+  it('contains a placeholder instead of a value that is nested too deeply', () => {
     const nested = `${'[{"a":'.repeat(20_000)}1${'}]'.repeat(20_000)}`;
     const payload = `{"v":1,"type":"tool_use","name":"Bash","args":${nested},"result":"done"}`;
     const [call] = fromAgent(payload).toolCalls ?? [];
     expect(call).toMatchObject({ args: TOO_DEEP, result: 'done' });
   });
 
-  it('shows a permission request only with choices that can be read', () => {
+  it('shows the choices of a permission request only if all of them can be read', () => {
     const option = { id: 'o1', name: 'Allow', kind: 'allow_once' };
     const request = { v: 1, type: 'approval_pending', content: 'Run it?', title: 7 };
     const message = fromAgent({ ...request, permission: { id: 'p1', options: [option] } });
@@ -67,7 +67,7 @@ describe('an agent message', () => {
     expect(broken.approval?.permission).toBeUndefined();
   });
 
-  it('marks a failure, unless the delivery says otherwise', () => {
+  it('has the status "error" after a failure, unless `deliveryState` sets another status', () => {
     const failed = {
       v: 1,
       type: 'text',

@@ -38,20 +38,20 @@ export interface ChatMessage {
   role: 'user' | 'agent';
   /** Epoch milliseconds. */
   ts: number;
-  /** Markdown; a user message with attachments starts with their references. */
+  /** Markdown. A user message with attachments begins with links to them. */
   content: string;
   attachments?: Attachment[];
-  /** Delivery of a user message, or "error" on a failed agent message. */
+  /** Whether a user message was delivered. On an agent's message, only "error" is used. */
   status?: ChatMessageStatus;
   error?: ChatMessageError;
-  /** The entry of the machine's queue that holds this message. */
+  /** The id of this message's entry in the machine's queue, while the message waits there. */
   queueMessageId?: string;
   deliveryState?: string;
   toolCalls?: ChatToolCall[];
   approval?: ApprovalPendingPayload;
   channelDelivery?: ChannelDeliveryStatusPayload;
   thinking?: string;
-  /** Added by the chat screen to the copies that it shows. */
+  /** Only in the copies that the chat screen shows: the reply's delivery through WeChat. */
   wechatRpaDelivery?: WeChatRpaPendingReply;
 }
 
@@ -73,10 +73,12 @@ export interface ChatQueueSnapshot {
   dataEpoch: number;
   daemonInstallationId: string;
   sessionId: string;
-  /** The agent is running. */
+  /** Whether the agent is working. */
   busy?: boolean;
   pending: ChatQueueEntry[];
-  /** The entries that the person may see. A machine that does not send this list sends the next one. */
+  /**
+   * The entries that the person may see. If this list is missing, `controllablePending` is used instead.
+   */
   visiblePending?: ChatQueueEntry[];
   controllablePending?: ChatQueueEntry[];
 }
@@ -84,8 +86,8 @@ export interface ChatQueueSnapshot {
 const TOOL_TYPES: readonly unknown[] = ['tool', 'tool_use', 'tool_result'];
 
 /**
- * Turns a stored message into one for the screens. A control text becomes an empty message, which the
- * chat store drops.
+ * Turns a stored message into one for the screens. A control text (see `controlText.ts`) becomes an empty
+ * message, which the chat store leaves out.
  */
 export function envelopeToChatMessage(
   envelope: MessageEnvelope,
@@ -159,7 +161,7 @@ function userContent(payload: string): Pick<ChatMessage, 'content' | 'attachment
   return { content: parsed.content, attachments: parsed.attachments };
 }
 
-/** Null for a payload that is shown as plain text. */
+/** Returns null if the payload is shown as plain text. */
 function structuredAgentMessage(
   base: Pick<ChatMessage, 'id' | 'role' | 'ts'>,
   text: string,

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { extractClipboardImageFiles } from '@/model/message/clipboardImages';
 
-it('gives every pasted picture a name of its own, and a HEIC photo keeps its name', () => {
+it('gives every pasted picture a different name, except for a HEIC photo, which keeps its name', () => {
   const item = (name: string, type: string) => ({
     kind: 'file',
     type,

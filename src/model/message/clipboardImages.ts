@@ -1,7 +1,10 @@
 import { getPathExt } from '@/model/message/localResource';
 import { inferMimeTypeFromName, isHeicFile } from '@/model/message/mediaTypes';
 
-/** The images of a paste in a browser. Pasted pictures all arrive as "image.png", so they get names of their own. */
+/**
+ * The images that a person pastes in a browser. They are all named "image.png", so they get new names. Only
+ * a HEIC photo keeps its name.
+ */
 export function extractClipboardImageFiles(
   clipboard: Pick<DataTransfer, 'items'> | null | undefined,
   now = Date.now(),

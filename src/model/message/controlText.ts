@@ -1,13 +1,13 @@
 import { trimEndOf } from '@/model/text/trimEndOf';
 
 /**
- * Agents mix texts for themselves into a conversation: the environment they run in, project
- * instructions, markers of aborted turns. None of them may reach a view or a preview.
+ * Some messages of a conversation are _control texts_, which only the agent needs: its environment, the
+ * project's instructions, or a note that a turn was aborted. They are never shown, not even in a preview.
  */
 
 /**
- * Splits a text that begins with the element `tag` into the element's content and the rest. Null when the
- * text does not begin with it.
+ * If a text begins with the element `tag`, returns the element's content and the text after it. Otherwise
+ * null.
  */
 function takeElement(
   text: string,
@@ -70,8 +70,8 @@ export function isSystemControlPayload(text: string | null | undefined): boolean
 const GIT_DIRECTIVE = /^[ \t]*::git-[a-z-]+\{.*\}[ \t]*$/;
 
 /**
- * Agents end a reply with lines such as `::git-commit{…}`, which only their own desktop app understands.
- * Each of these lines, with the blank lines around it, becomes one empty line.
+ * Agents end a reply with lines such as `::git-commit{…}`, which only the agent's own desktop app
+ * understands. Each of these lines, with the blank lines around it, becomes one empty line.
  */
 export function stripGitDirectiveArtifacts(text: string | null | undefined): string {
   if (!text) return '';
@@ -79,7 +79,7 @@ export function stripGitDirectiveArtifacts(text: string | null | undefined): str
   if (!lines.some((line) => GIT_DIRECTIVE.test(line))) return lines.join('\n');
 
   const kept: string[] = [];
-  /** Up to this index, blank lines in `kept` stand for earlier directives and must not be removed. */
+  /** Up to this index, the blank lines in `kept` replace earlier directives and must not be removed. */
   let fixed = 0;
   let afterDirective = false;
   for (const line of lines) {

@@ -52,13 +52,13 @@ it.each([
   expect(isLocalResourceHref(href)).toBe(expected);
 });
 
-it('names the place in a label once', () => {
+it('adds the line to a label that does not name it yet', () => {
   const location = parseLocalResourceLocation('src/a.ts#L3-L5');
   expect(appendLocalResourceLineLabel('a.ts', location)).toBe('a.ts (lines 3-5)');
   expect(appendLocalResourceLineLabel('a.ts:3', location)).toBe('a.ts:3');
 });
 
-it('takes the last segment of either kind of path', () => {
+it('finds the file name in Unix and in Windows paths', () => {
   expect(getPathBasename('C:\\work\\app\\')).toBe('app');
   expect(getPathBasename('/a/b.md#x')).toBe('b.md');
   expect(getPathBasename('/')).toBe('/');

@@ -1,6 +1,6 @@
 import { fileNameOf, getExt, withoutTrailingSeparators } from '@/model/text/fileName';
 
-/** A link target split into the file's path and the place in it. */
+/** The target of a link, split into the file's path and the position in the file. */
 export interface LocalResourceLocation {
   /** The whole normalised link target. */
   rawPath: string;
@@ -21,12 +21,17 @@ export const getPathBasename = (path: string): string => fileNameOf(cutAt(path, 
 
 export const getPathExt = (path: string): string => getExt(getPathBasename(path));
 
-/** "/C:/x" and "\C:\x" are how URLs write a Windows path; machines want it without the first character. */
+/**
+ * In a URL, a Windows path has a slash in front: "/C:/x" or "\C:\x". Machines need the path without that
+ * slash.
+ */
 export function normalizeWindowsDrivePath(path: string): string {
   return /^[/\\][a-z]:[/\\]/i.test(path) ? path.slice(1) : path;
 }
 
-/** Gives the path or URL of a link target, without the wrapping that markdown and HTML may add. */
+/**
+ * Returns the path or URL of a link target, without the angle brackets of markdown and without "file://".
+ */
 export function normalizeLocalResourceHref(href: string | null | undefined): string {
   let text = (href ?? '').trim().replace(/^&lt;/i, '<').replace(/&gt;$/i, '>');
   if (text.startsWith('<') && text.endsWith('>')) text = text.slice(1, -1).trim();
@@ -38,7 +43,10 @@ export function normalizeLocalResourceHref(href: string | null | undefined): str
   }
 }
 
-/** Whether a link points to a file on the session's machine. A bare name such as "notes.txt" does too. */
+/**
+ * Whether a link points to a file on the session's machine. This includes a name alone, such as
+ * "notes.txt".
+ */
 export function isLocalResourceHref(href: string | null | undefined): boolean {
   const target = normalizeLocalResourceHref(href);
   if (!target || FOREIGN_SCHEME.test(target)) return false;
@@ -74,14 +82,14 @@ export function stripResourceFragment(href: string | null | undefined): string {
   return parseLocalResourceLocation(href).path;
 }
 
-/** The path under which the machine finds a link's target. Web addresses stay whole. */
+/** The path on the machine to which a link points. A web address is returned unchanged. */
 export function resolveResourcePath(href: string | null | undefined, workDir: string): string {
   const target = normalizeLocalResourceHref(href).trim();
   if (WEB_URL.test(target)) return target;
   return resolveFilePath(stripResourceFragment(target), workDir);
 }
 
-/** The same for a plain file path, in which "#" and "?" are part of a name. */
+/** Like `resolveResourcePath`, for a file path in which "#" and "?" are part of the name. */
 export function resolveFilePath(filePath: string, workDir: string): string {
   const path = normalizeWindowsDrivePath(filePath);
   if (!path || !workDir || /^[/~]/.test(path) || WINDOWS_DRIVE.test(path)) return path;
@@ -112,7 +120,7 @@ function cutAt(text: string, separator: RegExp): string {
   return index < 0 ? text : text.slice(0, index);
 }
 
-/** Only a file name with a dot can have a line number behind it: "Makefile:10" may itself be a name. */
+/** Finds a line number after a file name. The name needs a dot: "Makefile:10" could itself be a name. */
 function matchFileSuffix(path: string, pattern: RegExp): RegExpExecArray | null {
   const match = pattern.exec(path);
   const fileName = match?.[1]?.split(/[/\\]/).pop();

@@ -5,7 +5,7 @@ import { getExt } from '@/model/text/fileName';
 
 export type AttachmentKind = 'image' | 'file' | 'folder';
 
-/** The facts about a file that are known before it becomes an attachment. */
+/** What is known about a file before it becomes an attachment. */
 interface FileDescription {
   name: string;
   mimeType: string;
@@ -61,7 +61,7 @@ export function isHeicFile({ name, mimeType }: FileDescription): boolean {
   return HEIC_MIME_TYPE.test(bareMimeType(mimeType)) || /\.hei[cf]$/i.test(name);
 }
 
-/** Whether a file can be drawn in the message itself. HEIC cannot, on most surfaces. */
+/** Whether a picture can be shown inside the message. Most browsers cannot show HEIC pictures. */
 export function isInlineImage(file: FileDescription): boolean {
   return file.mimeType.toLowerCase().startsWith('image/') && !isHeicFile(file);
 }
@@ -73,7 +73,7 @@ export function uploadMediaKind(file: FileDescription): 'image' | 'audio' | 'fil
   return type.startsWith('audio/') ? 'audio' : 'file';
 }
 
-/** "Audio/MPEG; codecs=mp3" is "audio/mpeg". */
+/** For example "audio/mpeg" for "Audio/MPEG; codecs=mp3". */
 export function bareMimeType(mimeType: string): string {
   return (mimeType.split(';')[0] ?? '').trim().toLowerCase();
 }

@@ -45,7 +45,7 @@ describe('user messages', () => {
     ).toMatchObject({ attachments: [{ ...file, sha256: 'ab'.repeat(32) }] });
   });
 
-  it('read without the references of their attachments', () => {
+  it('have a text without the links to their attachments', () => {
     const reference = '[a \\[1\\].txt](</repo/.uploads/a [1].txt>)';
     const unescaped = '[a [1].txt](</repo/.uploads/a [1].txt>)';
     const content = `One\n\n${reference}\n\n${unescaped}`;
@@ -65,7 +65,7 @@ it.each([
   expect(parseStructuredMessagePayload(text)).toEqual(expected);
 });
 
-it('recognises a tool call in a cut payload and in any order of members', () => {
+it('recognises a tool call even if the payload is cut off or its members are in another order', () => {
   expect(isToolPayload('{"v":1,"type":"tool_use","name":"Ba')).toBe(true);
   expect(isToolPayload('{"type":"tool","v":1}')).toBe(true);
   expect(isToolPayload('{"v":1,"type":"toolbox"}')).toBe(false);
@@ -81,7 +81,7 @@ it.each([
 });
 
 describe('a pending approval', () => {
-  it('has default texts when the agent gives none', () => {
+  it('has default texts if the agent has sent none', () => {
     expect(JSON.parse(buildApprovalPendingPayload({ title: ' ' }))).toEqual({
       v: 1,
       type: 'approval_pending',
@@ -92,7 +92,7 @@ describe('a pending approval', () => {
     });
   });
 
-  it('has no `actionHint` when it can be answered here', () => {
+  it('has no `actionHint` if the person can answer in this app', () => {
     const permission = { id: 'p1', options: [{ id: 'o1', name: 'Yes', kind: 'allow_once' }] };
     const payload = JSON.parse(buildApprovalPendingPayload({ source: ' claude ', permission }));
     expect(payload).toMatchObject({ source: 'claude', permission });
@@ -100,7 +100,7 @@ describe('a pending approval', () => {
   });
 });
 
-it('accepts a delivery notice only when it is hidden from the agent', () => {
+it('accepts a notice about a delivery only if it is hidden from the agent', () => {
   const notice = {
     v: 1,
     type: 'channel_delivery_status',
@@ -148,7 +148,7 @@ it.each([
   [`<recommended_plugins>a</recommended_plugins>\n${instructions}`, true],
   ['<recommended_plugins>a</recommended_plugins> Hello', false],
   ['Hello', false],
-])('control text %#', (text, expected) => {
+])('tells whether a text is a control text (%#)', (text, expected) => {
   expect(isSystemControlPayload(text)).toBe(expected);
 });
 

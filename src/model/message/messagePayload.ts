@@ -35,7 +35,7 @@ export interface StructuredMessagePayload {
 export interface UserMessagePayload {
   v: 1;
   type: 'user';
-  /** Holds one reference line for each attachment. */
+  /** Contains one line with a link for each attachment. */
   content: string;
   attachments?: Attachment[];
 }
@@ -47,7 +47,7 @@ export interface ToolCallPayload {
   type: ToolPayloadType;
   name?: string;
   durationMs?: number;
-  /** With `detailRevision`, the address of the call's full details on the machine. */
+  /** With this id and `detailRevision`, the call's full details can be requested from the machine. */
   toolCallId?: string;
   detailRevision?: number;
   args?: unknown;
@@ -63,7 +63,7 @@ export interface ToolCallPayload {
 export interface ApprovalOption {
   id: string;
   name: string;
-  /** Begins with "allow" for an affirmative choice. */
+  /** Begins with "allow" if the choice gives the permission. */
   kind: string;
 }
 
@@ -80,16 +80,19 @@ export interface ApprovalPendingPayload {
   content: string;
   source: string;
   actionHint?: string;
-  /** Present when the decision can be made from here. */
+  /** Present if the person can decide in this app. */
   permission?: ApprovalPermission;
 }
 
-/** How a reply to an external chat channel fared; shown to the user, hidden from the agent. */
+/**
+ * Tells the person whether an agent's reply was delivered to another chat app. The agent does not see this
+ * message.
+ */
 export interface ChannelDeliveryStatusPayload {
   v: 1;
   type: 'channel_delivery_status';
   channel: 'wechat';
-  /** "manual_review": nobody knows whether the reply went out. */
+  /** "manual_review": it is unknown whether the reply was sent. */
   status: string;
   agentVisible: false;
   content: string;
@@ -113,7 +116,7 @@ const TOOL_TYPES: ReadonlySet<unknown> = new Set<ToolPayloadType>([
   'tool_result',
 ]);
 
-/** Types whose content never shows as a preview. */
+/** Types whose content is never used as a preview. */
 const HIDDEN_PREVIEW_TYPES = new Set([
   'tool',
   'tool_use',
@@ -142,7 +145,7 @@ function isJsonObject(text: string): boolean {
   return text.startsWith('{') && isRecord(parseJson(text));
 }
 
-/** Reads one attachment of a payload; an invalid optional member is dropped alone. */
+/** Reads one attachment of a payload. An optional field with a wrong value is left out. */
 export function parseAttachmentMeta(value: unknown): Attachment | null {
   if (!isRecord(value)) return null;
   const { path, name, mimeType, kind, byteSize, sha256, previewData } = value;
@@ -162,7 +165,7 @@ export function parseAttachmentMeta(value: unknown): Attachment | null {
   return attachment;
 }
 
-/** The valid attachments of a payload's list; empty when it is no list. */
+/** The valid attachments in a payload's list. Empty if the value is not a list. */
 export function parseAttachmentList(value: unknown): Attachment[] {
   if (!Array.isArray(value)) return [];
   return value.map(parseAttachmentMeta).filter((attachment) => attachment !== null);
@@ -207,7 +210,7 @@ export function buildUserMessagePayload(
   return JSON.stringify({ v: 1, type: 'user', content, attachments });
 }
 
-// A payload that was cut off is no valid JSON, so its kind is read from its first members.
+// A payload that was cut off is not valid JSON. Its type is therefore recognised by its first members.
 const TOOL_START = /^\s*\{\s*"v"\s*:\s*1\s*,\s*"type"\s*:\s*"(?:tool|tool_use|tool_result)"/;
 const APPROVAL_START = /^\s*\{\s*"v"\s*:\s*1\s*,\s*"type"\s*:\s*"approval_pending"/;
 
@@ -256,7 +259,7 @@ export function parseChannelDeliveryStatusPayload(
   return delivery;
 }
 
-/** Whether the message is meant for the user alone. */
+/** Whether only the user sees the message, and not the agent. */
 export function isAgentHiddenPayload(text: string | null | undefined): boolean {
   return parseChannelDeliveryStatusPayload(text) !== null;
 }
@@ -286,7 +289,7 @@ export function buildApprovalPendingPayload(input: ApprovalPendingInput): string
   return JSON.stringify(payload);
 }
 
-/** The readable text of any payload. An object without such a text is returned as JSON. */
+/** The text of any payload that people can read. An object without such a text is returned as JSON. */
 export function extractPayloadText(payload: string | null | undefined): string {
   if (!payload) return '';
   const structured = parseStructuredMessagePayload(payload);
@@ -318,7 +321,7 @@ const CONTROL_MARKUP =
   /<\/?(?:environment_context|instructions|system|developer|codex_internal_context|recommended_plugins)(?![\w-])|#[ \t]*AGENTS\.md instructions/i;
 const DATA_URL = /data:[\w.+-]+\/[\w.+-]+;base64,[a-z0-9+/]/i;
 
-/** A long unbroken run of mixed letters and digits is data, not something to read. */
+/** Whether a word looks like encoded data: long, with capital letters, small letters and digits. */
 function isBase64Run(word: string): boolean {
   return (
     /^[A-Za-z0-9+/]{80,}={0,2}$/.test(word) &&
@@ -328,13 +331,19 @@ function isBase64Run(word: string): boolean {
   );
 }
 
-/** Cuts by UTF-16 code units, but never through a character that takes two of them. */
+/**
+ * Shortens a text to `maxLength` UTF-16 code units. A character that consists of two units is never cut in
+ * half.
+ */
 function truncate(text: string, maxLength: number): string {
   if (text.length <= maxLength) return text;
   return `${text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '')}…`;
 }
 
-/** One line to show in a list, or null when the text is not for reading. */
+/**
+ * Turns a text into one line for a list. Returns null for texts that nobody wants to read, such as JSON or
+ * encoded data.
+ */
 export function sanitizeSessionPreview(
   text: unknown,
   maxLength: number = DEFAULT_PREVIEW_LENGTH,

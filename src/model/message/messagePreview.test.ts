@@ -42,7 +42,7 @@ it.each([
   expect(formatSessionPreviewForDisplay(stored)).toBe(expected);
 });
 
-it('shows attachments in the words of the list', () => {
+it('describes attachments with the given labels', () => {
   const labels = { image: '图片', files: (count: number) => `${count} 个文件` };
   expect(formatSessionPreviewForDisplay('[Image · 2 Files]', labels)).toBe('图片 · 2 个文件');
 });
@@ -58,7 +58,7 @@ it.each([
   expect(cleanPreviewDisplayText(text)).toBe(expected);
 });
 
-it('finds the latest message that can be read', () => {
+it('finds the latest message that people can read', () => {
   const envelope = (id: string, ts: number, payload: string) =>
     ({ id, sessionId: 's', role: 'agent', ts, payload }) as const;
   expect(

@@ -14,7 +14,7 @@ import { joinFacts } from '@/model/text/joinFacts';
 /** Length of list previews in UTF-16 code units, before the "…". */
 export const SESSION_PREVIEW_MAX_LEN = 100;
 
-/** The words with which a list names the attachments of a message without text. */
+/** The texts with which a list describes a message that has only attachments. */
 export interface AttachmentPreviewLabels {
   image: string;
   images: (count: number) => string;
@@ -41,7 +41,7 @@ function describeAttachments({ images, files }: AttachmentCounts, labels = DEFAU
   );
 }
 
-/** Reads the counts back from a stored preview such as "[2 Images · File]". */
+/** Reads the numbers of images and files from a stored preview such as "[2 Images · File]". */
 function parseAttachmentPreview(text: string): AttachmentCounts | null {
   const match = /^\[(?:((?:\d+ )?Images?)(?: · ((?:\d+ )?Files?))?|((?:\d+ )?Files?))\]$/.exec(
     text,
@@ -51,15 +51,15 @@ function parseAttachmentPreview(text: string): AttachmentCounts | null {
   return { images: count(match[1]), files: count(match[2] ?? match[3]) };
 }
 
-// A label may hold brackets that are escaped with a backslash, as our own references write them.
+// The label of a link may contain brackets that are escaped with a backslash.
 const LABEL = String.raw`(?:\\.|[^\]\\])`;
 const IMAGE_LINE = new RegExp(String.raw`^\s*!\[${LABEL}*\]\((?:<[^>]*>|[^)\s]+)\)\s*$`);
 const FILE_LINE = new RegExp(String.raw`^\s*\[${LABEL}+\]\(<(?:/|~/|[a-z]:[\\/])[^>]*>\)\s*$`, 'i');
 
 /**
- * The preview of a message in a list: its text without the lines that only link to a file. A message
- * without other text is previewed by its attachments: the given ones, or else the files that its lines
- * link to.
+ * The preview of a message in a list: its text without the lines that only link to a file. If there is no
+ * other text, the preview names the attachments: `attachments`, or if there are none, the files to which
+ * the lines link.
  */
 export function buildSessionMessagePreview(
   content: string,
@@ -86,7 +86,7 @@ export function buildSessionMessagePreview(
   return description && `[${description}]`;
 }
 
-/** The list preview of any payload; empty when it holds nothing to read. */
+/** The preview of any payload in a list. Empty if the payload has no text that people can read. */
 export function extractPreviewText(payload: string | null | undefined): string {
   if (!payload) return '';
   if (isApprovalPendingPayload(payload)) return APPROVAL_PREVIEW_TEXT;
@@ -117,7 +117,10 @@ function stripLinePrefixes(text: string): string {
   return text.replace(/^[ \t]{0,3}(?:#{1,6}\s+|>[ \t]*|[-+*]\s+)/gm, '');
 }
 
-/** Enough to fill a preview. The patterns below are too slow for a whole message. */
+/**
+ * Only the beginning of a message is searched, because the regular expressions below would be too slow for
+ * a long one.
+ */
 const PREVIEW_SOURCE_LENGTH = 1000;
 
 const TARGET = String.raw`(?:[^()\n]|\([^()\n]*\))*`;
@@ -131,7 +134,7 @@ function toLabel(_link: string, label: string): string {
   return label.replace(/\\([[\]\\])/g, '$1');
 }
 
-/** Removes the marks of markdown from a preview, also those of a link that was cut off in the middle. */
+/** Removes the markdown syntax from a preview, even from a link that was cut off in the middle. */
 export function cleanPreviewDisplayText(text: string): string {
   const start = text.slice(0, PREVIEW_SOURCE_LENGTH);
   return stripLinePrefixes(start.replace(LINK, toLabel).replace(OPEN_LINK, toLabel))
@@ -144,7 +147,9 @@ export function cleanPreviewDisplayText(text: string): string {
     .trim();
 }
 
-/** The form in which a list shows a stored preview; empty when it is not for reading. */
+/**
+ * The text that a list shows for a stored preview. Empty if the preview is nothing that people can read.
+ */
 export function formatSessionPreviewForDisplay(
   text: string | null | undefined,
   labels: Partial<AttachmentPreviewLabels> = {},

@@ -10,7 +10,7 @@ it.each([
   expect(spokenText(markdown)).toBe(spoken);
 });
 
-it('is fast with a long line', () => {
+it('takes little time for a long line', () => {
   const start = performance.now();
   for (const sign of ['-', ' ', '|', '`', '> ']) spokenText(`${sign.repeat(200_000)}x`);
   expect(performance.now() - start).toBeLessThan(1000);

@@ -7,7 +7,9 @@ const SPOKEN_LENGTH = 300;
 /** Lines without words: the fences of a code block, and the line below the head of a table. */
 const IS_FRAME = /^[ \t>]*(?:`{3}|~{3})|^[ \t>|:]*-[-:| \t]*$/;
 
-/** Turns the row of a table into its cells, with commas between them. */
+/**
+ * Removes the syntax of tables and code blocks from a line. The cells of a table are joined with commas.
+ */
 function withoutFrame(line: string): string {
   if (IS_FRAME.test(line)) return '';
   if (!/^\s*\|/.test(line)) return line;
@@ -19,6 +21,6 @@ function withoutFrame(line: string): string {
 export const spokenStart = (text: string): string =>
   text.length > SPOKEN_LENGTH ? `${cutText(text, SPOKEN_LENGTH)}…` : text;
 
-/** The same for a message in markdown, without its marks. */
+/** Like `spokenStart`, for a message in markdown. The markdown syntax is left out. */
 export const spokenText = (markdown: string): string =>
   spokenStart(cleanPreviewDisplayText(markdown.split('\n').map(withoutFrame).join('\n')));

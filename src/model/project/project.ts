@@ -10,7 +10,7 @@ export interface Project {
   lastActivityAt: string;
   createdAt: string;
   updatedAt: string;
-  /** The remaining fields are known only from the service, never from the local store. */
+  /** Only the service reports this field and the next ones. The local database does not store them. */
   defaultAgentType?: string | null;
   defaultModelId?: string | null;
   fileBrowserRef?: string;

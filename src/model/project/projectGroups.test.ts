@@ -57,7 +57,7 @@ describe('paths', () => {
     expect(normalizeProjectMatchPath(path)).toBe(expected);
   });
 
-  it('gives one key to one directory of one machine', () => {
+  it('has one key for each directory of a machine, however the path is written', () => {
     expect(buildProjectKey('m', 'C:\\repo\\')).toBe(buildProjectKey('m', 'C:/repo'));
     expect(buildProjectKey('m', 'C:/repo')).not.toBe(buildProjectKey('n', 'C:/repo'));
   });
@@ -84,7 +84,7 @@ describe('paths', () => {
     expect(getProjectDirName(path)).toBe(name);
   });
 
-  it('names a project with its machine unless told otherwise', () => {
+  it("adds the machine to a project's name unless `showMachineName` is false", () => {
     const row = { workDir: '/a/b', machineName: '', machineId: 'm1' };
     expect(getProjectDisplayName(row)).toBe('m1 · b');
     expect(getProjectDisplayName({ ...row, dirName: 'Shop' }, { showMachineName: false })).toBe(
@@ -126,7 +126,7 @@ describe('groupSessionsIntoProjects', () => {
     });
   });
 
-  it('takes the first session as the latest although the project itself was active later', () => {
+  it('uses the first session as the latest one, even if the project itself was active later', () => {
     const [group] = groupSessionsIntoProjects(
       [session('first'), session('second', { lastActivityAt: day(4) })],
       [project('p')],
@@ -134,13 +134,13 @@ describe('groupSessionsIntoProjects', () => {
     expect(group).toMatchObject({ latestSessionId: 'first', sortActivityAt: day(5) });
   });
 
-  it('forms a group from a session alone', () => {
+  it('creates a group for a session without a project', () => {
     expect(groupSessionsIntoProjects([session('s', { workDir: '/' })])).toMatchObject([
       { id: '', dirName: '/', sessionCount: 1, latestSessionId: 's', defaultAgentType: null },
     ]);
   });
 
-  it('merges service projects that name one directory', () => {
+  it('merges projects of the service that have the same directory', () => {
     const ids = (...projects: Project[]) =>
       groupSessionsIntoProjects([], projects).map((group) => group.id);
     const loose = { workDir: 'C:\\repo' };

@@ -4,12 +4,12 @@ import {
   hasSessionUnread,
   isManagerWorkerSession,
   isSessionWorking,
-  standsInFront,
+  isShownAmong,
 } from '@/model/session/sessionList';
 import { withoutTrailingSeparators } from '@/model/text/fileName';
 import { toMs } from '@/model/text/time';
 
-/** One row of a project list: a folder on a machine with its sessions summed up. */
+/** One row of a project list: a folder on a machine, with a summary of its sessions. */
 export interface ProjectGroup {
   /** Empty for a group known only from its sessions. */
   id: string;
@@ -79,9 +79,12 @@ export function getProjectDisplayName(
   return machine ? `${machine} · ${name}` : name;
 }
 
-/** The sessions that are listed under projects. Those of a named agent are listed under the agent. */
+/**
+ * The sessions that are listed under projects. The sessions of a named agent are listed under the agent
+ * instead.
+ */
 export function filterProjectSessions<T extends Session>(sessions: readonly T[]): T[] {
-  const isOrdinary = standsInFront(sessions);
+  const isOrdinary = isShownAmong(sessions);
   return sessions.filter(
     (session) =>
       !session.agentIdentityId && (isOrdinary(session) || isManagerWorkerSession(session)),
@@ -118,8 +121,8 @@ const readTimes = (of: Record<keyof Times, string>): Times => ({
 });
 
 /**
- * Each event sums up all sessions of a project again, which may be thousands. So the times of a session's
- * record are parsed only once.
+ * Each event calculates the summaries again, and a project may have thousands of sessions. Therefore the
+ * times of each session are parsed only once.
  */
 const sessionTimes = new WeakMap<Session, Times>();
 
@@ -134,7 +137,7 @@ function timesOf(session: Session): Times {
   return times;
 }
 
-/** A group while its sessions are added, with its times in epoch milliseconds. */
+/** A group to which sessions are being added, and its times in epoch milliseconds. */
 interface Sum {
   group: ProjectGroup;
   times: Times;
@@ -207,8 +210,8 @@ function addSession({ group, times }: Sum, session: Session): void {
   };
   const isLatest = own.sortActivityAt > times.sortActivityAt;
   if (isLatest) take('sortActivityAt', getSessionActivityAt(session));
-  // A project's own activity time may be later than that of all its sessions. The first session then
-  // counts as the latest.
+  // The project's own activity time may be later than that of all its sessions. In that case the first
+  // session counts as the latest one.
   if (isLatest || group.sessionCount === 0) Object.assign(group, latestSessionFields(session));
   if (own.lastActivityAt > times.lastActivityAt) take('lastActivityAt', session.lastActivityAt);
   if (own.updatedAt > times.updatedAt) take('updatedAt', session.updatedAt);
@@ -222,8 +225,8 @@ function addSession({ group, times }: Sum, session: Session): void {
 }
 
 /**
- * Chooses between two projects of the service with the same directory: the one whose path is written in
- * normal form, else the one with the smaller id.
+ * The service may list two projects with the same directory. Returns whether `project` is used instead of
+ * `held`. A path in normal form wins, otherwise the smaller id.
  */
 function isBetterProject(project: Project, held: ProjectGroup): boolean {
   const isNormal = (workDir: string) => workDir === normalizeProjectMatchPath(workDir);
@@ -259,8 +262,8 @@ function getSortTime(group: ProjectGroup): number {
 }
 
 /**
- * Called only when all earlier keys are equal: on a phone, each comparison goes to the system, which
- * takes time.
+ * Slow on a phone, because the system compares the names. Therefore names are compared last, and only if
+ * everything else is equal.
  */
 const compareNames = (a: string, b: string) =>
   a.toLocaleLowerCase().localeCompare(b.toLocaleLowerCase());

@@ -1,20 +1,20 @@
 import { listOf, type Reader } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 
-/** `dropped`: how many records of the answer could not be read and are missing from this list. */
+/** `dropped`: how many records of the answer were unreadable and are therefore not in this list. */
 export type ReadList<Item> = Item[] & { dropped?: number };
 
 export class UnreadableAnswer extends Error {
   constructor(
     member: string,
-    /** True when the answer lacks the member, false when something unreadable stands in its place. */
+    /** True if the answer does not have the member, false if its value is unreadable. */
     readonly isAbsent: boolean,
   ) {
     super(`The answer has no readable "${member}"`);
   }
 }
 
-/** Gives one member of an answer. Throws when it is missing or unreadable. */
+/** Returns one member of an answer. Throws if the member is missing or unreadable. */
 export function readMember<Value>(answer: unknown, name: string, reader: Reader<Value>): Value {
   const value = isRecord(answer) ? reader(answer[name]) : undefined;
   if (value === undefined)
@@ -23,8 +23,8 @@ export function readMember<Value>(answer: unknown, name: string, reader: Reader<
 }
 
 /**
- * Gives the readable records of an answer's list. Throws when there is no list, which must not look like
- * an empty one.
+ * Returns the readable records of a list in an answer. Throws if the answer has no list: that must not look
+ * like an empty list.
  */
 export function readList<Item>(
   answer: unknown,
@@ -40,20 +40,20 @@ export function readList<Item>(
 }
 
 /**
- * How many records the service has sent, with the unreadable ones. This number tells whether a page is
- * full.
+ * How many records the service has sent, including the unreadable ones. Compare this number with the page
+ * size to find out whether there may be another page.
  */
 export const listedCount = (list: ReadList<unknown>): number => list.length + (list.dropped ?? 0);
 
 /**
- * When records of `list` were unreadable, adds those of `held` that it lacks: they may be the unreadable
- * ones.
+ * If records of `list` were unreadable, adds the `known` records that are missing in it, since they may be
+ * the unreadable ones.
  */
-export function keepingHeld<Item extends { id: string }>(
+export function withKnownRecords<Item extends { id: string }>(
   list: ReadList<Item>,
-  held: readonly Item[],
+  known: readonly Item[],
 ): Item[] {
   if (!list.dropped) return list;
   const listed = new Set(list.map(({ id }) => id));
-  return [...list, ...held.filter(({ id }) => !listed.has(id))];
+  return [...list, ...known.filter(({ id }) => !listed.has(id))];
 }

@@ -27,7 +27,7 @@ const item = fc.record(
   { requiredKeys: [] },
 );
 
-test('a record read after others equals one read alone, and changes alone', () => {
+test('a reader returns the same record whatever it has read before, and no two records share an object', () => {
   fc.assert(
     fc.property(fc.array(item), (items) => {
       const readItem = newReader();

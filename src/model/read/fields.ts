@@ -1,6 +1,6 @@
 import { isRecord } from '@/model/value/isRecord';
 
-/** Gives undefined for a value that is not of its kind. Never fails. */
+/** Validates a value. Returns undefined if the value has the wrong type, and never throws. */
 export type Reader<Value> = (value: unknown) => Value | undefined;
 
 const MISSING = Symbol('missing');
@@ -8,8 +8,8 @@ const MISSING = Symbol('missing');
 type Field<Value> = (value: unknown) => Value | typeof MISSING;
 
 /**
- * A required field cannot use a plain `Reader`, which may give undefined. Wrap the reader in `needed`, or
- * give it a default.
+ * A reader for each field of a record. A required field cannot use a plain `Reader`, which may return
+ * undefined: wrap the reader in `needed`, or give it a default with `orElse`.
  */
 export type Fields<Shape> = { [Name in keyof Required<Shape>]: Field<Shape[Name]> };
 
@@ -30,7 +30,7 @@ export const matching =
   (value) =>
     typeof value === 'string' && pattern.test(value) ? value : undefined;
 
-/** ISO 8601, because the database compares times as texts. */
+/** An ISO 8601 text. Another format would not do, because the database compares times as texts. */
 export const time = matching(/^\d{4}-\d\d-\d\d/);
 
 export const oneOf =
@@ -54,10 +54,10 @@ export const orNull = <Value>(reader: Reader<Value>) => orElse(reader, null);
 
 export const textOrEmpty = orElse(text, '');
 
-/** An empty text counts as older than any time. */
+/** Returns an empty text if the value is not a time. An empty text counts as older than any time. */
 export const timeOrEmpty = orElse(time, '');
 
-/** When this field cannot be read, the whole record is dropped. */
+/** For a required field: if it cannot be read, the whole record is dropped. */
 export const needed = <Value>(reader: Reader<Value>): Field<Value> => orElse(reader, MISSING);
 
 export const id = needed(nonEmptyText);
@@ -85,16 +85,16 @@ export const listOrEmpty = <Item>(reader: Reader<Item>) => {
 };
 
 /**
- * Several records may share a text or a number. They must not share an object, since a change in one
- * record would change the others.
+ * Whether two records can share the value. They can share a text or a number, but not an object: a change
+ * in one record would also change the other.
  */
 const isPlain = (value: unknown): boolean => typeof value !== 'object' || value === null;
 
 /**
- * Reads a record from a list of values, which stand in the order of `names`. Most values of a long table
- * are the same as in the row before. So each record starts as a copy of the one before, and only the
- * values that differ are read. The reader keeps the list of values for this and writes into it, so pass a
- * new list each time.
+ * Returns a reader for the rows of a table. A row is a list of values in the order of `names`. Most values
+ * of a long table are the same as in the previous row. So each record begins as a copy of the previous one,
+ * and only the values that differ are read. For this, the reader stores the list of values and writes into
+ * it: pass a new list for each row.
  */
 export function row<Shape>(
   names: readonly (keyof Shape & string)[],
@@ -124,7 +124,7 @@ export function row<Shape>(
   };
 }
 
-/** Reads only the fields that are named here. An optional field of the wrong type is left out. */
+/** Reads a record with exactly these fields. An optional field of the wrong type is left out. */
 export function record<Shape>(fields: Fields<Shape>): Reader<Shape> {
   const names = Object.keys(fields) as (keyof Shape & string)[];
   const readRow = row(names, fields);
@@ -132,7 +132,7 @@ export function record<Shape>(fields: Fields<Shape>): Reader<Shape> {
     isRecord(value) ? readRow(names.map((name): unknown => value[name])) : undefined;
 }
 
-/** For a record without required fields. Anything that is no record is read as an empty one. */
+/** For a record without required fields. A value that is not a record is read as an empty one. */
 export function recordOrEmpty<Shape>(
   fields: { [Name in keyof Required<Shape>]: (value: unknown) => Shape[Name] },
 ): (value: unknown) => Shape {

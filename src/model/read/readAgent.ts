@@ -19,8 +19,8 @@ const readSessionLink = read.record<AgentSessionLink>({
 });
 
 /**
- * Keeps the settings that this app does not know, because a save replaces the whole configuration. The
- * known settings come first and always in the same order, because two configurations are compared as JSON
+ * Includes the settings that this app does not know. Without them, saving the configuration would delete
+ * them. The known settings come first and in a fixed order, because configurations are compared as JSON
  * texts.
  */
 function readWholeManagerConfig(value: unknown) {

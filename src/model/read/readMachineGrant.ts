@@ -29,7 +29,7 @@ export const readMachineInvite = read.record<MachineInvite>({
   expiresAt: read.orNull(read.time),
 });
 
-/** A preview needs the machine's name, so that nobody accepts an unknown machine. */
+/** The machine's name is required: nobody should accept an invitation without knowing the machine. */
 export const readMachineGrantPreview = read.record<MachineGrantPreview>({
   ownerName: read.textOrEmpty,
   machineName: read.needed(read.text),

@@ -1,7 +1,7 @@
 import type { Project } from '@/model/project/project';
 import * as read from '@/model/read/fields';
 
-/** Machine and folder are required like the id, because they identify a project too. */
+/** Machine and folder are required, because together they identify a project, as its id does. */
 export const readProject = read.record<Project>({
   id: read.id,
   machineId: read.id,

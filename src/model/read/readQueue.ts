@@ -15,8 +15,8 @@ const readEntries = read.listOf(
 );
 
 /**
- * Without a readable list of waiting messages there is no queue. An empty list would mean that none
- * waits.
+ * If the list of waiting messages is unreadable, the whole queue is dropped. An empty list would wrongly
+ * mean that no message is waiting.
  */
 export const readQueue = read.record<ChatQueueSnapshot>({
   sessionId: read.id,

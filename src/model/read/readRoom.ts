@@ -96,7 +96,7 @@ export const readRoomMessage = read.record<RoomMessage>({
   createdAt: read.timeOrEmpty,
 });
 
-/** When `hasMore` is missing, there may be more messages: one unnecessary request does no harm. */
+/** If `hasMore` is missing, it is read as true. That costs at most one unnecessary request. */
 export const readPageEnds = read.recordOrEmpty<Omit<RoomMessagePage, 'messages'>>({
   hasMore: read.orElse(read.flag, true),
   retentionCutoff: read.time,
@@ -185,7 +185,10 @@ export const readBrowserSession = read.record<RoomBrowserSession>({
   expiresAt: read.timeOrEmpty,
 });
 
-/** Both ends are required. Without them, the room is fetched from its beginning. */
+/**
+ * The range of stored messages. Both ends are required: if one is unreadable, the record is dropped and the
+ * room is fetched again.
+ */
 const stretch = {
   windowStartSequence: read.needed(sequence),
   windowEndSequence: read.needed(sequence),

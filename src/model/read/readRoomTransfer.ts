@@ -4,10 +4,7 @@ import { isRecord } from '@/model/value/isRecord';
 
 const neededText = read.needed(read.text);
 
-/**
- * One unreadable header makes all of them useless: the upload address is signed for exactly these
- * headers.
- */
+/** If one header is unreadable, all are dropped: the upload address is signed for exactly these headers. */
 const headers: read.Reader<Record<string, string>> = (value) =>
   isRecord(value) && Object.values(value).every((header) => typeof header === 'string')
     ? (value as Record<string, string>)

@@ -127,8 +127,8 @@ const reportFields: read.Fields<SessionReport> = {
 };
 
 /**
- * For a record that is merged into a session that the app already has. A field of the wrong type is left
- * out, so that its present value stays.
+ * Reads a change of a session that the app already has. A field of the wrong type is left out, so that its
+ * present value stays.
  */
 export const readSessionReport = read.record(reportFields);
 
@@ -145,5 +145,5 @@ export const sessionFields: read.Fields<Session> = {
   updatedAt: read.timeOrEmpty,
 };
 
-/** For a whole session. Required fields of the wrong type get a default. */
+/** Reads a complete session. Required fields of the wrong type get a default. */
 export const readSession = read.record(sessionFields);

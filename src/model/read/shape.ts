@@ -2,8 +2,8 @@ import type { Reader } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 
 /**
- * Makes a reader stricter, for answers that confirm that something has happened. When one of the fields
- * in `needs` cannot be read, there is no record, even if the reader has a default for that field.
+ * Makes a reader stricter, for answers that confirm a change. If one of the fields in `needs` is
+ * unreadable, the answer is unreadable, even if `reader` has a default for that field.
  */
 export const strictly =
   <Value>(
@@ -18,7 +18,7 @@ export const strictly =
       ? reader(value)
       : undefined;
 
-/** Gives undefined when one item of the list cannot be read. */
+/** Reads a list. Returns undefined if one of its items is unreadable. */
 export const allOf =
   <Item>(reader: Reader<Item>): Reader<Item[]> =>
   (value) => {

@@ -11,10 +11,10 @@ export interface LogReportEntry {
   metadata?: Record<string, unknown>;
 }
 
-/** Fields of every record that does not bring its own. */
+/** The values of fields that an entry does not set. */
 export type LogReportDefaults = LogReportEntry & { source?: string };
 
-/** Records stay on the phone: nothing is delivered, and reporting can neither fail nor block. */
+/** Log entries are not sent anywhere. These functions do nothing, so they can neither fail nor block. */
 export function initLogReporter(_getBaseUrl: () => string, _defaults: LogReportDefaults): void {}
 
 export function reportLog(_entry: LogReportEntry): void {}

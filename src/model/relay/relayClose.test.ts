@@ -10,6 +10,6 @@ it.each([
   [0, 'upgrade', 'transient_transport', true],
   [1000, 'Upgrade the app', 'version_unsupported', false],
   [1000, 'bye', 'unknown', true],
-])('close %i %j is %s', (code, text, reason, retryable) => {
+])('a close with code %i and reason %j means %s', (code, text, reason, retryable) => {
   expect(classifyRelayClose(code, text)).toEqual({ reason, retryable });
 });

@@ -13,7 +13,7 @@ export interface RelayCloseClassification {
   retryable: boolean;
 }
 
-/** Close codes agreed with the service; they win over the reason text. */
+/** The close codes that the service uses. If the code is listed here, the reason text is ignored. */
 const BY_CODE = new Map<number, RelayCloseClassification>([
   [4001, { reason: 'auth_required', retryable: false }],
   [4009, { reason: 'auth_required', retryable: false }],
@@ -32,7 +32,7 @@ const BY_CODE = new Map<number, RelayCloseClassification>([
 
 const VERSION_REASON = /upgrade|required|protocol|epoch|capabilit/i;
 
-/** What a close of the relay socket means; `code` is 0 when the close carried none. */
+/** Why the relay socket was closed. `code` is 0 if the close had no code. */
 export function classifyRelayClose(code: number, reason = ''): RelayCloseClassification {
   const known = BY_CODE.get(code);
   if (known) return { ...known };

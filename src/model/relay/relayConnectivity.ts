@@ -5,18 +5,21 @@ export type RelayConnectivityPhase =
 
 export type RelayConnectivityReason = RelayCloseReason | 'initial_connect' | 'network_offline';
 
-/** The state of the one relay socket, as screens see it. */
+/** The state of the relay connection, for the screens. */
 export interface RelayConnectivitySnapshot {
   phase: RelayConnectivityPhase;
   reason: RelayConnectivityReason;
-  /** The code of the last close, or 0 if it had none. Null from the start of a new attempt on. */
+  /**
+   * The code with which the connection was last closed, or 0 if there was none. Null once a new attempt has
+   * started.
+   */
   closeCode: number | null;
   closeReason: string | null;
   retryable: boolean;
   retryAttempt: number;
   /** Epoch milliseconds, like the two times below. */
   nextRetryAt: number | null;
-  /** Start of the current outage, kept through all retries. */
+  /** When the connection was lost. Does not change while retries fail. */
   disconnectedAt: number | null;
   lastConnectedAt: number | null;
   connectionId: string | null;
@@ -48,7 +51,7 @@ export type RelayConnectivityEventName =
 
 export interface RelayConnectivityEvent {
   name: RelayConnectivityEventName;
-  /** A copy taken when the event was emitted. */
+  /** The state at the time of the event. */
   snapshot: RelayConnectivitySnapshot;
   /** Epoch milliseconds. */
   at: number;

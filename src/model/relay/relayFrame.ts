@@ -7,9 +7,7 @@ export interface RelayRequestFrame {
   traceId?: string;
 }
 
-/**
- * A machine's answer. With `ok` false the machine has refused the request; the relay itself has worked.
- */
+/** A machine's answer to a request. If `ok` is false, the machine has refused the request. */
 export interface RelayResponseFrame {
   type: 'res';
   id: string;
@@ -18,7 +16,10 @@ export interface RelayResponseFrame {
   error?: string;
 }
 
-/** An event of the service (top level) or of a machine (inside a routed frame); "tick" is the heartbeat. */
+/**
+ * An event of the service, or of a machine if it comes inside a `RelayRoutedFrame`. "tick" is the
+ * heartbeat.
+ */
 export interface RelayEventFrame {
   type: 'event';
   event: string;
@@ -28,14 +29,14 @@ export interface RelayEventFrame {
 
 type RelayMachineFrame = RelayRequestFrame | RelayResponseFrame | RelayEventFrame;
 
-/** Wraps one frame of one machine on the shared socket. */
+/** Wraps a frame from or to one machine, since all machines share one socket. */
 interface RelayRoutedFrame {
   type: 'relay';
   machineId: string;
   frame: RelayMachineFrame;
 }
 
-/** Tells the service which machines this client follows. The service does not answer. */
+/** Starts or stops the events of one machine. The service does not answer. */
 export interface RelayControlFrame {
   type: 'relay.subscribe' | 'relay.unsubscribe';
   machineId: string;

@@ -1,4 +1,4 @@
-/** 16 random lower-case hexadecimal digits. They mark a call in logs; they are no secret. */
+/** 16 random lower-case hexadecimal digits. They identify a request in the logs and are not secret. */
 export function generateTraceId(random: () => number = Math.random): string {
   let id = '';
   for (let i = 0; i < 16; i++) id += Math.floor(random() * 16).toString(16);

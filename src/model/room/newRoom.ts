@@ -1,2 +1,5 @@
-/** With the invitation to a new room, anybody can join without approval, until the owner changes that. */
+/**
+ * The settings of a new room. Anybody with an invitation can join without approval, until the owner changes
+ * that.
+ */
 export const newRoom = (name: string) => ({ name, visibility: 'private', joinPolicy: 'open' });

@@ -2,8 +2,9 @@ import type { ProfileAvatar } from '@/model/account/authUser';
 import type { ReadList } from '@/model/read/answers';
 
 /**
- * A room sequence number: a decimal text, because it may outgrow every number type. "0" stands for
- * none. Compare and count with the functions of `roomSequence`.
+ * The number of a message in its room; newer messages have greater numbers. It is a decimal text, because
+ * it may be too large for a number. "0" means no message. Use the functions in `roomSequence.ts` to compare
+ * and count.
  */
 export type RoomSequence = string;
 
@@ -46,7 +47,7 @@ export interface RoomNotificationPreferences {
   muteMentionNotifications: boolean;
 }
 
-/** The settings of a room that a change has touched; those that it does not name stay. */
+/** A change of a room's settings. Settings that are not named stay as they are. */
 export type RoomPatch = Partial<
   Pick<Room, 'name' | 'joinPolicy' | 'limits'> & RoomNotificationPreferences
 >;
@@ -62,7 +63,7 @@ export interface RoomListItem {
   agentCount: number;
   lastSequence: RoomSequence;
   lastReadSequence?: RoomSequence;
-  /** The app treats any value above 0 as one: there is something unread. */
+  /** Above 0 if something is unread. The app does not use the exact number. */
   unreadCount?: number;
   membershipRole: RoomRole;
   membershipStatus?: RoomMembershipStatus;
@@ -74,8 +75,8 @@ export interface RoomListItem {
 }
 
 /**
- * An entry of the room list as this device stores it, with the fields that only a request for the room
- * itself gives.
+ * An entry of the room list as this device stores it. It also has fields that the service sends only when
+ * this room is requested alone.
  */
 export interface RoomSummary extends RoomListItem {
   roomDetail?: Room;
@@ -90,7 +91,7 @@ export interface RoomSummary extends RoomListItem {
 
 /** The service's answer when a person has deleted their record of a room. */
 export interface RoomRecordDeletion {
-  /** The person is still a member of a live room, which therefore stays on their list. */
+  /** Whether the person is still a member of an active room. The room then stays on their list. */
   activeMembershipRetained?: boolean;
   historyFromSequence?: RoomSequence;
 }
@@ -105,7 +106,7 @@ export interface RoomOwnBinding extends RoomAgentParticipation {
   agentIdentityId: string;
   /** The agent's session in the room. */
   kivoSessionId: string;
-  /** "active" or "paused" while bound. */
+  /** "active" or "paused" while the agent takes part in the room. */
   status: string;
 }
 
@@ -114,7 +115,7 @@ export interface RoomMember {
   principalType: RoomPrincipalType;
   /** The user who is this member, or who owns this agent. */
   ownerUserId: string;
-  /** For agents: the membership of the person who brought it. */
+  /** For an agent: the membership of the person who has added the agent. */
   parentHumanMembershipId: string | null;
   displayAlias: string;
   role: RoomRole;
@@ -133,9 +134,9 @@ export interface RoomMessageAttachment {
   name: string;
   mediaKind: 'image' | 'audio' | 'video' | 'file';
   mimeType: string;
-  /** Possibly a decimal text. */
+  /** A number, or a decimal text. */
   byteSize: number | string;
-  /** "expired" once the file is gone. */
+  /** "expired": the service has deleted the file. */
   status: string;
   expiresAt: string | null;
 }
@@ -174,9 +175,9 @@ export interface RoomMessageDraft {
 export interface RoomMessagePage {
   /** In ascending sequence. */
   messages: ReadList<RoomMessage>;
-  /** More messages remain in the direction that was asked for. */
+  /** Whether there are more messages in the requested direction. */
   hasMore: boolean;
-  /** Messages created before this time are no longer kept by the service. */
+  /** The service has deleted all messages that are older than this. */
   retentionCutoff?: string;
 }
 
@@ -214,7 +215,7 @@ export interface RoomSessionBinding {
   room: { id: string; name: string; status: RoomStatus };
 }
 
-/** A browser that the signed-in user has let into a room. */
+/** The signed-in user's permission for a browser to open a room. */
 export interface RoomBrowserAuthorization {
   id: string;
   roomId: string;
@@ -263,19 +264,22 @@ export interface RoomAttachmentUploadTicket {
   };
 }
 
-/** A part of a room's history that this device holds without a gap; "0" stands for no message. */
+/** A part of a room's history that is stored on this device without a gap. "0": no message is stored. */
 export interface RoomStretch {
   windowStartSequence: RoomSequence;
   windowEndSequence: RoomSequence;
-  /** The room has older messages than these. */
+  /** Whether the room has older messages. */
   hasOlder: boolean;
 }
 
-/** The newest stretch that this device holds of a room (its window), and the older ones below it. */
+/**
+ * Which messages of a room are stored on this device: the newest stretch, called the _window_, and older
+ * ones.
+ */
 export interface RoomSyncState extends RoomStretch {
   accountId: string;
   roomId: string;
-  /** Older stretches that the window has not reached yet, the newest first. */
+  /** The older stretches, the newest first. Between them and the window, messages are missing. */
   below: RoomStretch[];
   serverLastSequence: RoomSequence;
   needsRepair: boolean;

@@ -16,14 +16,14 @@ describe('applyIncomingRoomMessageUnread', () => {
     ['my next message is read', summary, me, '10', { lastReadSequence: '10', unreadCount: 0 }],
     ['my message after a gap is not', summary, me, '11', { lastReadSequence: '9', unreadCount: 1 }],
     [
-      'my message does not hide later ones',
+      'later messages stay unread after my own message',
       { ...summary, lastSequence: '12' },
       me,
       '10',
       { lastReadSequence: '10', unreadCount: 1 },
     ],
     [
-      'a message of my agent is unread like that of anybody else',
+      'a message of my agent is unread, like one of another person',
       summary,
       myAgent,
       '10',
@@ -42,7 +42,7 @@ describe('applyIncomingRoomMessageUnread', () => {
   });
 });
 
-it('puts the activation mode before the status of the binding', () => {
+it('uses the activation mode if it is known, and otherwise the status of the binding', () => {
   const member = { principalType: 'agent', bindingStatus: 'paused' };
   expect(deriveCompactAgentParticipation({ ...member, activationMode: 'auto_follow' })).toBe(
     'auto',
@@ -59,7 +59,7 @@ describe('projectAgentWorkspaceRuntimeUnavailable', () => {
     sessions: [{ machineId: 'm1' }, { machineId: 'm2' }],
   } as Agent;
 
-  it('takes an agent offline with its machine', () => {
+  it('makes an agent unavailable if its machine was removed', () => {
     expect(projectAgentWorkspaceRuntimeUnavailable(agent, 'm1')).toMatchObject({
       availability: 'unavailable',
       repairAction: null,
@@ -67,7 +67,7 @@ describe('projectAgentWorkspaceRuntimeUnavailable', () => {
     });
   });
 
-  it('drops only the sessions of another machine', () => {
+  it('removes only the sessions on the removed machine', () => {
     const changed = projectAgentWorkspaceRuntimeUnavailable(agent, 'm2');
     expect(changed).toEqual({ ...agent, sessions: [{ machineId: 'm1' }] });
     expect(projectAgentWorkspaceRuntimeUnavailable(agent, 'm3')).toBe(agent);

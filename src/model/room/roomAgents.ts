@@ -9,7 +9,7 @@ import {
 
 export type CompactAgentParticipation = 'paused' | 'auto' | 'mention';
 
-/** How an agent takes part in a room, in one word for a list row; null for people. */
+/** A short form of an agent's activation mode, for the row of a list. Null for people. */
 export function deriveCompactAgentParticipation(member: {
   principalType: string;
   activationMode?: string | null;
@@ -33,7 +33,7 @@ export function isAgentRuntimeOffline(availability: string | null | undefined): 
   return availability === 'unavailable' || availability === 'recovering';
 }
 
-/** The agent after a machine has been removed from the account. */
+/** Returns the agent as it is after a machine was removed from the account. */
 export function projectAgentWorkspaceRuntimeUnavailable(
   agent: Agent,
   removedMachineId: string,
@@ -57,9 +57,9 @@ export function isOwnHumanRoomMessage(
 }
 
 /**
- * The read mark and unread flag of a room after a new message. The user's own message moves the read mark
- * only when it directly follows the last read message. Otherwise messages of others lie between the two,
- * and stay unread.
+ * Returns a room's read mark and unread count after a new message has arrived. The user's own message moves
+ * the read mark only if it directly follows the last read message. Otherwise there are messages of others
+ * in between, which stay unread.
  */
 export function applyIncomingRoomMessageUnread(
   summary: Pick<RoomSummary, 'lastReadSequence' | 'lastSequence' | 'unreadCount'>,

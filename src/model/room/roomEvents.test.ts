@@ -25,7 +25,7 @@ function frame(event: string, payload?: Record<string, unknown>): RelayEventFram
   return { type: 'event', event, payload };
 }
 
-it('hands a membership change to both buses, as payload and as frame', () => {
+it('publishes a change of membership on both buses: for rooms the payload, for agents the frame', () => {
   const { room, agent } = listen();
   const change = frame('room.membership.updated', {
     event: 'room.membership.updated',
@@ -44,7 +44,7 @@ it.each([
   frame('room.updated', { event: 'room.updated' }),
   frame('room.updated', { event: 'room.updated', roomId: '' }),
   frame('room.updated', { event: 'room.created', roomId: 'r1' }),
-])('keeps a frame that is no room event from the listeners: %j', (event) => {
+])('does not publish a frame that is not a room event: %j', (event) => {
   const { room, agent } = listen();
   expect(publishRoomRelayEvent(event)).toBe(false);
   expect(publishAgentRefreshEvent(event)).toBe(false);
@@ -52,7 +52,7 @@ it.each([
   expect(agent).not.toHaveBeenCalled();
 });
 
-it('reaches every listener although one of them throws', () => {
+it('calls every listener even if one of them throws', () => {
   const reported = vi.spyOn(console, 'error').mockImplementation(() => {});
   const failure = new Error('broken screen');
   const fail = () => {
@@ -68,7 +68,7 @@ it('reaches every listener although one of them throws', () => {
   expect(reported.mock.calls.map((call) => call[1])).toEqual([failure, failure]);
 });
 
-it('does not call a listener that was removed during the delivery', () => {
+it('does not call a listener that another listener has just removed', () => {
   const removed = vi.fn();
   let remove = () => {};
   unsubscribe.push(subscribeRoomEvents(() => remove()));

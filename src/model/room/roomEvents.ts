@@ -31,10 +31,10 @@ export type RoomBusEvent =
   | RoomRelayEvent
   | { event: 'room.read.local'; roomId: string; lastReadSequence: RoomSequence }
   | { event: 'room.sync.request'; reason: RoomSyncReason }
-  /** The phone's own copy changed; `roomId` null stands for all rooms. */
+  /** The stored copy of a room has changed. `roomId` null: all rooms may have changed. */
   | { event: 'room.replica.updated'; roomId: string | null; scopes: string[] };
 
-/** Whether a revision concerns messages only. The room itself and its members are then unchanged. */
+/** Whether only messages have changed, and not the room itself or its members. */
 export const isRoomMessageRevision = ({ scopes }: { scopes: readonly string[] }): boolean =>
   scopes.length > 0 && scopes.every((scope) => scope === 'messages');
 
@@ -49,11 +49,13 @@ const bus = createEventBus<RoomBusEvent>('roomEvents');
 
 export const subscribeRoomEvents = bus.subscribe;
 
-/** Offers a relay event to the room listeners; false when it does not concern rooms. */
+/**
+ * Passes a relay event on to the listeners for rooms. Returns false if the event does not concern rooms.
+ */
 export function publishRoomRelayEvent(frame: Pick<RelayEventFrame, 'event' | 'payload'>): boolean {
-  const told = readRoomRelayEvent(frame.payload);
-  if (told?.event !== frame.event) return false;
-  bus.publish(told);
+  const event = readRoomRelayEvent(frame.payload);
+  if (event?.event !== frame.event) return false;
+  bus.publish(event);
   return true;
 }
 

@@ -2,8 +2,8 @@ import type { RoomSequence, RoomSummary } from './room';
 import { isAfterRoomSequence, maxRoomSequence } from './roomSequence';
 
 /**
- * Whether a message lies below the room's floor: `historyFromSequence`, where the history begins that the
- * person can read. Deleting the history of a room raises its floor.
+ * A room's _floor_ is its `historyFromSequence`: the person cannot read older messages. When a person
+ * deletes the history of a room, its floor rises. Returns whether a message is older than the floor.
  */
 export const isBelowFloor = (
   { historyFromSequence }: Pick<RoomSummary, 'historyFromSequence'>,
@@ -14,15 +14,15 @@ export const hasMessageFrom = ({ latestMessage }: RoomSummary, floor: RoomSequen
   !!latestMessage && !isAfterRoomSequence(floor, latestMessage.sequence);
 
 /**
- * The room after the person has deleted its history below `floor`. A latest message from above the floor
- * stays, and stays unread.
+ * Returns the room as it is after the person has deleted all messages below `floor`. If the latest message
+ * is not among them, it stays, and may stay unread.
  */
 export const clearedBelow = (room: RoomSummary, floor: RoomSequence): RoomSummary =>
   hasMessageFrom(room, floor)
     ? room
     : { ...room, latestMessage: null, unreadCount: 0, lastReadSequence: room.lastSequence };
 
-/** The room with its floor raised to `floor`. */
+/** Returns the room with its floor raised to `floor`. The floor never moves down. */
 export function withFloor(room: RoomSummary, floor: RoomSequence): RoomSummary {
   const historyFromSequence = maxRoomSequence(room.historyFromSequence, floor);
   const roomDetail = room.roomDetail && { ...room.roomDetail, historyFromSequence };

@@ -1,6 +1,6 @@
 import type { RoomJoinPolicy } from '@/model/room/room';
 
-/** What a person sees of a room before they are a member. */
+/** What a person sees of a room before they join. */
 export interface InvitedRoom {
   id: string;
   name: string;
@@ -9,14 +9,14 @@ export interface InvitedRoom {
 }
 
 /**
- * The service's answer to the token of an invitation: whether the person can join, has joined or has
- * applied.
+ * The service's answer to the token of an invitation: whether the person can join, is already a member, or
+ * waits for approval.
  */
 export interface RoomInvitationExchange {
   entryState: 'can_join' | 'joined' | 'pending_approval';
-  /** Comes with "joined" and "pending_approval". */
+  /** Present if `entryState` is "joined" or "pending_approval". */
   roomId?: string;
-  /** Comes with "can_join", like `invite`. Allows one join. */
+  /** Present if `entryState` is "can_join", like `invite`. With this handle, the person can join once. */
   joinHandle?: string;
   invite?: { room: InvitedRoom };
 }

@@ -10,27 +10,24 @@ export const findOwnMembership = (members: readonly RoomMember[], userId: UserId
   null;
 
 /**
- * Whether the person has left the room or was removed from it. One of their rooms without a
- * `membershipStatus` counts as a room that they are in.
+ * Whether the person has left the room or was removed from it. For a room on their list, a missing
+ * `membershipStatus` means that they are a member.
  */
 export const hasLeftRoom = ({ membershipStatus }: Pick<Room, 'membershipStatus'>): boolean =>
   membershipStatus === 'left' || membershipStatus === 'removed';
 
-/** What is known of a room so far. */
+/** What the app knows about a person's membership so far. */
 interface MembershipFacts {
   room: Pick<Room, 'membershipStatus'>;
-  /**
-   * Comes with the room's details, not with the list of rooms. Undefined: not known yet. Null: not a
-   * member.
-   */
+  /** Only known after the room's details were loaded. Undefined: not known yet. Null: not a member. */
   membershipId?: string | null;
   members: readonly RoomMember[];
   userId: UserId;
 }
 
 /**
- * Whether a person is a member of a room. Null while that is unknown: missing details, or a list of
- * members that has not arrived yet, do not mean that the person is not a member.
+ * Returns a person's membership in a room, or null if it is unknown. While the room's details or its list
+ * of members are loading, the person may still be a member.
  */
 export function roomMembership(facts: MembershipFacts): RoomMembership | null {
   const { room, membershipId, members, userId } = facts;

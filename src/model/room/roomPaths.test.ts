@@ -14,12 +14,15 @@ test.each([
   ['/spaces/a?invite=x', null],
   ['/spaces/a.b', null],
   ['//x.example/spaces/a', null],
-])('%s is the address of the room %s, and a sign-in only leads back to a room', (path, roomId) => {
-  expect(roomIdFromWebPathname(path)).toBe(roomId);
-  expect(roomAuthRedirectPathname('/(main)', path)).toBe(roomId ? path : '/(main)');
-});
+])(
+  '%s is the address of the room %s, and a sign-in returns only to the address of a room',
+  (path, roomId) => {
+    expect(roomIdFromWebPathname(path)).toBe(roomId);
+    expect(roomAuthRedirectPathname('/(main)', path)).toBe(roomId ? path : '/(main)');
+  },
+);
 
-test('`ROOM_PAGES` has every page whose file stands beside that of a room', () => {
+test("`ROOM_PAGES` contains every page whose route file is in the folder of the room's page", () => {
   const routes = readdirSync('src/routes/(main)/spaces').map((file) => file.replace('.tsx', ''));
   expect(routes.filter((page) => page !== 'index').sort()).toEqual([...ROOM_PAGES].sort());
 });

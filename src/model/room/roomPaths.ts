@@ -1,4 +1,4 @@
-/** Pages such as "/spaces/invite", whose names stand where other addresses have a room's id. */
+/** Pages such as "/spaces/invite". In other addresses, a room's id follows after "/spaces/". */
 export const ROOM_PAGES: ReadonlySet<string> = new Set([
   'agent-add',
   'agent-settings',
@@ -12,15 +12,12 @@ export const ROOM_PAGES: ReadonlySet<string> = new Set([
   'open-on-computer',
 ]);
 
-/** The room that a browser's location such as "/spaces/room_1" names. */
+/** Returns the room id in an address such as "/spaces/room_1". */
 export function roomIdFromWebPathname(pathname: string): string | null {
   return /^\/spaces\/([\w-]{1,128})\/?$/.exec(pathname)?.[1] ?? null;
 }
 
-/**
- * Where to go after a sign-in: back to the room that the browser's address names, or else to
- * `routerPath`.
- */
+/** The page to open after a sign-in: the room in the browser's address, or otherwise `routerPath`. */
 export function roomAuthRedirectPathname(routerPath: string, browserPath?: string | null): string {
   return browserPath && roomIdFromWebPathname(browserPath) ? browserPath : routerPath;
 }

@@ -9,8 +9,8 @@ export const hasReadFurther = (room: Marked, other: Marked): boolean =>
   isAfterRoomSequence(room.lastReadSequence ?? '0', other.lastReadSequence ?? '0');
 
 /**
- * Moves the read mark up to `sequence`, but never back. A room whose messages were all deleted has
- * nothing unread, since the person could never read it.
+ * Moves the read mark up to `sequence`, but never back. If the person has deleted all messages of the room,
+ * nothing is unread.
  */
 export function withReadMark(room: RoomSummary, sequence: RoomSequence): RoomSummary {
   const lastReadSequence = maxRoomSequence(room.lastReadSequence ?? '0', sequence);

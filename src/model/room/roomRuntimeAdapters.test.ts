@@ -9,7 +9,7 @@ it.each([
   ['manager', null],
   ['openclaw', null],
   ['unheard-of', null],
-])('lets %s act in rooms as %s', (type, runtime) => {
+])('the agent type %s joins rooms as %s', (type, runtime) => {
   expect(roomRuntimeAgentType(type)).toBe(runtime);
   expect(roomRuntimeAdapterForAgent(type)).toBe(runtime && type);
 });

@@ -1,6 +1,6 @@
 import { isLaunchableAgentType } from '@/model/agent/agentAvailability';
 
-/** The runtime with which an agent type acts in rooms; null when it cannot. */
+/** The agent type that runs in a room for the given one. Null if the given type cannot join rooms. */
 export function roomRuntimeAgentType(agentType: string): string | null {
   if (agentType === 'claude_code') return 'claude';
   return isLaunchableAgentType(agentType) ? agentType : null;

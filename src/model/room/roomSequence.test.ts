@@ -18,7 +18,7 @@ it.each([
   expect(compareRoomSequence(a, b)).toBe(expected);
 });
 
-it('counts beyond the largest number', () => {
+it('counts exactly, even above the largest safe number', () => {
   expect(incrementRoomSequence('18446744073709551615')).toBe('18446744073709551616');
   expect(incrementRoomSequence('099')).toBe('100');
   expect(maxRoomSequence('007', '7')).toBe('007');
@@ -28,7 +28,7 @@ it.each(['0x10', '-1', '1.5', ' 1', 'x'])('refuses %j', (sequence) => {
   expect(() => compareRoomSequence(sequence, '1')).toThrow(RangeError);
 });
 
-it('merges by id and puts 9 before 10', () => {
+it('merges messages by id and sorts 9 before 10', () => {
   const message = (id: string, sequence: string, text = '') =>
     ({ id, sequence, text }) as RoomMessage;
   const current = [message('a', '2'), message('b', '9')];
@@ -37,7 +37,7 @@ it('merges by id and puts 9 before 10', () => {
   expect(current.map(({ id }) => id)).toEqual(['a', 'b']);
 });
 
-it('reports a read mark once for each step and each room', () => {
+it('reports a read mark only if it has moved, or for another room', () => {
   const last = { scope: 'r1', sequence: '9' };
   expect(shouldReportRoomRead(last, 'r1', '9')).toBe(false);
   expect(shouldReportRoomRead(last, 'r1', '10')).toBe(true);

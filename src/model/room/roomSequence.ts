@@ -1,19 +1,19 @@
 import type { RoomMessage, RoomSequence } from '@/model/room/room';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 
-/** The last read mark that a conversation sent, and the account and room it belongs to. */
+/** The last read mark that was reported to the service. `scope` identifies the account and the room. */
 export interface RoomReadReport {
   scope: string;
   sequence: RoomSequence;
 }
 
 /**
- * A sequence above the messages of any room. Asking for the messages before it gives the newest page. It
- * is the largest integer that services in every language can read exactly.
+ * A sequence above the messages of any room. A request for the messages before this sequence returns the
+ * newest page. Larger integers cannot be read exactly in every programming language.
  */
 export const ABOVE_ANY_ROOM: RoomSequence = String(Number.MAX_SAFE_INTEGER);
 
-/** Gives -1, 0 or 1. Compares the sequences as integers of any size: "9" comes before "10". */
+/** Compares two sequences as integers of any size: "9" comes before "10". */
 export function compareRoomSequence(a: RoomSequence, b: RoomSequence): -1 | 0 | 1 {
   const left = toInteger(a);
   const right = toInteger(b);
@@ -29,7 +29,7 @@ export function incrementRoomSequence(sequence: RoomSequence): RoomSequence {
   return String(toInteger(sequence) + 1n);
 }
 
-/** A sequence above the last known message, and above all messages that have come since. */
+/** A sequence above the last known message, and above all newer ones that this device does not know yet. */
 export const aboveNewest = (lastKnown: RoomSequence): RoomSequence =>
   maxRoomSequence(incrementRoomSequence(lastKnown), ABOVE_ANY_ROOM);
 
@@ -42,8 +42,8 @@ export function isAfterRoomSequence(a: RoomSequence, b: RoomSequence): boolean {
 }
 
 /**
- * One list in room order, in which an incoming message replaces the one with its id. Where the two are
- * equal, the object in `current` stays, so that its row is not drawn again.
+ * Merges two lists of messages and sorts them. An incoming message replaces the current one with the same
+ * id. If both are equal, the current object stays, so that its row is not drawn again.
  */
 export function mergeRoomMessages(
   current: readonly RoomMessage[],
@@ -51,7 +51,7 @@ export function mergeRoomMessages(
 ): RoomMessage[] {
   const byId = new Map(current.map((message) => [message.id, message]));
   for (const message of incoming) {
-    byId.set(message.id, orHeld(byId.get(message.id) ?? message, message));
+    byId.set(message.id, keptIfEqual(byId.get(message.id) ?? message, message));
   }
   return [...byId.values()].sort((a, b) => compareRoomSequence(a.sequence, b.sequence));
 }
@@ -69,10 +69,7 @@ export function shouldReportRoomRead(
   return scope !== last.scope || compareRoomSequence(sequence, last.sequence) > 0;
 }
 
-/**
- * The empty text counts as 0. Anything else that is no decimal integer is an error of the sender, and
- * throws.
- */
+/** The empty text counts as 0. Throws if the text is not a decimal integer. */
 function toInteger(sequence: RoomSequence): bigint {
   if (!/^\d*$/.test(sequence)) throw new RangeError(`invalid room sequence "${sequence}"`);
   return BigInt(sequence);

@@ -17,12 +17,27 @@ const windowOf = (top: Ends, ...below: Ends[]) => ({
 });
 
 test.each<[string, Ends[], Ends, Ends[]]>([
-  ['an empty one is replaced by a page', [[0, 0, false]], [60, 70, true], [[60, 70, true]]],
-  ['a page within it changes nothing', [[10, 90, false]], [60, 70, true], [[10, 90, false]]],
-  ['it grows upwards by a page', [[1, 9, false]], [10, 12, true], [[1, 12, false]]],
-  ['it grows downwards by a page', [[51, 100, true]], [1, 50, false], [[1, 100, false]]],
+  ['a page replaces an empty window', [[0, 0, false]], [60, 70, true], [[60, 70, true]]],
   [
-    'a page above a gap begins a new one',
+    'a page inside the window changes nothing',
+    [[10, 90, false]],
+    [60, 70, true],
+    [[10, 90, false]],
+  ],
+  [
+    'the window grows by a page of newer messages',
+    [[1, 9, false]],
+    [10, 12, true],
+    [[1, 12, false]],
+  ],
+  [
+    'the window grows by a page of older messages',
+    [[51, 100, true]],
+    [1, 50, false],
+    [[1, 100, false]],
+  ],
+  [
+    'a newer page after a gap begins a new window',
     [[1, 9, false]],
     [11, 12, true],
     [
@@ -31,7 +46,7 @@ test.each<[string, Ends[], Ends, Ends[]]>([
     ],
   ],
   [
-    'a page below a gap is kept apart from it',
+    'an older page before a gap is stored as a separate stretch',
     [[52, 100, true]],
     [1, 50, false],
     [
@@ -40,7 +55,7 @@ test.each<[string, Ends[], Ends, Ends[]]>([
     ],
   ],
   [
-    'a page that closes the gap joins all three',
+    'a page that fills the gap joins both stretches',
     [
       [61, 99, true],
       [1, 40, false],
@@ -67,7 +82,7 @@ test.each<[string, Ends[], Ends, Ends[]]>([
     [[61, 99, false]],
   ],
   [
-    'an empty page before the first message ends it too',
+    'an empty page before the first message means that nothing older exists',
     [[1, 9, true]],
     [1, 0, false],
     [[1, 9, false]],

@@ -8,35 +8,37 @@ import {
 } from './roomSequence';
 
 /**
- * Which part of a room's history this device holds, and which part of that is shown.
+ * Which messages of a room are stored on this device, and which of them are shown.
  *
- *     1 ……… 100          8,001 ……… 9,900 ………… 10,000
- *     └ below ┘   gap    └ older pages ◀── newest ┘
- *     └ held before      └─────── the window ─────┘
+ *     1 ………………… 100   gap   8,001 ……… 9,900 ………… 10,000
+ *     └ older stretch ┘         └ older pages ◀── newest ┘
+ *                               └─────── the window ─────┘
  *
- * The newest page is fetched first, even if messages are missing between it and those held before. The window
- * is the stretch without a gap that ends with the newest page. Only the window is shown. It grows downwards,
- * page by page. When it reaches a stretch below it, the two become one.
+ * A _stretch_ is a range of stored messages without a gap. When a room opens, the newest page is fetched
+ * first, even if messages are missing between this page and the stretches that are already stored. The
+ * _window_ is the newest stretch. Only the window is shown. It grows towards older messages, page by page.
+ * When it reaches an older stretch, the two are joined.
  */
 export type RoomWindow = Omit<RoomSyncState, 'below' | 'needsRepair' | 'updatedAt'> &
   Partial<Pick<RoomSyncState, 'below'>>;
 
-/** False for a room without messages: the replica stores a window that ends at "0" for it. */
+/**
+ * Whether a stretch contains messages. For a room without messages, the replica stores a window that ends
+ * at "0".
+ */
 export const holdsMessages = <Stretch extends RoomStretch>(
   stretch: Stretch | null,
 ): stretch is Stretch => stretch !== null && isAfter(stretch.windowEndSequence, '0');
 
-/** Whether messages are missing between the window and older ones that this device holds. */
+/** Whether messages are missing between the window and older messages on this device. */
 export const hasGap = (window: RoomSyncState | null): boolean =>
   window !== null && window.below.length > 0;
 
-/** A page has either the oldest messages above a sequence, or the newest ones below it. */
+/** What a page was requested for: the first messages after a sequence, or the last ones before it. */
 export type PageBound =
   { after: RoomSequence; before?: never } | { before: RoomSequence; after?: never };
 
-/**
- * The part of the history that a page covers completely. A page without messages covers an empty part.
- */
+/** The stretch that a page fills without a gap. A page without messages gives an empty stretch. */
 export function stretchOf(
   { messages, hasMore }: RoomMessagePage,
   { after, before }: PageBound,
@@ -78,8 +80,8 @@ function joined(upper: RoomStretch, lower: RoomStretch): RoomStretch {
 }
 
 /**
- * Joins the stretches that have no gap between them, and gives the newest first. When a stretch has
- * nothing older, all below it are dropped.
+ * Joins the stretches that have no gap between them. Returns the newest first. After a stretch without
+ * older messages, all older stretches are left out.
  */
 function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   const apart: RoomStretch[] = [];
@@ -95,7 +97,7 @@ function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   return apart;
 }
 
-/** The sync state after `next` has been stored too. */
+/** Returns the sync state after `next` was stored. */
 export function mergeRoomSyncWindow(stored: RoomSyncState | null, next: RoomWindow): RoomSyncState {
   const parts = [next, ...(next.below ?? []), ...(stored ? [stored, ...stored.below] : [])];
   const known = parts.filter(({ windowStartSequence }) => isAfter(windowStartSequence, '0'));
@@ -113,15 +115,12 @@ export function mergeRoomSyncWindow(stored: RoomSyncState | null, next: RoomWind
   };
 }
 
-/**
- * How long a conversation waits for the newest messages before it shows older ones that this device
- * holds.
- */
+/** How long a conversation waits for the newest messages before it shows the stored ones. */
 export const NEWEST_PATIENCE_MS = 1000;
 
 /**
- * Whether more messages are missing between `held` and the room's last one than fit on a page. Then the
- * newest page is asked for instead of the next one.
+ * Whether the messages between `stored` and `last` do not fit on one page. If so, the newest page is
+ * requested instead of the next one.
  */
-export const isFarBehind = (held: RoomSequence, last: RoomSequence, pageSize: number): boolean =>
-  BigInt(last) - BigInt(held) > BigInt(pageSize);
+export const isFarBehind = (stored: RoomSequence, last: RoomSequence, pageSize: number): boolean =>
+  BigInt(last) - BigInt(stored) > BigInt(pageSize);

@@ -3,7 +3,7 @@ import { createCopyFeedback } from './copyFeedback';
 
 afterEach(() => void vi.useRealTimers());
 
-test('"copied" ends some time after the last copy, "failed" stays', async () => {
+test('the status "copied" ends some time after the last copy, "failed" stays', async () => {
   vi.useFakeTimers();
   const write = vi.fn(async () => {});
   const feedback = createCopyFeedback('text', write, 1500);

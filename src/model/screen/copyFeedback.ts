@@ -3,7 +3,7 @@ import { readable } from '@/model/screen/screenModel';
 
 export type CopyStatus = 'idle' | 'copied' | 'failed';
 
-/** Fails when the clipboard does not take the text. */
+/** Writes the text to the clipboard. Rejects if that fails. */
 type Write = (text: string) => Promise<void>;
 
 export const copySetupText = (text: string, write: Write): Promise<'copied' | 'failed'> =>
@@ -13,8 +13,8 @@ export const copySetupText = (text: string, write: Write): Promise<'copied' | 'f
   );
 
 /**
- * Copies one text and tells whether that has worked. "failed" stays until the next try, "copied" for
- * `copiedForMs`.
+ * Copies a text and reports the result in its state. "failed" stays until the next try. "copied" goes back
+ * to "idle" after `copiedForMs`, if that is given.
  */
 export function createCopyFeedback(text: string, write: Write, copiedForMs?: number) {
   const store = createStore<CopyStatus>()(() => 'idle');

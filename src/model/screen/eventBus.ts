@@ -1,11 +1,11 @@
 export interface EventBus<Event> {
-  /** Calls the listeners at once, in the order in which they subscribed. */
+  /** Calls the listeners before it returns, in the order in which they subscribed. */
   publish: (event: Event) => void;
-  /** Returns the function that removes the listener. A listener added twice is held once. */
+  /** Returns the function that removes the listener. A listener that is added twice is called once. */
   subscribe: (listener: (event: Event) => void) => () => void;
 }
 
-/** A bus for events. A listener that throws is reported, and the others are called all the same. */
+/** For events. If a listener throws, the error is logged and the other listeners are still called. */
 export function createEventBus<Event>(name: string): EventBus<Event> {
   return busWith((listeners, event) => {
     for (const listener of listeners) {
@@ -19,9 +19,9 @@ export function createEventBus<Event>(name: string): EventBus<Event> {
 }
 
 /**
- * A bus for the changes of a state. Calls exactly the listeners that are subscribed when the publishing
- * begins, even if one of them adds or removes others. A listener that throws ends the publishing with its
- * error.
+ * For a store that reports its changes. If a listener throws, `publish` throws that error, and the
+ * listeners after it are not called. `publish` calls exactly the listeners that were subscribed when it
+ * began, even if one of them adds or removes others.
  */
 export function createListeners<Event = void>(): EventBus<Event> {
   return busWith((listeners, event) => {

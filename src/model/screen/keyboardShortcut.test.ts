@@ -11,6 +11,6 @@ test.each([
   [{ key: 'N', ctrlKey: true, shiftKey: true }, { key: 'n', metaOrCtrl: true }, false],
   [{ key: '/', ctrlKey: true, shiftKey: true }, { key: '/', metaOrCtrl: true }, true],
   [{ key: 'n', ctrlKey: true, altKey: true }, { key: 'n', metaOrCtrl: true }, false],
-])('%j is %j: %s', (press, shortcut, matches) => {
+])('the key press %j matches the shortcut %j: %s', (press, shortcut, matches) => {
   expect(matchesShortcut({ ...plain, ...press }, shortcut)).toBe(matches);
 });

@@ -1,28 +1,28 @@
 export interface KeyboardShortcut {
-  /** As the browser names it, in any letter case: "k", "/", "arrowdown". */
+  /** The `key` of the browser's keyboard event, in upper or lower case: "k", "/", "arrowdown". */
   key: string;
   metaOrCtrl?: boolean;
   shift?: boolean;
-  /** Also while a text field has the focus. */
+  /** Whether the shortcut also works while a text field has the focus. */
   allowEditable?: boolean;
   /**
-   * Off while the focus is in a menu, a list or a dialog. Arrows are also off in parts that use them
-   * themselves.
+   * Whether the shortcut is off while the focus is in a menu, a list of options or a dialog. A shortcut
+   * with an arrow key is then also off in controls that use the arrow keys.
    */
   ignoreWidgets?: boolean;
-  /** Asked at each press. If it gives false, the key does what it does without the shortcut. */
+  /** Called at each press. If it returns false, the shortcut does nothing and the key works as usual. */
   isMeant?(): boolean;
 }
 
-const inTheMainWindow = { metaOrCtrl: true, allowEditable: true, ignoreWidgets: true };
+const outsideDialogs = { metaOrCtrl: true, allowEditable: true, ignoreWidgets: true };
 
 /**
- * Shortcuts that work wherever the focus is, also in the page that draws a conversation. That page keeps
- * the browser from answering them.
+ * The shortcuts of the whole app. They also work while the focus is in the page that draws a conversation:
+ * that page passes them on to the app.
  */
 export const APP_SHORTCUTS = {
-  switcher: { key: 'k', ...inTheMainWindow },
-  help: { key: '/', ...inTheMainWindow },
+  switcher: { key: 'k', ...outsideDialogs },
+  help: { key: '/', ...outsideDialogs },
   refresh: { key: 'r', metaOrCtrl: true, allowEditable: true },
   copy: { key: 'c', metaOrCtrl: true, shift: true },
 } satisfies Record<string, KeyboardShortcut>;
@@ -31,7 +31,7 @@ export type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shif
 
 export function matchesShortcut(press: KeyPress, shortcut: KeyboardShortcut): boolean {
   const { key, metaOrCtrl = false, shift = false } = shortcut;
-  // On some keyboards, a sign such as "/" needs Shift.
+  // On some keyboards, a sign such as "/" can only be typed with Shift.
   const isSign = /^[^\p{L}\s]$/u.test(key);
   return (
     press.key.toLowerCase() === key.toLowerCase() &&
@@ -42,16 +42,22 @@ export function matchesShortcut(press: KeyPress, shortcut: KeyboardShortcut): bo
 }
 
 /**
- * Whether a key types a character. A space does not count: outside a text field it scrolls, or presses a
- * button.
+ * Whether a key types a character. The space bar does not count: outside a text field, it scrolls or
+ * presses a button.
  */
 export const isTyped = ({ key, metaKey, ctrlKey, altKey }: KeyPress): boolean =>
   key.length === 1 && key !== ' ' && !metaKey && !ctrlKey && !altKey;
 
-/** Safari ends the composition before it reports the key that confirmed it. That key has this code. */
+/**
+ * The `keyCode` of a key that the input method has used. Safari reports the key that confirms a Chinese
+ * word only after `isComposing` is false again, but with this code.
+ */
 const PROCESSED_BY_INPUT_METHOD = 229;
 
-/** While Chinese is being typed, Enter, Escape and the arrows are not meant for the app. */
+/**
+ * Whether a key is meant for the input method and not for the app, such as Enter while Chinese is being
+ * typed.
+ */
 export const isForInputMethod = (
   key: Partial<Pick<KeyboardEvent, 'isComposing' | 'keyCode'>>,
 ): boolean => !!key.isComposing || key.keyCode === PROCESSED_BY_INPUT_METHOD;

@@ -1,30 +1,31 @@
 import type { ScreenModel } from './screenModel';
 
-/** A model that may still have something to finish when its screen closes. */
+/** A model that may still have work to finish when its screen closes. */
 interface LastingModel extends ScreenModel<unknown> {
   start(): void;
   stop(): void;
   /**
-   * Called when the screen closes. Settles when everything that the person had started is finished;
-   * undefined if there is nothing to finish.
+   * Called when the screen closes. Returns a promise that settles when everything that the person has
+   * started is finished. Returns undefined if there is nothing to finish.
    */
   leave(): Promise<unknown> | undefined;
 }
 
 interface Lasting<Model, Inputs> {
   model: Model;
-  /** From the screen that has started the model last. */
+  /** Returns the props of the screen that has started the model last. */
   inputs: () => Inputs;
-  /** The work that the model finishes without a screen. */
+  /** The work that the model is finishing after its screen has closed. */
   rest?: Promise<unknown>;
 }
 
 /**
- * Opens models that finish their work after their screen has closed. A screen that opens the same key
- * before that gets the same model, with its state.
+ * For models that finish their work after their screen has closed. Returns a function that opens the model
+ * for a key. If a screen opens the same key again before the work is finished, it gets the same model with
+ * its state.
  */
 export function lastingModels<Model extends LastingModel, Inputs>() {
-  const left = new Map<string, Lasting<Model, Inputs>>();
+  const unfinished = new Map<string, Lasting<Model, Inputs>>();
 
   function make(create: (inputs: () => Inputs) => Model, inputs: () => Inputs) {
     const lasting: Lasting<Model, Inputs> = { model: create(() => lasting.inputs()), inputs };
@@ -32,20 +33,20 @@ export function lastingModels<Model extends LastingModel, Inputs>() {
   }
 
   return (key: string, create: (inputs: () => Inputs) => Model, inputs: () => Inputs): Model => {
-    const lasting = left.get(key) ?? make(create, inputs);
+    const lasting = unfinished.get(key) ?? make(create, inputs);
     const { model } = lasting;
 
-    /** The model has a screen again, or has finished. */
+    /** Called when the model has a screen again, or has finished its work. */
     function endRest(): void {
       lasting.rest = undefined;
-      if (left.get(key) === lasting) left.delete(key);
+      if (unfinished.get(key) === lasting) unfinished.delete(key);
     }
 
     async function finish(rest: Promise<unknown>): Promise<void> {
       lasting.rest = rest;
-      left.set(key, lasting);
+      unfinished.set(key, lasting);
       await rest;
-      // A screen may have opened the model again.
+      // If a screen has opened the model again, it must not be stopped.
       if (lasting.rest !== rest) return;
       endRest();
       model.stop();

@@ -1,8 +1,8 @@
 import type { StoreApi } from 'zustand/vanilla';
 
 /**
- * The logic behind a screen, without the screen. Making one does nothing yet: requests, timers and
- * listeners begin in `start` and end in `stop`, and a stopped model may be started again.
+ * The logic of a screen, without its components. Creating a model has no effects: requests, timers and
+ * listeners begin in `start` and end in `stop`. A stopped model can be started again.
  */
 export interface ScreenModel<State> {
   getState(): State;
@@ -12,8 +12,8 @@ export interface ScreenModel<State> {
 }
 
 /**
- * The part of its store that a model gives away: anybody can read the state, only the model's actions
- * write it.
+ * The part of a model's store that others may use. They can read the state, but only the model's actions
+ * change it.
  */
 export const readable = <State>({ getState, subscribe }: StoreApi<State>) => ({
   getState,

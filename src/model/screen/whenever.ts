@@ -4,7 +4,7 @@ export interface Subscribable {
 
 type End = () => void;
 
-/** Joins several clean-up functions into one, which calls the last one first. */
+/** Joins several clean-up functions into one, which calls them in reverse order. */
 export const endAll =
   (...ends: End[]): End =>
   () => {
@@ -12,9 +12,10 @@ export const endAll =
   };
 
 /**
- * Like React's `useEffect`, for code without a component. Calls `run` now, and again after a change of a
- * source if one of the keys has changed. If `run` returns a function, that function is called before the
- * next run and at the end.
+ * Like React's `useEffect`, for code outside of components. Calls `run` now. When one of the `sources`
+ * changes, reads the keys again, and if one of them is different, calls `run` again. If `run` returns a
+ * function, that function is called before the next run and at the end. `whenever` returns the function
+ * that ends it.
  */
 export function whenever<const Keys extends readonly unknown[]>(
   sources: readonly Subscribable[],
@@ -32,8 +33,8 @@ export function whenever<const Keys extends readonly unknown[]>(
     if (typeof end === 'function') end();
   }
 
-  function look(): void {
-    // `run` may change a source itself. The keys are compared again once it has returned.
+  function runIfChanged(): void {
+    // `run` may itself change a source. The keys are compared again after `run` has returned.
     if (isRunning || isOver) return;
     const next = readKeys();
     if (keys?.every((key, index) => Object.is(key, next[index]))) return;
@@ -46,11 +47,11 @@ export function whenever<const Keys extends readonly unknown[]>(
       isRunning = false;
     }
     if (isOver) endRun();
-    else look();
+    else runIfChanged();
   }
 
-  const unsubscribe = endAll(...sources.map((source) => source.subscribe(look)));
-  look();
+  const unsubscribe = endAll(...sources.map((source) => source.subscribe(runIfChanged)));
+  runIfChanged();
   return () => {
     isOver = true;
     unsubscribe();

@@ -1,6 +1,6 @@
 /**
- * The binding with which a session list asks for its previews. The sessions store already holds
- * them, so there is nothing to load.
+ * Creates the hook with which a list of sessions loads its previews. The hook does nothing, because the
+ * sessions store already contains them.
  */
 export function createUseSessionPreviews(): () => void {
   return () => {};

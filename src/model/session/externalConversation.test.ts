@@ -4,7 +4,7 @@ import {
   formatExternalConversationText,
 } from '@/model/session/externalConversation';
 
-it('writes a conversation the way an agent reads it', () => {
+it('turns a conversation into a text for the agent', () => {
   const text = formatExternalConversationText({
     includeContextLabel: true,
     messages: [

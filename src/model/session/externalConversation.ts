@@ -1,6 +1,6 @@
 /**
- * Messages of an external chat channel. The channels deliver them in many forms, so no field has a
- * reliable type.
+ * Messages from another chat app, in which an agent was mentioned. These apps deliver them in many forms,
+ * so the fields can have any type.
  */
 export interface ExternalAttachment {
   name?: unknown;
@@ -16,9 +16,9 @@ interface ExternalMessage {
   senderName?: unknown;
   senderId?: unknown;
   text?: unknown;
-  /** A time that is already formatted for display. */
+  /** The time as a text for people. */
   timestampLabel?: unknown;
-  /** The message that called the agent. */
+  /** Whether the agent was mentioned in this message. */
   isTrigger?: boolean;
   attachments?: ExternalAttachment[];
 }
@@ -63,7 +63,7 @@ export function formatExternalConversationMessage(message: ExternalMessage): {
   };
 }
 
-/** The text in which an agent reads a conversation that it was called into. */
+/** The conversation as one text, for the agent that was mentioned in it. */
 export function formatExternalConversationText(conversation: ExternalConversation): string {
   return [
     ...(conversation.includeContextLabel ? ['外部消息上下文（@触发）'] : []),

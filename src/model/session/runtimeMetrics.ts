@@ -7,7 +7,7 @@ interface RuntimeDuration {
 
 export interface RuntimeMetricSnapshot {
   enabled: boolean;
-  /** Epoch milliseconds of the process start or the last reset. */
+  /** When the process started or the metrics were last reset, in epoch milliseconds. */
   startedAt: number;
   counters: Record<string, number>;
   gauges: Record<string, number>;
@@ -20,12 +20,12 @@ const counters = new Map<string, number>();
 const gauges = new Map<string, number>();
 const durations = new Map<string, RuntimeDuration>();
 
-/** Off until a measurement switches it on. While it is off, recording costs nothing. */
+/** Metrics are recorded only after a measurement has switched them on. */
 export function setRuntimeMetricsEnabled(value: boolean): void {
   enabled = value;
 }
 
-/** Lets a caller leave out a costly figure that nobody records. */
+/** Check this before you calculate a value that is only needed for a metric. */
 export const isRuntimeMetricsEnabled = (): boolean => enabled;
 
 export function incrementRuntimeMetric(name: string, amount = 1): void {

@@ -3,19 +3,22 @@ export type ScheduleRule =
   { kind: 'once'; at: number } | { kind: 'interval' | 'calendar' };
 
 /**
- * A task that the service makes an agent start at a set time. Agents create schedules when a person asks
- * for one.
+ * A scheduled task: at a set time, the service tells an agent to start it. Agents create these tasks when a
+ * person asks for them.
  */
 export interface Schedule {
   id: string;
   sessionId: string;
-  /** Set by the service. A change has to name it, and is refused when the task has changed since. */
+  /**
+   * Set by the service and sent with each change. The service refuses the change if the task has another
+   * version by then.
+   */
   version: unknown;
   state: 'active' | 'paused' | 'ended' | 'deleted';
   rule: ScheduleRule;
-  /** IANA name of the zone in which a single time is shown and edited. */
+  /** The IANA name of the time zone in which the time of the task is shown. */
   timezone: string;
-  /** The service's words for the time of a task that repeats. */
+  /** The service's text for the times of a repeated task, for example "every Monday at 9". */
   timeDescription: string;
   prompt: string;
   agentIdentityId?: string;
@@ -25,7 +28,7 @@ export type ScheduleAction = 'pause' | 'resume' | 'delete' | 'update';
 
 export type ScheduleChanges = Partial<Pick<Schedule, 'prompt' | 'timeDescription'>>;
 
-/** Whether the task can still start work, now or after a pause. */
+/** Whether the task will still run, now or after a pause. */
 export const isAliveSchedule = ({ state }: Schedule): boolean =>
   state === 'active' || state === 'paused';
 
@@ -33,8 +36,8 @@ export const hasActiveSchedule = (tasks: readonly Schedule[]): boolean =>
   tasks.some(isAliveSchedule);
 
 /**
- * The action that pauses the task, or resumes it after a pause. A task that runs only once cannot be
- * paused.
+ * Returns the action that the screen offers: to pause the task, or to resume a paused one. Undefined for a
+ * task that runs only once, or has ended.
  */
 export function pauseActionOf(task: Schedule): 'pause' | 'resume' | undefined {
   if (task.rule.kind === 'once' || !isAliveSchedule(task)) return undefined;

@@ -51,7 +51,7 @@ const held: Session = normalizeSession({
 });
 
 describe('mergeSessionPatch', () => {
-  it('takes nothing but the user state from an older change', () => {
+  it('takes only the user state from an older change', () => {
     const merged = mergeSessionPatch(held, {
       indexRevision: 4,
       title: 'Late',
@@ -74,7 +74,7 @@ describe('mergeSessionPatch', () => {
       { lastActivityAt: at(10), lastVisibleEventAt: at(10), lastUserMessageAt: at(10) },
     ],
     [
-      'times of activity move on',
+      'times of activity move forward',
       { lastActivityAt: at(11), lastVisibleEventAt: at(12), lastUserMessageAt: at(13) },
       { lastActivityAt: at(11), lastVisibleEventAt: at(12), lastUserMessageAt: at(13) },
     ],
@@ -84,7 +84,7 @@ describe('mergeSessionPatch', () => {
       { lastMessagePreview: 'Old', lastMessagePreviewMessageId: 'm1', lastMessagePreviewAt: at(5) },
     ],
     [
-      'a whole preview is taken, even an older one',
+      'a complete preview is taken, even if it is older',
       { lastMessagePreview: 'New', lastMessagePreviewMessageId: 'm0', lastMessagePreviewAt: at(1) },
       { lastMessagePreview: 'New', lastMessagePreviewMessageId: 'm0', lastMessagePreviewAt: at(1) },
     ],
@@ -98,7 +98,7 @@ describe('mergeSessionPatch', () => {
     expect(mergeSessionPatch(held, patch)).toMatchObject(expected);
   });
 
-  it('never publishes an internal session nor turns a created one into a draft', () => {
+  it('keeps an internal session internal, and never turns a created session into a draft', () => {
     const merged = mergeSessionPatch(
       { ...held, nativeSessionVisibility: 'internal', localCreationState: 'created' },
       { nativeSessionVisibility: 'user', localCreationState: 'draft' },
@@ -113,7 +113,7 @@ describe('mergeSessionPatch', () => {
     mergeSessionPatch(held, { userState: { sessionId: 's1', userId: 'u1', ...incoming } })
       .userState;
 
-  it('moves each read watermark as a whole and only forward', () => {
+  it('replaces all fields of a read mark together, and never moves it back', () => {
     expect(
       merge({
         lastReadAt: at(9),
@@ -140,7 +140,7 @@ describe('mergeSessionPatch', () => {
     expect(merge({ lastReadAt: null })?.lastReadAt).toBeNull();
   });
 
-  it('keeps a pending read until the service says otherwise', () => {
+  it('keeps `readSyncPending` until a change sets it to false', () => {
     expect(merge({ readSyncPending: true })?.readSyncPending).toBe(true);
     const pending = mergeSessionPatch(held, { userState: merge({ readSyncPending: true }) });
     const next = (readSyncPending?: boolean) =>
@@ -158,7 +158,7 @@ it('merges read times', () => {
   expect(mergeReadWatermark(undefined, at(1))).toBe(at(1));
 });
 
-it('gives every session an activity time', () => {
+it('sets a missing activity time', () => {
   expect(normalizeSession({ ...held, lastActivityAt: null }).lastActivityAt).toBe(at(10));
   const now = normalizeSession({ ...held, lastActivityAt: '', updatedAt: '' }).lastActivityAt;
   expect(Math.abs(Date.now() - Date.parse(now))).toBeLessThan(5000);
@@ -174,7 +174,7 @@ it('compares sessions field by field, whatever the order of the fields', () => {
   ).toBe(false);
 });
 
-it('tells activities apart by what they show', () => {
+it('compares activities without the time at which they were reported', () => {
   const run = { runId: 'r1', runPhase: 'thinking', updatedAt: at(1) } as const;
   expect(activityProjectionEqual(run, { ...run, updatedAt: at(2) })).toBe(true);
   expect(activityProjectionEqual(run, { ...run, toolCallCount: 1 })).toBe(false);
@@ -182,7 +182,7 @@ it('tells activities apart by what they show', () => {
   expect(activityProjectionEqual(run, null)).toBe(false);
 });
 
-it('drops an activity that nobody has reported for five minutes', () => {
+it('ignores an activity that was last reported more than five minutes ago', () => {
   const activity = { runId: 'r1', runPhase: 'thinking', updatedAt: at(0) } as const;
   const now = Date.parse(at(5));
   expect(getLiveSessionActivitySnapshot(activity, { now })).toBe(activity);
@@ -191,7 +191,7 @@ it('drops an activity that nobody has reported for five minutes', () => {
   expect(getLiveSessionActivitySnapshot(timeless, { now })).toBe(timeless);
 });
 
-it('tells a whole session from a change', () => {
+it('distinguishes a complete session from a change', () => {
   expect(isCompleteSessionProjection(held)).toBe(true);
   expect(isCompleteSessionProjection({ ...held, agentSessionId: undefined })).toBe(false);
   expect(isCompleteSessionProjection({ ...held, lastMessagePreviewAt: 'never' })).toBe(false);

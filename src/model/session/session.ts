@@ -10,26 +10,27 @@ export type RunPhase =
   | 'waiting_approval'
   | 'waiting_user_input';
 
-/** The live run of a session, reported by its machine. */
+/** What the agent of a session is doing in its current run, as its machine has reported it. */
 export interface SessionActivity {
   runId: string;
   runPhase: RunPhase;
   toolCallCount?: number;
-  /** Absent counts as stoppable. */
+  /** If absent, the run can be stopped. */
   canStop?: boolean;
   updatedAt?: string;
 }
 
 /**
- * One user's state of one session. Two read marks are kept as a whole each: `lastReadBodyRevision` with
- * the two visible-message fields, and the two attention fields.
+ * One user's state of one session. It has two read marks, and the fields of one mark are always replaced
+ * together. The first mark has `lastReadBodyRevision` and the two `lastReadVisibleMessage…` fields, the
+ * second has the two `lastReadAttention…` fields.
  */
 export interface SessionUserState {
   sessionId: string;
   userId: string;
   pinnedAt?: string | null;
   manualUnread?: boolean;
-  /** A read change made here that the service has not confirmed yet. */
+  /** Whether this device has changed the read state and the service has not confirmed that yet. */
   readSyncPending?: boolean;
   lastReadAt?: string | null;
   lastReadBodyRevision?: number;
@@ -40,7 +41,7 @@ export interface SessionUserState {
   updatedAt?: string;
 }
 
-/** A reply that waits to go out through the session's external chat channel. */
+/** An agent's reply that waits to be sent to the person's WeChat. */
 export interface WeChatRpaPendingReply {
   replyId?: string;
   idempotencyKey?: string;
@@ -49,7 +50,7 @@ export interface WeChatRpaPendingReply {
   reasonCode?: string;
 }
 
-/** The external chat channel that a session answers in. */
+/** Another chat app in which the agent of a session answers. */
 export interface SessionExternalChannel {
   /** "wechat-rpa", "feishu", "wecom" … */
   type: string;
@@ -66,29 +67,32 @@ export interface SessionManagerConfig {
 }
 
 /**
- * One conversation with one agent in one project on one machine.
- * In an incoming change an absent field keeps the held value and a null one clears it.
+ * One conversation with one agent, in one project on one machine. In a change of a session, an absent field
+ * keeps its value and null removes it.
  */
 export interface Session {
   id: string;
-  /** The named agent that owns the session; such sessions are listed under their agent. */
+  /** The named agent to which the session belongs. Such a session is listed under its agent. */
   agentIdentityId?: string | null;
   machineId: string;
   userId: string;
-  /** Agent runtime id; "custom:" followed by an id names a custom agent. */
+  /** For example "claude"; "custom:" and an id for a custom agent. */
   agentType: string;
   /** The agent's own id of the conversation on the machine. */
   agentSessionId?: string | null;
   sourceMode?: string | null;
   modelId?: string | null;
-  /** "agent": the session follows its named agent's default model. */
+  /** "agent": the session uses the default model of its named agent. */
   modelSource?: 'session' | 'agent';
   agentDefaultModelId?: string | null;
   agentSystemPrompt?: string | null;
   title: string;
   status: string;
   workDir: string;
-  /** The three preview fields are one tuple: they change together or not at all. */
+  /**
+   * The text of the preview, the id of its message, and its time. These three fields are always replaced
+   * together.
+   */
   lastMessagePreview?: string | null;
   lastMessagePreviewMessageId?: string | null;
   lastMessagePreviewAt?: string | null;
@@ -101,14 +105,15 @@ export interface Session {
   updatedAt: string;
   machineName?: string | null;
   userState?: SessionUserState | null;
-  /** Non-null: the session counts as working. */
+  /** Set while the agent works. */
   activity?: SessionActivity | null;
   externalChannel?: SessionExternalChannel | null;
-  /** Only "machine_local" is known: the machine keeps the conversation, and the phone a copy. */
+  /** Always "machine_local" so far: the machine stores the conversation, and this device a copy. */
   bodyStorageMode?: string;
+  /** Whether the machine has the messages ready. Only then are they copied to this device. */
   localReady?: boolean;
   bodyRevision?: number;
-  /** Grows with each change of this record. A change with a lower number is an older one. */
+  /** Grows with each change of this record. Of two changes, the one with the lower number is older. */
   indexRevision?: number;
   lastBodyCommittedAt?: string | null;
   titleSource?: SessionTitleSource;
@@ -118,17 +123,15 @@ export interface Session {
   firstAvailableSeq?: number | null;
   visibleMessageCount?: number;
   lastVisibleMessageId?: string | null;
+  /** How many events of this session were worth the person's attention. Decides whether it is unread. */
   attentionCount?: number;
   lastAttentionId?: string | null;
   deletionRevision?: number;
-  /**
-   * "draft": created on this device and unknown to the service; "created": a former draft that the
-   * service has accepted.
-   */
+  /** "draft": the session exists only on this device. "created": the service has accepted the draft. */
   localCreationState?: 'draft' | 'created';
   sessionMode?: 'standard' | 'manager';
   managerConfig?: SessionManagerConfig | null;
-  /** "internal": never listed as an ordinary session. */
+  /** "internal": lists do not show the session as an ordinary one. */
   nativeSessionVisibility?: 'user' | 'internal';
 
   /** Copies of the two `managerConfig` fields. */
@@ -139,16 +142,16 @@ export interface Session {
   ownerName?: string | null;
   ownerPhone?: string | null;
   ownerEmail?: string | null;
-  /** The session belongs to another account, on a machine that this account shares with it. */
+  /** Whether the session belongs to another account, with which this account shares a machine. */
   sharedMachineSession?: boolean;
 }
 
-/** A partial or complete session as the service or a machine reports it. */
+/** A complete session, or a change of one, as the service or a machine reports it. */
 export type SessionPatch = Partial<Session>;
 
 export type SessionReport = SessionPatch & Pick<Session, 'id'>;
 
-/** An activity last reported longer ago than this is no longer live. */
+/** If an activity was not reported again for this long, it counts as ended. */
 export const SESSION_ACTIVITY_STALE_MS = 300_000;
 
 export const DEFAULT_SESSIONS_PAGE_SIZE = 50;
@@ -180,7 +183,7 @@ function presentFields<T extends object>(record: T): T {
   return Object.fromEntries(Object.entries(record).filter(([, value]) => value !== undefined)) as T;
 }
 
-/** The later of two times. On a tie, or when `incoming` cannot be read, that is `held`. */
+/** Returns the later of two times. Returns `held` if both are equal or `incoming` is unreadable. */
 function laterTime(
   held: string | null | undefined,
   incoming: string | null | undefined,
@@ -189,8 +192,8 @@ function laterTime(
 }
 
 /**
- * An undefined incoming time keeps the current one, null clears it, and otherwise the later of the two
- * counts.
+ * If the incoming time is undefined, the current one stays. Null removes it. Otherwise the later of both is
+ * used.
  */
 export function mergeReadWatermark(
   current: string | null | undefined,
@@ -202,8 +205,8 @@ export function mergeReadWatermark(
 }
 
 /**
- * Read marks only move forward. The fields of one mark are all taken from the record that has read
- * further.
+ * Read marks never move back. For each mark, all fields are taken from the record in which the person has
+ * read further.
  */
 function mergeUserState(
   held: SessionUserState | null | undefined,
@@ -250,22 +253,25 @@ function isCoherentTuple(tuple: PreviewTuple): boolean {
   return typeof text === 'string' && typeof id === 'string' && id !== '' && toMs(at) > 0;
 }
 
-/** True when a change has none of the preview's three fields, or all three and they fit together. */
+/**
+ * Whether a change has either none of the three preview fields, or all three with values that belong
+ * together.
+ */
 export function hasCoherentPreviewTuple(patch: SessionPatch): boolean {
   const carried = PREVIEW_FIELDS.filter((field) => patch[field] !== undefined).length;
   return carried === 0 || (carried === PREVIEW_FIELDS.length && isCoherentTuple(patch));
 }
 
 /**
- * Applies an incoming change to a session. Of a change with an older `indexRevision`, only the user's own
- * state is taken. Times of activity never move back, an internal session stays internal, and a created
- * one never becomes a draft again.
+ * Applies a change to a session. If the change has an older `indexRevision`, only the user's own state is
+ * taken from it. Times of activity never move back, an internal session stays internal, and a created
+ * session never becomes a draft again.
  */
 export function mergeSessionPatch(current: Session, patch: SessionPatch): Session {
   const userState = mergeUserState(current.userState, patch.userState);
   if (patch.indexRevision != null && patch.indexRevision < (current.indexRevision ?? 0)) {
-    // The service's record of a former draft may arrive before the news that the draft was accepted. That
-    // news is then the older change.
+    // The change that turns a draft into a created session may arrive late, after newer changes. It is
+    // applied although its revision is older.
     const promoted = patch.localCreationState === 'created' && {
       localCreationState: 'created' as const,
     };
@@ -298,7 +304,7 @@ export function sessionSnapshotEqual(
   return deepEqual(a, b);
 }
 
-/** Whether two activities look the same to the user; when they were reported doesn't matter. */
+/** Whether two activities look the same to the user. The time at which they were reported is ignored. */
 export function activityProjectionEqual(
   a: SessionActivity | null | undefined,
   b: SessionActivity | null | undefined,
@@ -325,7 +331,7 @@ const REQUIRED_TEXTS = [
   'updatedAt',
 ] as const;
 
-/** Whether the record is a whole session and not just a change of one. */
+/** Whether the record is a complete session, and not only a change of one. */
 export function isCompleteSessionProjection(
   session: SessionPatch | null | undefined,
 ): session is Session {
@@ -338,14 +344,14 @@ export function isCompleteSessionProjection(
 }
 
 export interface LiveActivityOptions {
-  /** Epoch milliseconds; the present unless given. */
+  /** Epoch milliseconds. By default the current time. */
   now?: number;
   staleAfterMs?: number;
 }
 
 /**
- * The activity, or null when it was last reported too long ago. An activity without a readable time
- * always counts.
+ * Returns the activity, or null if it was last reported too long ago. An activity without a readable time
+ * is always returned.
  */
 export function getLiveSessionActivitySnapshot(
   activity: SessionActivity | null | undefined,
@@ -364,7 +370,7 @@ export function getSessionLiveActivity(
   return getLiveSessionActivitySnapshot(session?.activity, options);
 }
 
-/** The first moment after `now` at which the activity of one of the sessions is no longer live. */
+/** Returns the next time after `now` at which the activity of one of the sessions counts as ended. */
 export function nextSessionActivityExpiry(
   sessions: readonly Pick<Session, 'activity'>[],
   now: number,

@@ -9,8 +9,8 @@ const FIELDS = [
 ] as const;
 
 /**
- * Whose session it is, and whether this account may write in it. Only the service reports these fields;
- * the local database does not keep them.
+ * To whom a session belongs, and whether this account may write in it. Only the service reports these
+ * fields. The local database does not store them.
  */
 export type SessionAccess = Pick<SessionPatch, (typeof FIELDS)[number]>;
 

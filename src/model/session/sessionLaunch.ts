@@ -1,6 +1,8 @@
 import type { SessionManagerConfig } from '@/model/session/session';
 
-/** What a person chose for a new session. The manager fields come only with the mode "manager". */
+/**
+ * What a person chose for a new session. The fields for managers are present only in the mode "manager".
+ */
 export interface SessionLaunchPayload {
   machineId: string;
   agentType: string;

@@ -11,7 +11,7 @@ import {
 const user = { sessionId: 's', userId: 'u' };
 const day = (date: number) => `2026-03-0${date}T00:00:00.000Z`;
 
-it('orders by the last user message, pinned sessions first whenever they were pinned', () => {
+it('sorts by the last user message, with all pinned sessions first', () => {
   const sessions = [
     { id: 'b', createdAt: day(2) },
     { id: 'a', createdAt: day(2) },
@@ -48,12 +48,12 @@ it.each<[string, Partial<Session>, boolean]>([
   ],
   ['without a user state', { attentionCount: 2 }, false],
   [
-    'with more to attend to',
+    'with more events than were read',
     { attentionCount: 2, userState: { ...user, lastReadAttentionCount: 1 } },
     true,
   ],
   [
-    'with another latest event',
+    'with another latest event than the one that was read',
     {
       attentionCount: 2,
       lastAttentionId: 'b',
@@ -70,12 +70,12 @@ it.each<[string, Partial<Session>, boolean]>([
     },
     false,
   ],
-])('unread: %s', (_name, session, expected) => {
+])('whether a session is unread: %s', (_name, session, expected) => {
   expect(hasSessionUnread(session)).toBe(expected);
 });
 
 describe('visibility', () => {
-  it('of sessions with the agent session of an internal one, shows only the manager', () => {
+  it('if an internal session uses the same conversation of the agent, only a manager is shown', () => {
     const sessions = [
       { agentType: 'codex', agentSessionId: 'x', nativeSessionVisibility: 'internal' },
       { agentType: 'codex', agentSessionId: 'x' },
@@ -86,7 +86,7 @@ describe('visibility', () => {
     expect(filterManagerSubstrateSessions(sessions)).toEqual(sessions.slice(2));
   });
 
-  it('keeps an internal worker under its project unless an agent owns it', () => {
+  it('shows an internal worker under its project, unless it belongs to a named agent', () => {
     const worker = { id: 'sess_worker_1', nativeSessionVisibility: 'internal' } as const;
     expect(isProjectVisibleSession(worker)).toBe(true);
     expect(isProjectVisibleSession({ ...worker, agentIdentityId: 'agent' })).toBe(false);
@@ -100,6 +100,9 @@ it.each([
   ['custom:mine', { type: 'feishu', configured: true }, true],
   ['other', { type: 'feishu', configured: true }, false],
   ['codex', null, false],
-])('external channel of %s with %j', (agentType, externalChannel, expected) => {
-  expect(hasSessionExternalChannel({ agentType, externalChannel })).toBe(expected);
-});
+])(
+  'whether a %s session answers in another chat app, with the channel %j',
+  (agentType, externalChannel, expected) => {
+    expect(hasSessionExternalChannel({ agentType, externalChannel })).toBe(expected);
+  },
+);

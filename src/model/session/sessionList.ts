@@ -1,7 +1,7 @@
 import { isInternalSession, type Session } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 
-/** Agents whose sessions may answer in an external chat channel; every "custom:" agent may too. */
+/** Agent types that can answer in another chat app, such as WeChat. Custom agents can, too. */
 export const EXTERNAL_CHANNEL_AGENT_TYPES = [
   'manager',
   'codex',
@@ -22,12 +22,15 @@ export function isOrdinaryVisibleSession(
   return !isInternalSession(session);
 }
 
-/** Whether a manager session delegates its work to this one. */
+/** Whether the session is a _worker_: a manager's agent gives tasks to it. */
 export function isManagerWorkerSession(session: Pick<Session, 'id'>): boolean {
   return session.id.startsWith(WORKER_SESSION_PREFIX);
 }
 
-/** A worker session stays visible under its project even when it is internal. */
+/**
+ * Whether lists may show the session under its project. They show workers even if these are internal,
+ * unless they belong to a named agent.
+ */
 export function isProjectVisibleSession(
   session: Pick<Session, 'id' | 'nativeSessionVisibility' | 'agentIdentityId'>,
 ): boolean {
@@ -40,11 +43,11 @@ export function isProjectVisibleSession(
 type Substrate = Pick<Session, 'agentType' | 'agentSessionId' | 'nativeSessionVisibility'>;
 
 /**
- * Gives the test whether a session is shown. Internal sessions are hidden. So is a session that shares
- * its `agentSessionId` with an internal one, since a manager only works through it (its substrate). The
- * manager itself is shown.
+ * Returns a function that tells whether a session is shown. Internal sessions are hidden. Several sessions
+ * can use the same conversation of an agent (`agentSessionId`). If one of them is internal, that
+ * conversation is a manager's tool (its _substrate_), and only the manager is shown.
  */
-export function standsInFront(sessions: readonly Substrate[]): (session: Substrate) => boolean {
+export function isShownAmong(sessions: readonly Substrate[]): (session: Substrate) => boolean {
   const substrateIds = new Set(
     sessions.filter(isInternalSession).map((session) => session.agentSessionId),
   );
@@ -56,13 +59,13 @@ export function standsInFront(sessions: readonly Substrate[]): (session: Substra
 }
 
 export const filterManagerSubstrateSessions = <T extends Substrate>(sessions: readonly T[]): T[] =>
-  sessions.filter(standsInFront(sessions));
+  sessions.filter(isShownAmong(sessions));
 
 export function isSessionPinned(session: Pick<Session, 'userState'>): boolean {
   return !!session.userState?.pinnedAt;
 }
 
-/** Whether the session has an activity, even if that was last reported long ago. */
+/** Whether the session has an activity, even if it was last reported long ago. */
 export function isSessionWorking(session: Pick<Session, 'activity'>): boolean {
   return !!session.activity;
 }
@@ -100,7 +103,7 @@ export function hasSessionExternalChannel(
   return (channel?.configured ?? channel?.connected) === true;
 }
 
-/** Epoch milliseconds of the user's last message, or of the creation while there is none. */
+/** The time of the user's last message, or of the session's creation if there is no message yet. */
 export function getSessionSortActivityAt(
   session: Pick<Session, 'lastUserMessageAt' | 'createdAt'>,
 ): number {
@@ -109,7 +112,10 @@ export function getSessionSortActivityAt(
 
 type SortableSession = Pick<Session, 'id' | 'userState' | 'lastUserMessageAt' | 'createdAt'>;
 
-/** Pinned sessions first; within both halves the session that the user wrote to last stands first. */
+/**
+ * Sorts pinned sessions first. Among the pinned ones, and among the others, the session to which the user
+ * wrote last comes first.
+ */
 export function sortSessions<T extends SortableSession>(sessions: readonly T[]): T[] {
   return sessions
     .map((session) => ({

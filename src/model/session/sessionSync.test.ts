@@ -9,7 +9,7 @@ import {
   serializeFsTransferManifest,
 } from '@/model/session/sessionSync';
 
-it('names the capabilities that a machine lacks', () => {
+it('lists the capabilities that a machine does not have', () => {
   const required = [...SESSION_SYNC_REQUIRED_CAPABILITIES];
   expect(getMissingSessionSyncCapabilities(undefined)).toEqual(required);
   expect(getMissingSessionSyncCapabilities(SESSION_SYNC_ADDITIVE_CAPABILITIES)).toEqual(required);
@@ -25,11 +25,11 @@ it.each([
   ['toString', false],
   ['', false],
   [1, false],
-])('title source %j: %s', (value, expected) => {
+])('whether %j is the source of a title: %s', (value, expected) => {
   expect(isSessionTitleSource(value)).toBe(expected);
 });
 
-it('writes a folder manifest that does not depend on the order of the files', () => {
+it('creates the same manifest for a folder, whatever the order of its files', () => {
   const entries = [
     { relativePath: 'src/b.ts', size: 1000000, sha256: 'AB'.repeat(32) },
     { relativePath: 'a.txt', size: 0, sha256: 'cd'.repeat(32) },

@@ -1,9 +1,9 @@
-/** The protocol with which this client, the service and the machines keep personal sessions in step. */
+/** The protocol with which this client, the service and the machines synchronise a person's sessions. */
 export const SESSION_SYNC_PROTOCOL_VERSION = 2;
-/** Personal data of different epochs is never mixed. */
+/** The epoch changes when the service's data is reset. Data of different epochs is never mixed. */
 export const SESSION_SYNC_DATA_EPOCH = 2;
 
-/** Sent with every personal-session request to a machine and echoed by every answer. */
+/** Sent with every request about sessions to a machine, and repeated in every answer. */
 export interface PersonalSyncIdentity {
   protocolVersion: number;
   dataEpoch: number;
@@ -24,7 +24,7 @@ export const SESSION_SYNC_RELEASE_GATE = {
   minDesktopVersion: '0.4.0',
 } as const;
 
-/** Both ends must support all of these; the order is part of the relay URL. */
+/** A machine must support all of these. Their order matters, because the relay's URL contains them. */
 export const SESSION_SYNC_REQUIRED_CAPABILITIES = [
   'session_index_v1',
   'session_body_revision_v1',
@@ -46,7 +46,7 @@ export const SESSION_SYNC_REQUIRED_CAPABILITIES = [
   'machine_personal_authority_v2',
 ] as const;
 
-/** A machine may or may not report these. */
+/** Optional capabilities of a machine. */
 export const SESSION_SYNC_ADDITIVE_CAPABILITIES = [
   'session_body_replica_v1',
   'session_body_replica_stream_v1',
@@ -80,7 +80,7 @@ export const SESSION_HISTORY_LIMITS = {
   maxReplicaStreamsPerDaemon: 8,
 } as const;
 
-/** Who gave a session its title; a higher number is the stronger authority. */
+/** Where the title of a session comes from. A source with a higher number has priority. */
 export const SESSION_TITLE_SOURCE_PRIORITY = {
   first_user_fallback: 0,
   vantorel_generated: 1,
@@ -90,7 +90,7 @@ export const SESSION_TITLE_SOURCE_PRIORITY = {
 
 export type SessionTitleSource = keyof typeof SESSION_TITLE_SOURCE_PRIORITY;
 
-/** What a sync failure can demand of the client. */
+/** What the client can be told to do after a sync failure. */
 export const SESSION_SYNC_REQUIRED_ACTIONS = [
   'retry',
   'reset_epoch',
@@ -105,14 +105,14 @@ type SessionSyncRequiredAction = (typeof SESSION_SYNC_REQUIRED_ACTIONS)[number];
 
 interface PersonalSyncFailureFixture {
   id: string;
-  /** The kind of inbound message in which the failure arrives. */
+  /** The event or request that has failed. */
   ingress: string;
   condition: string;
   expectedCode: string;
   expectedAction: SessionSyncRequiredAction;
 }
 
-/** Reference cases that pair a failure with the code and the action expected for it. */
+/** Examples of failures, each with the expected error code and the expected action. */
 export const PERSONAL_SYNC_FAILURE_FIXTURES: readonly PersonalSyncFailureFixture[] = [
   {
     id: 'legacy_index_replay_after_server_reset',
@@ -153,10 +153,13 @@ export const SESSION_TOOL_DETAIL_LIMITS = {
   relayTimeoutMs: 15_000,
 } as const;
 
-/** A machine's answer to "chat.enqueue" while the Codex desktop agent cannot take a message; it passes by itself. */
+/**
+ * A machine's answer to "chat.enqueue" while the Codex desktop app cannot accept a message. It will accept
+ * one later.
+ */
 export const CODEX_DESKTOP_SEND_UNAVAILABLE = 'codex_desktop_send_unavailable';
 
-/** The required capabilities that a machine lacks, in protocol order. */
+/** The required capabilities that a machine does not have. */
 export function getMissingSessionSyncCapabilities(
   capabilities: readonly string[] | null | undefined,
 ): string[] {
@@ -182,8 +185,8 @@ export interface FsTransferManifestEntry {
 }
 
 /**
- * The text whose SHA-256 digest names a folder transfer. The daemon recomputes it,
- * so the order follows the platform's collation on both ends.
+ * A text whose SHA-256 digest identifies the transfer of a folder. The daemon calculates the same digest,
+ * so it must sort the files in the same order, with the system's `localeCompare`.
  */
 export function serializeFsTransferManifest(entries: readonly FsTransferManifestEntry[]): string {
   return [...entries]

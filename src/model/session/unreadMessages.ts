@@ -1,7 +1,10 @@
 import type { Session } from '@/model/session/session';
 import { hasSessionUnread } from '@/model/session/sessionList';
 
-/** An unread session counts at least 1, also when it is unread only by a mark of the user. */
+/**
+ * An unread session counts as at least 1, even if it has no new messages because the user has marked it as
+ * unread.
+ */
 export function countSessionUnreadVisibleMessages({ session }: { session: Session }): number {
   if (!hasSessionUnread(session)) return 0;
   const read = session.userState?.lastReadAttentionCount ?? 0;
@@ -15,6 +18,6 @@ export const countUnreadVisibleMessages = ({
 }): number =>
   sessions.reduce((sum, session) => sum + countSessionUnreadVisibleMessages({ session }), 0);
 
-/** A room counts once, however much is unread in it. */
+/** An unread room counts as 1, however many of its messages are unread. */
 export const countUnreadRooms = (rooms: readonly { unreadCount?: number }[]): number =>
   rooms.filter(({ unreadCount = 0 }) => unreadCount > 0).length;

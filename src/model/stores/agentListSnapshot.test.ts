@@ -11,7 +11,7 @@ import {
 
 const agents = [{ id: 'scout' }] as Agent[];
 
-test('a list is kept for its account alone, until the lists are cleared', () => {
+test('a list is stored for its account only, until the lists are cleared', () => {
   const listener = vi.fn();
   subscribeAgentListSnapshots(listener);
   setAgentListSnapshot(null, agents);
@@ -22,7 +22,7 @@ test('a list is kept for its account alone, until the lists are cleared', () => 
   expect(listener).toHaveBeenCalledTimes(2);
 });
 
-test('a late list of the previous account does not reach the screen of the next', () => {
+test('a late list of the previous account is not shown to the next account', () => {
   const ada = { accountId: 'ada', agents };
   expect(switchAgentListAccount(ada, 'ada')).toBe(ada);
   const ben = switchAgentListAccount(ada, 'ben');

@@ -2,7 +2,7 @@ import type { Agent } from '@/model/agent/agent';
 import { createListeners } from '@/model/screen/eventBus';
 import { deepEqual } from '@/model/value/deepEqual';
 
-/** The agents that a list shows, and their account. */
+/** The agents in a list, and the account to which they belong. */
 export interface AgentListSnapshot {
   accountId: string | null;
   agents: Agent[];
@@ -34,7 +34,7 @@ export const switchAgentListAccount = (
 ): AgentListSnapshot =>
   state.accountId === accountId ? state : { accountId, agents: fallback ?? [] };
 
-/** A result for an account that is no longer signed in changes nothing. */
+/** Ignores a result for an account that is no longer signed in. */
 export const applyAgentListResult = (
   state: AgentListSnapshot,
   accountId: string | null,

@@ -33,7 +33,7 @@ beforeEach(() => {
 });
 
 describe('messages', () => {
-  it('stand in order of time, each once, without the empty ones', () => {
+  it('are sorted by time, without duplicates and empty ones', () => {
     store().setMessages([
       message('b', 2),
       message('a', 3),
@@ -47,7 +47,7 @@ describe('messages', () => {
     expect(ids()).toEqual(['c', 'a', 'd', 'b']);
   });
 
-  it('are replaced by id, and removed by a message with nothing to show', () => {
+  it('are replaced by id, and removed if the new message has nothing to show', () => {
     store().setMessages([message('a', 1), message('b', 2)]);
     store().upsertMessages([
       message('a', 3, { content: 'moved' }),
@@ -62,7 +62,7 @@ describe('messages', () => {
     expect(store()).toBe(before);
   });
 
-  it('forget their error when they are sent again', () => {
+  it('lose their error when they are sent again', () => {
     store().setMessages([message('a', 1)]);
     store().updateMessageError('a', { type: 'agent_error', message: 'no' });
     expect(find('a')?.status).toBe('error');
@@ -72,7 +72,7 @@ describe('messages', () => {
 });
 
 describe('queue', () => {
-  it('marks waiting messages, releases those that no longer wait, and leaves sent ones', () => {
+  it('marks the messages that wait, unmarks those that no longer wait, and does not change sent ones', () => {
     store().setMessages([
       message('released', 1, { queueMessageId: 'old', status: 'sending' }),
       message('waiting', 2, { status: 'uncertain' }),
@@ -111,7 +111,7 @@ describe('queue', () => {
 describe('run phase', () => {
   const ago = (ms: number) => new Date(Date.now() - ms).toISOString();
 
-  it('shows a send as thinking until the real run is known', () => {
+  it('is "thinking" after a message was sent, until the agent has reported its run', () => {
     store().startPendingRun();
     store().restoreRunPhase(null);
     expect(store()).toMatchObject({ isTyping: true, currentRunId: PENDING_CHAT_RUN_ID });
@@ -122,7 +122,7 @@ describe('run phase', () => {
     expect(store()).toMatchObject({ runPhase: 'tool_running', isTyping: true, currentRunId: 'r1' });
   });
 
-  it('ends a run that has not been heard of for five minutes', () => {
+  it('is "idle" if the run was last reported five minutes ago', () => {
     const activity = { runId: 'r1', runPhase: 'streaming_text' } as const;
     store().restoreRunPhase({ ...activity, updatedAt: ago(1000) });
     store().restoreRunPhase({ ...activity, updatedAt: ago(301_000) });

@@ -13,19 +13,19 @@ import {
   type SessionActivity,
 } from '@/model/session/session';
 
-/** Stands for the run that follows a sent message, until the agent has reported its real run. */
+/** The run's id after a message was sent, until the agent has reported the real one. */
 export const PENDING_CHAT_RUN_ID = '__pending__';
 
 interface ChatState {
   sessionId: string | null;
-  /** Renderable, each id once, in the order of time. */
+  /** Only messages that show something, each id once, sorted by time. */
   messages: ChatMessage[];
   runPhase: RunPhase;
-  /** True whenever `runPhase` is not "idle". */
+  /** Whether `runPhase` is not "idle". */
   isTyping: boolean;
   currentRunId: string | null;
   queue: ChatQueueSnapshot | null;
-  /** Older history may exist. */
+  /** Whether there may be older messages. */
   hasMore: boolean;
   loading: boolean;
   sessionLoadFailed: boolean;
@@ -36,11 +36,14 @@ interface ChatActions {
   setMessages: (messages: ChatMessage[]) => void;
   prependMessages: (messages: ChatMessage[]) => void;
   addMessage: (message: ChatMessage) => void;
+  /** The same as `addMessage`. */
   appendMessage: (message: ChatMessage) => void;
   upsertMessage: (message: ChatMessage) => void;
   upsertMessages: (messages: ChatMessage[]) => void;
   removeMessage: (id: string) => void;
+  /** Like `setMessages`, but neither sorts the messages nor changes `loading`. */
   loadMessages: (messages: ChatMessage[]) => void;
+  /** Only shows a new message of the user. Nothing is sent. */
   sendMessage: (sessionId: string | null, content: string) => void;
   updateMessageStatus: (id: string, status: ChatMessageStatus) => void;
   updateMessageError: (id: string, error: ChatMessageError) => void;
@@ -71,8 +74,8 @@ const INITIAL_STATE: ChatState = {
 };
 
 /**
- * The conversation that is open on the screen. The person may open another one during any `await`, so
- * compare `sessionId` again before you write.
+ * The conversation that is open on the screen. The person may open another one during any `await`, so check
+ * `sessionId` again before you change the store.
  */
 export const useChatStore = create<ChatStore>()((set) => {
   const addMessage = (message: ChatMessage) =>
@@ -172,7 +175,7 @@ export const useChatStore = create<ChatStore>()((set) => {
           const shown = state.runPhase === runPhase && state.currentRunId === runId;
           return shown ? state : { ...inPhase(runPhase), currentRunId: runId };
         }
-        // After a send, the pending run stays until the agent has reported its own.
+        // After a message was sent, the pending run stays until the agent has reported the real one.
         const ended = state.isTyping && state.currentRunId !== PENDING_CHAT_RUN_ID;
         return ended ? { ...inPhase('idle'), currentRunId: null } : state;
       }),
@@ -207,8 +210,8 @@ function toConversation(messages: ChatMessage[]): ChatMessage[] {
 }
 
 /**
- * Adds messages, or replaces those with the same id. A message with nothing to show removes the one with
- * its id.
+ * Adds messages, or replaces those with the same id. If a message has nothing to show, the one with its id
+ * is removed.
  */
 function upsertAll(state: ChatStore, incoming: ChatMessage[]): Partial<ChatState> {
   const messages = new Map(state.messages.map((message) => [message.id, message]));
@@ -236,8 +239,8 @@ function changeMessage(
 }
 
 /**
- * Marks the messages that wait in the machine's queue, and adds those that are missing. Messages that
- * were sent or delivered stay as they are.
+ * Marks the messages that wait in the machine's queue, and adds those that are missing. Messages that no
+ * longer wait there become "sending". Messages that were sent or delivered stay as they are.
  */
 function withQueue(messages: ChatMessage[], snapshot: ChatQueueSnapshot | null): ChatMessage[] {
   const waiting = new Map(

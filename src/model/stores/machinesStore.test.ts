@@ -59,7 +59,7 @@ it('keeps the fields that a status report leaves out', () => {
   });
 });
 
-it('replaces the progress of an upgrade, and takes over the version of a finished one', () => {
+it('replaces the progress of an upgrade, and stores the new version after a finished one', () => {
   const event = { machineId: 'm1', from: '0.3.65', to: '0.4.0', version: '0.4.0', progress: 40 };
   store().handleUpgradeEvent({ ...event, state: 'restarting' });
   store().handleUpgradeEvent({ ...event, state: 'downloading' });

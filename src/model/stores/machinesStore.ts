@@ -5,7 +5,7 @@ import {
   filterAvailableAgentTypes,
 } from '@/model/agent/agentAvailability';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
-import { type MachineStatus, toldStatus } from '@/model/machine/machineStatus';
+import { type MachineStatus, reportedStatus } from '@/model/machine/machineStatus';
 import { deepEqual } from '@/model/value/deepEqual';
 import { ownValue } from '@/model/value/ownValue';
 
@@ -25,13 +25,15 @@ export type MachineUpgradeState = Omit<MachineUpgradeEvent, 'machineId'>;
 
 interface MachinesState {
   machines: Machine[];
-  /** The first machine list has not been published yet. */
+  /** True until the first list of machines is in the store. */
   loading: boolean;
-  /** The service has confirmed the list at least once. Follows `listAnswers`. */
+  /**
+   * Whether the service has answered the request for the list since the sign-in. Copied from `listAnswers`.
+   */
   remoteResolved: boolean;
   /**
-   * The service refuses to list the machines. `machines` is then empty, although the account may have
-   * some.
+   * Whether the service refuses to list the machines. `machines` is then empty, although the account may
+   * have some.
    */
   isForbidden: boolean;
   /** The last upgrade event of each machine. */
@@ -42,7 +44,7 @@ interface MachinesActions {
   setMachines: (machines: Machine[]) => void;
   /** Hides the machines of an account that may no longer see them. */
   forbidMachines: () => void;
-  /** Keeps what `status` leaves out. */
+  /** Fields that are missing in `status` keep their values. */
   updateMachineStatus: (id: string, online: boolean, status?: MachineStatus) => void;
   updateMachineCliVersion: (id: string, cliVersion: string) => void;
   updateMachineAgentList: (id: string, agentList: string[]) => void;
@@ -56,7 +58,8 @@ interface MachinesActions {
 type MachinesStore = MachinesState & MachinesActions;
 
 /**
- * The fields that are kept of an event, for each upgrade state. Those of the event before are forgotten.
+ * Which fields of an upgrade event are stored depends on its state. Each event replaces all fields of the
+ * previous one.
  */
 const UPGRADE_FIELDS: Record<string, (keyof MachineUpgradeState)[]> = {
   success: ['to'],
@@ -81,7 +84,8 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   setMachines: (list) =>
     set((state) => {
       const machines = list.map(sanitizeMachine);
-      // An empty list may come from this device's database, so it does not end a refusal by the service.
+      // An empty list may come from this device's database, so it does not mean that the service now allows
+      // the list.
       const isForbidden = state.isForbidden && machines.length === 0;
       const isShown = !state.loading && deepEqual(machines, state.machines);
       return isShown ? state : { machines, loading: false, isForbidden };
@@ -91,7 +95,7 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
 
   updateMachineStatus: (id, online, status = {}) =>
     set((state) =>
-      changeMachine(state, id, (machine) => ({ ...machine, ...toldStatus(status), online })),
+      changeMachine(state, id, (machine) => ({ ...machine, ...reportedStatus(status), online })),
     ),
 
   updateMachineCliVersion: (id, cliVersion) =>
@@ -127,17 +131,17 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   setLoading: (loading) => set({ loading }),
 }));
 
-/** The newest record of a machine that this device has. */
-export const heldMachine = (machineId: string | undefined): Machine | undefined =>
+/** The newest record of a machine, if the account has this machine. */
+export const machineById = (machineId: string | undefined): Machine | undefined =>
   useMachinesStore.getState().machines.find(({ id }) => id === machineId);
 
-/** The same for a component, which is drawn again when the record changes. */
-export const useHeldMachine = (machineId: string | null | undefined): Machine | undefined =>
+/** Like `machineById`, for a component: it renders again when the record changes. */
+export const useMachineById = (machineId: string | null | undefined): Machine | undefined =>
   useMachinesStore(({ machines }) => machines.find(({ id }) => id === machineId));
 
 /**
- * The machines that the service has listed. Undefined before its first answer, and while it refuses the
- * list.
+ * The machines that the service has listed. Undefined before the service's first answer, and while the
+ * service refuses the list.
  */
 export function listedMachines(): readonly Machine[] | undefined {
   const { machines, remoteResolved, isForbidden } = useMachinesStore.getState();
@@ -161,7 +165,7 @@ function changeMachine(
   };
 }
 
-/** Screens see only the agents that this client offers. */
+/** Removes the agents that this client does not offer. */
 function sanitizeMachine(machine: Machine): Machine {
   return {
     ...machine,
@@ -187,10 +191,10 @@ export function isMachineUnlisted(machineId: string | undefined): boolean {
 }
 
 /**
- * Whether the session's machine was removed from its owner's account. The service still knows such a
- * session, but nobody can read it or get an answer in it.
+ * Whether the machine of the account's own session was removed. The service still lists such a session, but
+ * its messages can't be loaded and nothing can be sent.
  */
-export const hasMachineLeft = (
+export const hasRemovedMachine = (
   session: { userId: string; machineId: string } | undefined,
   accountId: string,
 ): boolean => session?.userId === accountId && isMachineUnlisted(session.machineId);

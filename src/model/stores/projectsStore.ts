@@ -3,10 +3,10 @@ import type { Project } from '@/model/project/project';
 import { deepEqual } from '@/model/value/deepEqual';
 
 export interface ProjectsStore {
-  /** In the order last given; the lists sort for themselves. */
+  /** In no useful order. Each list sorts the projects itself. */
   projects: Project[];
   setProjects: (projects: Project[]) => void;
-  /** Puts the project first. */
+  /** Adds or replaces the project. */
   upsertProject: (project: Project) => void;
   removeProject: (id: string) => void;
 }

@@ -48,7 +48,7 @@ const list = (...rooms: RoomSummary[]) => ({ rooms, pendingRequests: [] });
 
 beforeEach(clearRoomListSnapshots);
 
-test('pinned rooms lead by pin time, the others by activity, then by id', () => {
+test('pinned rooms are first, sorted by the time of pinning; the others by activity, then by id', () => {
   const sorted = sortRoomListItems([
     room('b'),
     room('a'),
@@ -59,7 +59,7 @@ test('pinned rooms lead by pin time, the others by activity, then by id', () => 
   expect(sorted.map(({ id }) => id)).toEqual(['pin11', 'pin10', 'busy', 'a', 'b']);
 });
 
-test('of two entries for one room the later sequence stays, however long it is', () => {
+test('if a room is listed twice, the entry with the greater sequence is used', () => {
   const [kept] = sortRoomListItems([
     room('r', { lastSequence: '9007199254740993', name: 'later' }),
     room('r', { lastSequence: '9007199254740992', name: 'earlier' }),
@@ -71,25 +71,25 @@ describe('a list from the service', () => {
   const held = { lastSequence: '30', lastReadSequence: '30', latestMessage: message('30') };
   test.each([
     [
-      'takes back neither a message nor a read mark',
+      'does not replace a newer message or a later read mark',
       held,
       { lastSequence: '28', lastReadSequence: '25', unreadCount: 1 },
       { lastSequence: '30', lastReadSequence: '30', unreadCount: 0, latestMessage: message('30') },
     ],
     [
-      'wins where it is ahead',
+      'is used if it is newer',
       held,
       { lastSequence: '31', lastReadSequence: '30', unreadCount: 1 },
       { lastSequence: '31', lastReadSequence: '30', unreadCount: 1 },
     ],
     [
-      'leaves a room unread whose new message only the phone knows',
+      'does not mark a room as read if this device has a newer unread message',
       { ...held, lastReadSequence: '20', unreadCount: 1 },
       { lastSequence: '28', lastReadSequence: '20', unreadCount: 0 },
       { lastSequence: '30', unreadCount: 1 },
     ],
     [
-      'finds nothing unread in deleted history',
+      'does not mark a room as unread because of deleted messages',
       { lastSequence: '20', lastReadSequence: '20' },
       { lastSequence: '28', lastReadSequence: '0', historyFromSequence: '29', unreadCount: 0 },
       { unreadCount: 0 },
@@ -102,7 +102,7 @@ describe('a list from the service', () => {
   });
 });
 
-test('a new message moves its room up once', () => {
+test('a new message moves its room to the top, and a repeated one changes nothing', () => {
   setRoomListSnapshot('me', list(room('first', { unreadCount: 7 }), room('r')));
   const listener = vi.fn();
   const unsubscribe = subscribeRoomListSnapshots(listener);
@@ -117,7 +117,7 @@ test('a new message moves its room up once', () => {
   ]);
 });
 
-test('only what can be read is unread: not in a room that was left, nor notices alone', () => {
+test('a room that the user has left is never unread, nor is one that has only notices', () => {
   const unread = { unreadCount: 3, latestMessage: message('5') };
   const rooms = [
     room('r', unread),
@@ -136,7 +136,7 @@ test('only what can be read is unread: not in a room that was left, nor notices 
   expect(unreadIds()).toEqual(['silent']);
 });
 
-test('a room that is open is not unread, whatever list comes, until it is left unread', () => {
+test('an open room is not unread; when it is closed, messages after the read mark are unread again', () => {
   const unread = () => getRoomListSnapshot('me')?.rooms[0]?.unreadCount;
   const held = room('r', { lastReadSequence: '4', lastSequence: '5', unreadCount: 1 });
   setRoomListSnapshot('me', list(held));
@@ -154,7 +154,7 @@ test('a room that is open is not unread, whatever list comes, until it is left u
   expect(unread()).toBe(0);
 });
 
-test('a remembered preview lasts as long as the newest message that it stands for', () => {
+test('a stored preview is used until the room has a newer message', () => {
   setRoomListSnapshot('me', list(room('r')));
   setRoomBodyPreview('me', 'r', message('5'), message('4'));
   expect(getRoomBodyPreview('me', 'r', message('5'))).toEqual(message('4'));

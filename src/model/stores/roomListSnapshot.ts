@@ -1,10 +1,10 @@
+import { mergeListedRoom } from '@/model/room/mergeListedRoom';
 import type { RoomJoinRequest, RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import { applyIncomingRoomMessageUnread } from '@/model/room/roomAgents';
 import { isBelowFloor } from '@/model/room/roomFloor';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { withReadMark } from '@/model/room/roomReadMark';
 import { compareRoomSequence, maxRoomSequence } from '@/model/room/roomSequence';
-import { takeOverRoom } from '@/model/room/takeOverRoom';
 import { createListeners } from '@/model/screen/eventBus';
 import { toMs } from '@/model/text/time';
 
@@ -16,13 +16,13 @@ export interface RoomListSnapshot {
 }
 
 interface BodyPreview {
-  /** The room's newest message when the preview was chosen, as JSON. */
+  /** The room's newest message at the time when the preview was chosen, as JSON. */
   madeFor: string;
   message: RoomMessage | null;
 }
 
 const snapshots = new Map<string, RoomListSnapshot>();
-/** Account id to room id. */
+/** The previews of each account, by room id. */
 const bodyPreviews = new Map<string, Map<string, BodyPreview>>();
 const { publish: notify, subscribe } = createListeners();
 
@@ -32,7 +32,10 @@ const isNewer = (a: string | undefined, b: string | undefined): boolean =>
 const activityMs = (room: RoomSummary): number =>
   toMs(room.latestMessage?.createdAt ?? room.updatedAt);
 
-/** Pinned rooms first, the latest pin leading; then by the newest message. */
+/**
+ * Sorts pinned rooms first, beginning with the one that was pinned last. The others are sorted by their
+ * newest message. If a room is listed twice, the entry with the greater sequence is used.
+ */
 export function sortRoomListItems(items: readonly RoomSummary[]): RoomSummary[] {
   const byId = new Map<string, RoomSummary>();
   for (const item of items) {
@@ -62,14 +65,17 @@ const views = new Set<RoomView>();
 const isOnShow = (accountId: string, roomId: string): boolean =>
   [...views].some((view) => view.accountId === accountId && view.roomId === roomId);
 
-/** While the user has a room open, nothing in it counts as unread. The returned function ends this. */
+/**
+ * Call this when the user opens a room. Nothing in the room counts as unread until the returned function is
+ * called.
+ */
 export function showRoomAsRead(accountId: string, roomId: string): () => void {
   const view = { accountId, roomId };
   views.add(view);
   changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
   return () => {
     views.delete(view);
-    // Messages beyond the read mark count as unread again.
+    // Messages after the read mark count as unread again.
     changeListedRoom(accountId, roomId, (room) =>
       room.lastReadSequence ? withReadMark(room, room.lastReadSequence) : null,
     );
@@ -77,15 +83,15 @@ export function showRoomAsRead(accountId: string, roomId: string): () => void {
 }
 
 /**
- * Some rooms never count as unread: one that the user has left, because it could not be reported as read,
- * and one that has only notices and no message yet.
+ * Whether a room counts as unread. A room that the user has left never does, because its read mark can no
+ * longer be reported. A room that has only notices doesn't, either.
  */
 function isUnread(accountId: string, { id, ...room }: RoomSummary): boolean {
   const counts = !isOnShow(accountId, id) && !hasLeftRoom(room) && (room.unreadCount ?? 0) > 0;
   return counts && getRoomBodyPreview(accountId, id, room.latestMessage) !== null;
 }
 
-/** The rooms as a list shows them: in display order, and with an unread count of 0 or 1. */
+/** The rooms as a list shows them: sorted, and with an unread count of 0 or 1. */
 export const asListed = (accountId: string, rooms: readonly RoomSummary[]): RoomSummary[] =>
   sortRoomListItems(
     rooms.map((room) => ({ ...room, unreadCount: isUnread(accountId, room) ? 1 : 0 })),
@@ -103,7 +109,7 @@ export function setRoomListSnapshot(accountId: string, snapshot: RoomListSnapsho
   notify();
 }
 
-/** Merges the service's list into the shown one, which may be ahead of it. */
+/** Merges the service's list with the shown one, which may be newer. */
 export function mergeRoomListSnapshot(
   previous: RoomListSnapshot | null,
   next: RoomListSnapshot,
@@ -111,11 +117,14 @@ export function mergeRoomListSnapshot(
   const held = new Map(previous?.rooms.map((room) => [room.id, room]));
   return {
     ...next,
-    rooms: sortRoomListItems(next.rooms.map((room) => takeOverRoom(room, held.get(room.id)))),
+    rooms: sortRoomListItems(next.rooms.map((room) => mergeListedRoom(room, held.get(room.id)))),
   };
 }
 
-/** Null when the room has this message or a newer one already, or has deleted it. */
+/**
+ * Returns the room with `message` as its latest one. Returns null if the room already has this message or a
+ * newer one, or if the message belongs to deleted history.
+ */
 export function withLatestMessage(room: RoomSummary, message: RoomMessage): RoomSummary | null {
   if (isBelowFloor(room, message.sequence)) return null;
   if (room.latestMessage && !isNewer(message.sequence, room.latestMessage.sequence)) return null;
@@ -127,7 +136,7 @@ export function withLatestMessage(room: RoomSummary, message: RoomMessage): Room
   };
 }
 
-/** Like `withLatestMessage`, for a message that has just arrived: it may make the room unread. */
+/** Like `withLatestMessage`, for a message that has just arrived. The room may become unread. */
 export function withIncomingMessage(
   room: RoomSummary,
   message: RoomMessage,
@@ -190,8 +199,8 @@ export function clearRoomListSnapshots(): void {
 }
 
 /**
- * For a room whose newest message can't be shown as its preview: remembers the message that is shown
- * instead. Null: no message of the room can be shown.
+ * If the newest message of a room can't be shown as its preview, another message is shown instead. This
+ * function stores that message. Null: the room has no message that can be shown.
  */
 export function setRoomBodyPreview(
   accountId: string,
@@ -206,7 +215,10 @@ export function setRoomBodyPreview(
   if (!message) changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
 }
 
-/** Undefined if no preview is remembered for this newest message. */
+/**
+ * Returns the message that `setRoomBodyPreview` has stored, or undefined if the room has a newer message by
+ * now.
+ */
 export function getRoomBodyPreview(
   accountId: string | null | undefined,
   roomId: string,

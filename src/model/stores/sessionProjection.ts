@@ -1,19 +1,19 @@
 import { mergeSessionPatch, type Session, type SessionPatch } from '@/model/session/session';
-import { isManagerWorkerSession, standsInFront } from '@/model/session/sessionList';
+import { isManagerWorkerSession, isShownAmong } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 
 /** A complete session, or a change of one. */
 export type IncomingSession = SessionPatch & Pick<Session, 'id'>;
 
-/** The newest known preview of each session and its time; both maps always have the same keys. */
+/** The newest known preview of each session, and its time. Both maps have session ids as keys. */
 export interface SessionPreviews {
   previews: Record<string, string>;
   previewTimestamps: Record<string, string>;
 }
 
-/** The sessions that the lists show: ordinary ones, and the workers that no agent of the account owns. */
+/** The sessions that the lists show: ordinary ones, and workers that do not belong to a named agent. */
 export function filterRetainedSessionProjection(sessions: Session[]): Session[] {
-  const isRetained = standsInFront(sessions);
+  const isRetained = isShownAmong(sessions);
   return sessions.filter(
     (session) =>
       isRetained(session) || (isManagerWorkerSession(session) && !session.agentIdentityId),
@@ -21,8 +21,8 @@ export function filterRetainedSessionProjection(sessions: Session[]): Session[] 
 }
 
 /**
- * Merges a record that is already the latest one of the local database. So its times are taken as they
- * are, even if they are earlier.
+ * Merges a record from the local database into the list. The database has the latest record, so its times
+ * are used even if they are earlier than those in the list.
  */
 export function mergeSessionSnapshot(existing: Session, incoming: IncomingSession): Session {
   const carried = <K extends keyof Session>(field: K) =>
@@ -64,12 +64,14 @@ export function normalizeNewSessionPreview(session: Session): Session {
   };
 }
 
-/** Whether a preview of the time `at` may replace the stored one. Without two readable times it may. */
+/**
+ * Whether a preview with the time `at` may replace the stored one. It may unless it is known to be older.
+ */
 export function isPreviewCurrent(storedAt: string | null | undefined, at: string): boolean {
   return !toMs(storedAt) || !toMs(at) || toMs(at) >= toMs(storedAt);
 }
 
-/** Gives the maps with the previews of `sessions` added, or `held` itself when nothing is new. */
+/** Returns new maps with the previews of `sessions`, or `held` itself if nothing has changed. */
 export function projectSessionPreviews(
   held: SessionPreviews,
   sessions: IncomingSession[],
@@ -94,7 +96,7 @@ export function projectSessionPreviews(
 }
 
 /**
- * Whether the newer record of a session can replace the older one without changing which sessions a list
+ * Whether a new record of a session can replace the old one without an effect on which sessions the list
  * shows.
  */
 export const isListedAlike = (before: Session, after: Session): boolean =>

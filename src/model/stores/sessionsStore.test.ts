@@ -47,7 +47,7 @@ beforeEach(() => {
 });
 
 describe('the list', () => {
-  it('shows ordinary sessions and ownerless workers, in order', () => {
+  it('shows ordinary sessions, and workers without a named agent, in order', () => {
     store().setSessions([
       session('old'),
       session('gone', { deletedAt: at(1) }),
@@ -71,7 +71,7 @@ describe('the list', () => {
     expect(ids()).toEqual(['a', 'b']);
   });
 
-  it('takes a batch in one notification', () => {
+  it('notifies subscribers once for a batch', () => {
     store().setSessions([session('a'), session('b')]);
     const calls = notifications(() =>
       store().upsertSessions([
@@ -103,7 +103,7 @@ describe('the list', () => {
     ).toBe(0);
   });
 
-  it('gives a new session its times, and drops a preview without its message', () => {
+  it('fills in missing times of a new session, and drops a preview without a message id', () => {
     store().upsertSession({ id: 'a', agentType: 'codex', lastMessagePreview: 'hello' });
     const added = find('a');
     expect(added?.createdAt).toBeTruthy();
@@ -118,7 +118,7 @@ describe('the list', () => {
 });
 
 describe('previews', () => {
-  it('never go back in time, and outlive their session', () => {
+  it('are never replaced by older ones, and stay after the session was deleted', () => {
     store().setSessions([withPreview('a', 'second', at(2))]);
     store().upsertSession(withPreview('a', 'first', at(1)));
     expect(store().previews.a).toBe('second');
@@ -137,7 +137,7 @@ describe('applyActivity', () => {
     store().setPreview('a', 'held', at(5));
   });
 
-  it('moves times forward and shows the newer text', () => {
+  it('moves times forward and shows the newer preview', () => {
     store().applyActivity('a', at(6), 'newer', { userMessageAt: at(6), lastReadAt: at(4) });
     expect(find('a')).toMatchObject({
       lastActivityAt: at(6),
@@ -148,7 +148,7 @@ describe('applyActivity', () => {
     expect(store().previews.a).toBe('newer');
   });
 
-  it('keeps the newer times against an older activity', () => {
+  it('does not move times back after an older activity', () => {
     store().applyActivity('a', at(4), 'older', { lastReadAt: null });
     expect(find('a')).toMatchObject({
       lastActivityAt: at(5),
@@ -157,7 +157,7 @@ describe('applyActivity', () => {
     expect(store().previews.a).toBe('held');
   });
 
-  it('starts a user state for a session that has none', () => {
+  it('creates a user state for a session that has none', () => {
     store().applyActivity('b', at(1), undefined, { lastReadAt: at(1) });
     expect(find('b')?.userState).toMatchObject({ sessionId: 'b', userId: 'u1', lastReadAt: at(1) });
   });

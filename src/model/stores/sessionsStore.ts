@@ -27,11 +27,12 @@ interface SessionsState extends SessionPreviews {
   /** The visible sessions in list order. */
   sessions: Session[];
   /**
-   * The access fields of sessions that this account may not manage or that belong to another account.
-   * They are added to every record of these sessions.
+   * To whom a session belongs, and whether this account may write in it. Only for sessions of other
+   * accounts and sessions that this account may not manage. The fields are added to every new record of
+   * these sessions, because the local database does not store them.
    */
   access: Record<string, SessionAccess>;
-  /** The first list has not been published yet. */
+  /** True until the first list of sessions is in the store. */
   loading: boolean;
   serverSyncing: boolean;
 }
@@ -51,7 +52,9 @@ interface SessionsActions {
   setLoading: (loading: boolean) => void;
   setServerSyncing: (serverSyncing: boolean) => void;
   setPreview: (id: string, text: string, at: string) => void;
-  /** Notes new activity in the conversation that is open on this device. */
+  /**
+   * Updates times and preview after something has happened in the conversation that is open on this device.
+   */
   applyActivity: (id: string, at: string, preview?: string, options?: ActivityOptions) => void;
   touchSession: (id: string, at: string, preview?: string) => void;
   updateSessionUserState: (id: string, change: Partial<SessionUserState> | null) => void;
@@ -61,9 +64,9 @@ interface SessionsActions {
 export type SessionsStore = SessionsState & SessionsActions;
 
 /**
- * The sessions as the lists show them. Every relay event about a session ends up here, and after each
- * change all subscribed screens compare. So an action that changes nothing returns the state that it was
- * given, which notifies nobody.
+ * The sessions as the lists show them. Every relay event about a session changes this store, and each
+ * change makes all subscribed screens compare their data. Therefore an action that has nothing to change
+ * returns the same state object, so that no subscriber is called.
  */
 export const useSessionsStore = create<SessionsStore>()((set) => ({
   sessions: [],
@@ -127,8 +130,8 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
 useSessionsStore.subscribe(() => incrementRuntimeMetric('store.sessions_notifications'));
 
 /**
- * Lists a session whose record was fetched by itself. If the session is listed already, its activity
- * stays as it is, because it may have changed during the request.
+ * Adds a session that was requested alone, not as part of a list. If the session is already in the store,
+ * its activity stays as it is, because it may have changed during the request.
  */
 export function listSession(session: Session): void {
   const { sessions, upsertSession } = useSessionsStore.getState();
@@ -151,12 +154,12 @@ function withAccess({ access }: SessionsState, session: Session): Session {
 function noteAccess(state: SessionsStore, report: IncomingSession): SessionsStore {
   const known = state.access[report.id];
   if (!known && report.canManage !== false && !report.sharedMachineSession) return state;
-  const told = { ...known, ...accessOf(report) };
-  if (deepEqual(known, told)) return state;
+  const reported = { ...known, ...accessOf(report) };
+  if (deepEqual(known, reported)) return state;
   return {
     ...state,
-    ...replaceSession(state, report.id, (session) => ({ ...session, ...told })),
-    access: { ...state.access, [report.id]: told },
+    ...replaceSession(state, report.id, (session) => ({ ...session, ...reported })),
+    access: { ...state.access, [report.id]: reported },
   };
 }
 
@@ -164,7 +167,9 @@ function withoutSession(state: SessionsState, id: string): Partial<SessionsState
   return { sessions: state.sessions.filter((session) => session.id !== id) };
 }
 
-/** Most events change a single listed session a little. That is done without looking at the others. */
+/**
+ * Most events change only a few fields of one session. In that case, the other sessions are not checked.
+ */
 function upsertOne(state: SessionsStore, incoming: IncomingSession): Partial<SessionsState> {
   const held = state.sessions.find((session) => session.id === incoming.id);
   const next = held && mergeSessionSnapshot(held, incoming);
@@ -206,7 +211,9 @@ function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<S
   return { ...previews, sessions: reordered ? sortSessions(retained) : retained };
 }
 
-/** Replaces the record of one session, and sorts the list again when the session has to move. */
+/**
+ * Replaces the record of one session. Sorts the list again if a field has changed by which it is sorted.
+ */
 function replaceSession(
   state: SessionsStore,
   id: string,
@@ -268,7 +275,7 @@ function readUserState(session: Session, lastReadAt: string | null): Session['us
   };
 }
 
-/** The later of two times; one that cannot be read counts as older than any other. */
+/** The later of two times. An unreadable time counts as older than any other. */
 function newerIso<T extends string | null | undefined>(held: T, at: string | null | undefined) {
   return at && toMs(at) > toMs(held) ? at : held;
 }

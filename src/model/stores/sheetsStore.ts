@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { Attachment, PickedFile } from '@/model/message/attachment';
 
-/** The values with which the sheet for a new conversation opens. */
+/** The project in which the sheet for a new conversation starts, and the preselected agent and model. */
 export interface ProjectLaunchContext {
   machineId: string;
   machineName: string;
@@ -20,7 +20,7 @@ interface SheetsState {
   projectLaunchOpen: boolean;
   fileDrawerOpen: boolean;
   fileRefPickerOpen: boolean;
-  /** A value of the component that opened the attach sheet. */
+  /** Any value that the component has passed to `openAttach`. */
   attachContext: unknown;
   projectLaunchContext: ProjectLaunchContext | null;
   pendingAttachments: Attachment[];

@@ -5,7 +5,10 @@ export function base64ToBytes(text: string): Uint8Array<ArrayBuffer> {
   return bytes;
 }
 
-/** Undefined for a text without its padding, with white space, or of another alphabet. */
+/**
+ * Returns undefined if the text is not valid base64: white space, missing padding and other characters are
+ * not accepted.
+ */
 export function strictBase64ToBytes(text: unknown): Uint8Array<ArrayBuffer> | undefined {
   const isStrict =
     typeof text === 'string' && text.length % 4 === 0 && /^[a-z\d+/]*={0,2}$/i.test(text);
@@ -13,7 +16,7 @@ export function strictBase64ToBytes(text: unknown): Uint8Array<ArrayBuffer> | un
 }
 
 export function bytesToBase64(bytes: Uint8Array): string {
-  // In slices, because a function takes only a limited number of arguments.
+  // In slices, because a call can have only a limited number of arguments.
   const SLICE = 8192;
   let binary = '';
   for (let at = 0; at < bytes.length; at += SLICE) {
@@ -23,8 +26,8 @@ export function bytesToBase64(bytes: Uint8Array): string {
 }
 
 /**
- * Base64 texts can simply be joined when each of them but the last holds a multiple of three bytes.
- * Otherwise the bytes are joined and encoded again.
+ * Joins base64 texts into one. If all of them except the last one encode a multiple of three bytes, the
+ * texts can simply be joined. Otherwise the bytes are joined and encoded again.
  */
 export function joinBase64(parts: readonly string[]): string {
   const fits = (part: string) => part.length % 4 === 0 && !part.endsWith('=');

@@ -1,6 +1,6 @@
 /** The line that opens a fenced code block. */
 export interface FenceOpening {
-  /** Indentation and the marks of the lists and quotations around the block. */
+  /** What is in front of the fence: indentation, and the signs of lists and quotations around the block. */
   prefix: string;
   marks: string;
   info: string;
@@ -14,8 +14,8 @@ export function parseFenceOpening(line: string): FenceOpening | null {
 }
 
 /**
- * Whether a line closes the code block. Marks that are indented much deeper than the opening ones, or
- * stand in another quotation, are part of the code.
+ * Whether a line closes the code block. A fence that is indented much deeper than the opening one, or is in
+ * another quotation, is part of the code.
  */
 export function closesFence(line: string, opening: FenceOpening): boolean {
   const other = parseFenceOpening(line);

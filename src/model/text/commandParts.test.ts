@@ -14,7 +14,7 @@ test.each<[string, string, unknown[]]>([
   ['Braille cells', '\u2800'.repeat(41), [{ kind: 'blanks', count: 41 }]],
   ['unseen letters', '\u{E0041}'.repeat(41), [{ kind: 'blanks', count: 41 }]],
   ['an indentation', `${'\n'.repeat(5)}    `, ['\n', { kind: 'lines', count: 4 }, '\n    ']],
-])('%s between two commands are a gap', (_, run, between) => {
+])('%s between two commands: shown as a gap', (_, run, between) => {
   const parts = commandParts(FIRST + run + LAST);
   expect(parts).toMatchObject([FIRST, ...between, LAST]);
   expect(parts.map(textOf).join('')).toBe(FIRST + run + LAST);
@@ -25,7 +25,7 @@ it('a command with usual line breaks and indentation has no gap', () => {
   expect(commandParts(command)).toEqual([command]);
 });
 
-it('no long run of blanks is left between two short commands', () => {
+it('blanks between two short commands are never shown as more than 42 characters', () => {
   const run = fc.string({
     unit: fc.constantFrom(
       ...' \t\n\r\v\u0085\u00a0\u00ad\u2003\u200b\u2028\u202e\u3000\u3164\u2800',

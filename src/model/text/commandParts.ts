@@ -1,27 +1,30 @@
 import { UNSEEN } from './visibleText';
 
-/** So many empty lines or blanks that they could push the rest of the command out of sight. */
+/** So many empty lines or blanks that the rest of the command could be outside of the screen. */
 export interface Gap {
   kind: 'lines' | 'blanks';
-  /** Empty lines, or else blank characters. */
+  /** The number of empty lines or of blank characters. */
   count: number;
   text: string;
 }
 
 /**
- * White space, invisible characters, and two characters that are drawn empty: a Braille cell without
- * dots, and a note without its head.
+ * White space, invisible characters, and two characters that look empty: a Braille cell without dots, and a
+ * musical note without a head.
  */
 const BLANK = String.raw`[\s\u2800\u{1D159}${UNSEEN}]`;
 const IN_LINE = String.raw`(?:(?!\n)${BLANK})*`;
 /** More than three empty lines, or more than forty blanks. */
 const GAP = new RegExp(`((?:${IN_LINE}\\n){5,}${IN_LINE}|${BLANK}{41,})`, 'u');
-/** Of a gap, the first and the last line break and the indentation after it are drawn as they are. */
+/**
+ * Splits a gap into three parts: its first line break, the middle, and its last line break with up to 40
+ * characters of indentation. Only the middle is replaced by a mark.
+ */
 const ENDS = /^(\n?)([\s\S]*?)(\n[ \t]{0,40})?$/u;
 
 /**
- * Splits a command that waits for a permission into texts and gaps. The screen draws a mark for each gap,
- * which shows that more follows. The parts together are the whole command.
+ * Splits a command that waits for a person's permission into texts and gaps. The screen shows a mark for
+ * each gap, so that the person notices the text after it. All parts together are the whole command.
  */
 export function commandParts(command: string): (string | Gap)[] {
   return command

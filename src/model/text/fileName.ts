@@ -1,6 +1,7 @@
 import { trimEndOf } from '@/model/text/trimEndOf';
 
-// For the paths of files. Unlike in a link, "#" and "?" are just letters: "C#/draft #2.png".
+// For the paths of files. Here "#" and "?" are part of a name, as in "C#/draft #2.png". In a link they are
+// not.
 
 /** The part after the last dot, in lower case. */
 export function getExt(name: string): string {
@@ -14,6 +15,8 @@ export const lastSegment = (path: string): string =>
 
 export const withoutTrailingSeparators = (path: string): string => trimEndOf(path, '/\\');
 
-/** The last part of a path, also when a separator follows it. For a root such as "/", the path itself. */
+/**
+ * The last name in a path, even if a separator follows after it. For a root such as "/", the path itself.
+ */
 export const fileNameOf = (path: string): string =>
   path.split(/[/\\]/).findLast((segment) => segment) ?? path;

@@ -1,6 +1,6 @@
 /**
- * Chinese punctuation, which follows a word without a space. For the character class of a regular
- * expression.
+ * Chinese punctuation, for use inside `[…]` in a regular expression. There is no space between a word and
+ * these characters.
  */
 export const FULL_WIDTH_PUNCTUATION =
   '，。、；：！？（）［］｛｝＜＞【】〔〕〖〗《》〈〉「」『』“”‘’＂＇…—～．｜';

@@ -3,8 +3,8 @@ import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
 import { unusedWord } from '@/model/text/unusedWord';
 
 /**
- * Each search stops where the next markup of its kind begins. Otherwise a text such as "[[[[…" would be
- * read to its end once for each bracket.
+ * Each expression stops where the next markup of the same kind begins. Otherwise a text such as "[[[[…"
+ * would be slow: it would be searched to its end once for each bracket.
  */
 const INLINE_MARKUP = {
   code: /(?<!`)(`{1,8})(?!`).+?(?<!`)\1(?!`)/g,
@@ -25,13 +25,16 @@ interface TextRange {
 }
 
 export interface MaskedMarkdown {
-  /** The text with a short mark in place of each part taken out. */
+  /** The text in which each removed part is replaced by a placeholder. */
   masked: string;
-  /** Puts the parts back, in the whole text or in a piece of it. */
+  /** Replaces the placeholders by the removed parts, in the whole text or in a piece of it. */
   restore: (text: string) => string;
 }
 
-/** Takes code blocks and inline markup out of a markdown text, so that a search of the rest finds nothing in them. */
+/**
+ * Removes code blocks and inline markup from a markdown text, so that a search finds nothing inside of
+ * them.
+ */
 export function maskMarkup(
   text: string,
   inline: readonly InlineMarkup[] = ['code', 'links', 'tags', 'urls'],
@@ -65,7 +68,7 @@ function protectedRanges(text: string, inline: readonly InlineMarkup[]): TextRan
   return ranges.sort((a, b) => a.start - b.start);
 }
 
-/** A fence without its closing line protects the rest of the text: the answer may still be streaming. */
+/** If a code block is not closed, it extends to the end of the text: the answer may still be streaming. */
 function fencedCodeBlocks(text: string): TextRange[] {
   const blocks: TextRange[] = [];
   let open: { start: number; fence: FenceOpening } | null = null;

@@ -5,9 +5,13 @@ test.each([
   ['colours', '\u001b[1;32m✓\u001b[39m a\u001b[38:5:208mb\u001b(B\u001b[m', '✓ ab'],
   ['a cursor that is hidden and moved', '\u001b[?25l\u001b7a\u001b[2K\u001b[1A\u001b8b', 'ab'],
   ['a progress bar', '10%\r\u001b[32m55%\r100%\u001b[0m\r\u001b[K\r\ndone', '100%\ndone'],
-  ['one that blanks wipe out', 'a\n10%\r100%\r    \nb', 'a\n100%\nb'],
-  ['one that moves the cursor back', '⠋ a\u001b[2K\u001b[1G⠙ b\u001b[2K\u001b[Gc', 'c'],
-  ['one that a test runner clears', 'Looking for tests...\u001b[999D\u001b[KPASS a', 'PASS a'],
+  ['a progress bar that is overwritten with blanks', 'a\n10%\r100%\r    \nb', 'a\n100%\nb'],
+  ['a progress bar that moves the cursor back', '⠋ a\u001b[2K\u001b[1G⠙ b\u001b[2K\u001b[Gc', 'c'],
+  [
+    'a progress bar that a test runner removes',
+    'Looking for tests...\u001b[999D\u001b[KPASS a',
+    'PASS a',
+  ],
   ['backspaces', 'Tables: 0/1\b\b\b   \b\b\bdone\n中文 |\b/\b', 'Tables: done\n中文 /'],
   ['columns', '10:00\u001b[2Ca\u001b[Cb', '10:00 a b'],
   [
@@ -20,7 +24,7 @@ test.each([
   ['lines of another system', 'a\r\n\r\n  b\r\n  \n', 'a\n\n  b\n  \n'],
   ['other marks', 'a\u202eb\u0007\u001b]0;c\nd', 'a\u202eb\u0007\u001b]0;c\nd'],
   ...['\u001b', '\u001b[', '\u001b[38;5', '\u001b(', '\u001b]8;;http'].map((end) => [
-    'half a colour',
+    'a command that is cut off',
     `a${end}`,
     'a',
   ]),
@@ -28,7 +32,7 @@ test.each([
   expect(terminalText(output)).toBe(text);
 });
 
-test('text without its colours keeps everything else', () => {
+test('`withoutColours` removes only the colours', () => {
   expect(withoutColours('\u001b[1m\u001b[32ma\u001b[m\r\u001b[2K\u001b[3')).toBe(
     'a\r\u001b[2K\u001b[3',
   );

@@ -1,4 +1,5 @@
-// Programs print for a terminal. These rules make their output readable where there is none.
+// Programs write commands for the terminal into their output: for colours, or to move the cursor. The
+// functions here remove these commands, so that people can read the output outside of a terminal.
 
 const ESCAPE = String.raw`\u001b`;
 /** Most commands to a terminal begin with these two characters. Some old programs use a single one. */
@@ -9,11 +10,11 @@ const COLOURS = new RegExp(String.raw`${ESCAPE}\[[\d;:]*m`, 'g');
 /** Moves the cursor to the beginning of its line, as a carriage return does. */
 const TO_LINE_START = new RegExp(String.raw`${CONTROL}(?:[01]?G|\d{3,}D)`, 'g');
 
-/** Moves the cursor to the right, which keeps two words apart. */
+/** Moves the cursor to the right. Programs use this instead of spaces between two words. */
 const ONWARDS = new RegExp(String.raw`${CONTROL}\d*C`, 'g');
 
 const COLOUR_MOVE_OR_ERASURE = String.raw`${CONTROL}[0-?]*[ -\/]*(?:[@-~]|$)`;
-/** A bell or an escape ends it. */
+/** Ends with a bell character or an escape. */
 const WINDOW_TITLE_OR_LINK = String.raw`${ESCAPE}\][^\u0007${ESCAPE}\n]*(?:\u0007|${ESCAPE}\\|${ESCAPE}?$)`;
 const TERMINAL_SETTING = String.raw`${ESCAPE}[ -\/]?(?:[0-Z\\^-~]|$)`;
 
@@ -25,7 +26,7 @@ const COMMAND = new RegExp(
 
 export const withoutColours = (text: string): string => text.replace(COLOURS, '');
 
-/** Carries out the backspaces: the character after a backspace replaces the one before it. */
+/** Applies backspaces: the character after a backspace replaces the one before it. */
 function typedOver(text: string): string {
   if (!text.includes('\b')) return text;
   const characters: string[] = [];
@@ -37,7 +38,9 @@ function typedOver(text: string): string {
   return characters.join('');
 }
 
-/** A progress bar writes its line over and over. This gives the last state that showed something. */
+/**
+ * A progress bar writes its line again and again. Returns the last version of the line that is not blank.
+ */
 function lastState(line: string): string {
   const states = line.split('\r');
   return typedOver(states.findLast((state) => state.trim()) ?? states[0] ?? '');
@@ -45,9 +48,10 @@ function lastState(line: string): string {
 
 const CONTROL_CHARACTER = /[\b\r\u001b\u009b]/;
 
-/** The output of a program as lines to read. */
+/** Returns a program's output as lines that people can read. */
 export function terminalText(output: string): string {
-  // Most output has no such character. The test spares a text of megabytes all the replacements below.
+  // Most output contains no command. Checking this first is much faster for a long text than the
+  // replacements below.
   if (!CONTROL_CHARACTER.test(output)) return output;
   return output
     .replace(TO_LINE_START, '\r')

@@ -1,4 +1,7 @@
-/** Epoch milliseconds of a time text; 0 when it is absent, empty or unreadable, so that it counts as older than any real time. */
+/**
+ * The epoch milliseconds of a time. An absent or unreadable time gives 0, so that it counts as older than
+ * any other.
+ */
 export function toMs(value: string | null | undefined): number {
   if (!value) return 0;
   const ms = Date.parse(value);

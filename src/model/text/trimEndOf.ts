@@ -1,7 +1,6 @@
 /**
- * Cuts the given characters off the end of a text. A regular expression such as `/[…]+$/` would also
- * start at each of these characters inside the text, which takes seconds when many of them stand in a
- * row.
+ * Removes the given characters from the end of a text. A regular expression such as `/[…]+$/` can take
+ * seconds if the text contains a long row of these characters, because it starts again at each of them.
  */
 export function trimEndOf(text: string, characters: string): string {
   let end = text.length;

@@ -1,9 +1,9 @@
 let word = '';
 
 /**
- * A word that a text does not contain, for placeholders in that text. The word is random, so that nobody
- * can write a text that contains it once some characters are removed. It is kept for the next texts, so
- * that the engine compiles the regular expressions made with it only once.
+ * Returns a word that a text does not contain, for placeholders in that text. The word is random, so that
+ * nobody can write a text that imitates a placeholder. The same word is used for the next texts if
+ * possible: then regular expressions with this word are compiled only once.
  */
 export function unusedWord(text: string): string {
   while (text.includes(word)) word = Math.random().toString(36).slice(2);

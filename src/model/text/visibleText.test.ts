@@ -58,7 +58,7 @@ function randomCommands(count: number): string[] {
   return Array.from({ length: count }, command);
 }
 
-test('a command to approve is drawn whole and from left to right', () => {
+test('a command that a person has to approve is shown completely and from left to right', () => {
   for (const command of randomCommands(500)) {
     const drawn = visibleCommand(command);
     // Lines with Hebrew or Arabic letters are drawn inside a left-to-right override, which is removed

@@ -1,30 +1,29 @@
-// A mark for the writing direction can make the file `photo[U+202E]gnp.exe` look like a picture, and a
-// command look like another one. These functions make such characters visible. They change only what is
-// drawn; what is copied, opened or run stays as it is.
+// Some invisible characters change how a text looks. With U+202E, which reverses the writing direction, the
+// file `photo[U+202E]gnp.exe` looks like a picture, and a command can look like another one. The functions
+// here make such characters visible. Use them only for texts on the screen, not for what is copied, opened
+// or run.
 
-/** Draws one character that shows nothing by itself. */
+/** Returns what is shown in place of an invisible character. */
 export type DrawSign = (character: string) => string;
 
 export const signOf: DrawSign = (character) =>
   `[U+${character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`;
 
-/** Invisible characters, for the character class of a regular expression. */
+/** Invisible characters, for use inside `[…]` in a regular expression. */
 export const UNSEEN = String.raw`\p{Cc}\p{Cf}\p{Zl}\p{Zp}\p{Default_Ignorable_Code_Point}`;
 const PICTURE = String.raw`\p{Extended_Pictographic}`;
 const KEY_CAP = String.raw`[#*\d]\uFE0F\u20E3`;
-/**
- * Some characters are drawn as pictures only with U+FE0F behind them: "⚠️". Agents print many of these.
- */
+/** Some characters are shown as pictures only if U+FE0F follows: "⚠️". Agents use many of these. */
 const COLOURED = String.raw`${PICTURE}\uFE0F|${KEY_CAP}`;
 /**
- * Emoji that are joined from several characters (families, professions, skin colours), and flags that are
- * spelled in invisible letters.
+ * Emoji that consist of several characters (families, professions, skin colours), and flags whose country
+ * is spelled in invisible letters.
  */
 const JOINED = String.raw`${PICTURE}(?:[\uFE0E\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D${PICTURE})+|\u{1F3F4}[\u{E0020}-\u{E007F}]+`;
-/** Scripts in which an invisible joiner chooses the form of a letter, from Arabic to Mongolian. */
+/** Scripts in which an invisible character decides the form of a letter, from Arabic to Mongolian. */
 const JOINING_SCRIPT = String.raw`[\u0600-\u109F\u1780-\u18AF]`;
 const FORMED = String.raw`(?![${UNSEEN}])${JOINING_SCRIPT}[\u200B-\u200D\u180B-\u180F]`;
-/** In Chinese and Japanese names, an invisible character can choose the form of the one before it. */
+/** In Chinese and Japanese names, an invisible character can decide the form of the character before it. */
 const HAN = String.raw`\p{Script=Han}[\uFE00-\uFE02\u{E0100}-\u{E01EF}]`;
 
 const inCommands = new RegExp(`([\\n\\t]|${COLOURED})|[${UNSEEN}]`, 'gu');
@@ -39,13 +38,16 @@ const drawWith =
   (text: string, draw: DrawSign = signOf) =>
     text.replace(pattern, (match, kept?: string) => kept ?? draw(match));
 
-/** Code, with a sign such as "[U+202E]" for each invisible character. */
+/** For code: shows a sign such as "[U+202E]" in place of each invisible character. */
 export const visibleCode = drawWith(inCode);
 
-/** The same for the name of a file. Invisible characters that an emoji or a script needs stay. */
+/**
+ * For the name of a file: like `visibleCode`, but invisible characters that an emoji or a script needs
+ * stay.
+ */
 export const visibleName = drawWith(inNames);
 
-/** The same for a text with names in it, which may have several lines. */
+/** For a text that contains names and may have several lines. */
 export const visibleSentence = (text: string): string =>
   text.replace(/[^\n]+/g, (line) => visibleName(line));
 
@@ -56,8 +58,8 @@ const AS_BEFORE = '\u202C';
 const withSigns = drawWith(inCommands);
 
 /**
- * A command that a person is asked to allow, drawn from left to right in the order in which it runs.
- * Hebrew or Arabic letters would otherwise reverse the signs between them.
+ * For a command that a person is asked to allow: shows it from left to right, in the order in which it
+ * runs. Otherwise, Hebrew or Arabic letters would reverse the order of the signs between them.
  */
 export const visibleCommand = (text: string): string =>
   withSigns(text).replace(/[^\n]+/g, (line) =>

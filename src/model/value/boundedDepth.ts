@@ -1,6 +1,6 @@
 /**
- * Replaces a value that is nested too deeply for a person to read, and for a recursive function to walk
- * through.
+ * Shown in place of a value that is nested too deeply. Nobody could read such a value, and recursive
+ * functions would fail with it.
  */
 export const TOO_DEEP = 'vantorel:too-deep';
 

@@ -1,6 +1,6 @@
 import { isRecord } from '@/model/value/isRecord';
 
-/** Equality of JSON-like values, field by field; a field that is undefined counts as absent. */
+/** Compares two JSON values field by field. A field that is undefined counts as absent. */
 export function deepEqual(a: unknown, b: unknown): boolean {
   if (Object.is(a, b)) return true;
   if (Array.isArray(a) && Array.isArray(b)) {
@@ -12,6 +12,6 @@ export function deepEqual(a: unknown, b: unknown): boolean {
   );
 }
 
-/** Gives `held` when `next` is equal, so that nothing is drawn again. */
-export const orHeld = <Value>(held: Value, next: Value): Value =>
+/** Returns `held` if `next` is equal to it. Since the object is the same, nothing is rendered again. */
+export const keptIfEqual = <Value>(held: Value, next: Value): Value =>
   deepEqual(held, next) ? held : next;

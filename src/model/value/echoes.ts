@@ -1,4 +1,7 @@
-/** Whether an answer repeats every given member exactly: the text "2" is not the number 2. */
+/**
+ * Whether an answer contains every expected member with exactly the same value: the text "2" is not the
+ * number 2.
+ */
 export function echoes<Expected extends object>(
   answer: unknown,
   expected: Expected,

@@ -1,6 +1,9 @@
 import { deepEqual } from '@/model/value/deepEqual';
 
-/** The newer values, except for each field that was edited since `before`. */
+/**
+ * Returns the newer values, except for fields that a person has edited: those are taken from `edited`.
+ * `before` are the values before the edits.
+ */
 export function keepEdits<Values extends object>(
   newer: Values,
   edited: Values,

@@ -1,4 +1,7 @@
-/** Gives `held` when `next` has the very same members, so that nothing is drawn again. */
+/**
+ * Returns `held` if every member of `next` is identical (`===`) to the one in `held`. Since the object is
+ * the same, nothing is rendered again.
+ */
 export function keptIfSame<Value extends object>(held: Value | undefined, next: Value): Value {
   const names = Object.keys(next) as (keyof Value)[];
   const isSame =

@@ -1,6 +1,6 @@
 /**
- * Looks up a key that comes from outside. `table[key]` would also find inherited members such as
- * "constructor".
+ * Use this for a key that comes from the service or a machine. `table[key]` would also find inherited
+ * members such as "constructor".
  */
 export const ownValue = <Value>(
   table: Readonly<Record<string, Value>>,

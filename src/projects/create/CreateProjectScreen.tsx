@@ -24,7 +24,7 @@ export function CreateProjectScreen() {
   const goBack = useGoBack();
   const [{ failed }, machines] = useModel(() => createMachineRefresh(reloadMachines), []);
   useFocusEffect(machines.focus);
-  // Without machines, the picker itself says why its list is empty.
+  // If there are no machines, the picker says why. A second message about the failed reload is not needed.
   const hasMachines = useMachinesStore((state) => state.machines.length > 0);
 
   const addMachine = () =>

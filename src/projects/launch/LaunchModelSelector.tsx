@@ -9,7 +9,7 @@ import { getDefaultModel, modelName, shouldUseCollapsedModelSelector } from './a
 import { getRecentLaunchModels, recordRecentLaunchModel } from './launchMemory';
 import { listModelChoices, type ModelChoice } from './launchRules';
 import { ModelSelectorSheet } from './ModelSelectorSheet';
-import { useOnlyChoice } from './useOnlyChoice';
+import { useOnlyModel } from './useOnlyModel';
 
 interface Props {
   agentType: string;
@@ -21,14 +21,14 @@ interface Props {
   /** Offers the agent's default model as a choice whose value is null. */
   allowDefaultSelection?: boolean;
   defaultOptionLabel?: string;
-  /** Unless this is false, a single choice is reported as soon as it is shown, without a press. */
-  reportsOnlyChoice?: boolean;
+  /** If there is only one model, it is selected without a press. True by default. */
+  selectsOnlyModel?: boolean;
 }
 
-/** A few models are chips. More than that are one row, which opens a searchable sheet. */
+/** Shows a few models as chips. If there are more, one row opens a searchable sheet with all of them. */
 export function LaunchModelSelector(props: Props) {
   const { agentType, models, selectedModel, onSelectModel } = props;
-  const { disabled = false, reportsOnlyChoice = true } = props;
+  const { disabled = false, selectsOnlyModel = true } = props;
   const { t } = useTranslation();
   const [isSheetOpen, setSheetOpen] = useState(false);
   const defaultLabel = props.allowDefaultSelection
@@ -36,17 +36,17 @@ export function LaunchModelSelector(props: Props) {
     : undefined;
   const choices = listModelChoices(models, selectedModel, defaultLabel);
   const current = choices.find(({ selected }) => selected) ?? choices[0];
-  useOnlyChoice(choices, reportsOnlyChoice, onSelectModel);
+  useOnlyModel(choices, selectsOnlyModel, onSelectModel);
 
-  function choose({ id, value }: ModelChoice): void {
+  function select({ id, value }: ModelChoice): void {
     recordRecentLaunchModel(agentType, id, getDefaultModel(choices)?.id);
     onSelectModel(value);
   }
 
-  function pick(modelId: string): void {
+  function selectInSheet(modelId: string): void {
     const choice = choices.find(({ id }) => id === modelId);
     if (!choice) return;
-    choose(choice);
+    select(choice);
     setSheetOpen(false);
   }
 
@@ -59,7 +59,7 @@ export function LaunchModelSelector(props: Props) {
             label={modelName(choice)}
             selected={choice.selected}
             disabled={disabled}
-            onPress={() => choose(choice)}
+            onPress={() => select(choice)}
             testID={`model-chip-${choice.id}`}
           />
         ))}
@@ -86,7 +86,7 @@ export function LaunchModelSelector(props: Props) {
         models={choices}
         effectiveModelId={current?.id}
         selectBusy={disabled}
-        onSelectModel={pick}
+        onSelectModel={selectInSheet}
         searchable
         recentModelIds={getRecentLaunchModels(
           agentType,

@@ -19,15 +19,15 @@ interface ModelSelectorSheetProps {
   agentLabel: string;
   models: readonly MachineAgentModel[];
   effectiveModelId?: string | null;
-  /** A choice is being applied. Until it is, nothing can be pressed and the sheet stays open. */
+  /** Whether a choice is being applied. Until then nothing can be pressed, and the sheet stays open. */
   selectBusy: boolean;
   /** The sheet doesn't close by itself after a choice. */
   onSelectModel: (modelId: string) => void;
   followsAgentModel?: boolean;
   followAgentDescription?: string;
-  /** If given, a row is offered with which the session always uses its agent's model. */
+  /** If given, a row lets the session always use its agent's model. */
   onFollowAgentModel?: () => void;
-  /** If given, a button is offered that loads the list again. */
+  /** If given, a button loads the list again. */
   onRefreshModels?: () => void;
   refreshBusy?: boolean;
   preferDialogOnWeb?: boolean;

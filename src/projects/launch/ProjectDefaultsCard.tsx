@@ -13,7 +13,7 @@ import { findModel, getMachineAgentModels } from './agentModels';
 interface Props {
   machine: Machine;
   project: ProjectGroup;
-  /** The current choice is already the project's default. */
+  /** Whether the current choice is already the project's default. */
   isDefault: boolean;
   saving: boolean;
   hasSaved: boolean;

@@ -21,7 +21,7 @@ interface Props {
   onClose: () => void;
 }
 
-/** Starts a session in a project. The host mounts it for each opening, pads it and scrolls it. */
+/** Starts a session in a project. The caller adds the padding and the scrolling. */
 export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
   const { t } = useTranslation();
   const [state, launch] = useMachineLaunchState({

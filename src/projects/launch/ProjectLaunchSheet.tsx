@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { Machine } from '@/model/machine/machine';
-import { useHeldMachine } from '@/model/stores/machinesStore';
+import { useMachineById } from '@/model/stores/machinesStore';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
 import { Button } from '@/ui/input/Button';
 import { Row } from '@/ui/list/Row';
@@ -18,7 +18,7 @@ export function ProjectLaunchSheet() {
     state.projectLaunchOpen ? state.projectLaunchContext : null,
   );
   const close = useSheetsStore((state) => state.closeProjectLaunch);
-  const machine = useHeldMachine(context?.machineId);
+  const machine = useMachineById(context?.machineId);
   return (
     <BottomSheet isOpen={!!machine} onClose={close} title={t('new_conversation')}>
       {machine && context && (

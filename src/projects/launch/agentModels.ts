@@ -5,7 +5,7 @@ type Models = readonly MachineAgentModel[];
 type ModelId = string | null | undefined;
 type WithAgents = Pick<Machine, 'agents'> | null | undefined;
 
-/** The most models that are shown side by side. */
+/** The greatest number of models that are shown side by side. */
 export const INLINE_MODEL_LIMIT = 10;
 
 const NO_MODELS: Models = [];

@@ -51,8 +51,13 @@ function createLaunchOffer(options: MachineLaunchOptions) {
   const supportsManagerMode = (machine: Machine, agentType: string) =>
     allowManagerMode && getMachineAgentInfo(machine, agentType)?.supportsManagerMode === true;
 
-  /** The choice of an agent, with a model and a mode that this agent supports. */
-  const fitted = (machine: Machine, agent: string, mode?: SessionMode, model?: string | null) => ({
+  /** Selects an agent, with a model and a mode that it supports. */
+  const selectAgent = (
+    machine: Machine,
+    agent: string,
+    mode?: SessionMode,
+    model?: string | null,
+  ) => ({
     machine,
     selectedAgent: agent,
     selectedModel: selectLaunchModel(machine.id, agent, modelsOf(machine, agent), model),
@@ -62,14 +67,14 @@ function createLaunchOffer(options: MachineLaunchOptions) {
   return {
     modelsOf,
     supportsManagerMode,
-    fitted,
+    selectAgent,
 
     firstChoice(machine: Machine, { initialAgentType, initialModelId }: Preselection) {
       const agent = startingAgent(machine.id, getLaunchAgents(machine), initialAgentType);
-      return fitted(machine, agent, getLastLaunch(machine.id)?.sessionMode, initialModelId);
+      return selectAgent(machine, agent, getLastLaunch(machine.id)?.sessionMode, initialModelId);
     },
 
-    /** Most updates of a machine don't change what can be chosen. */
+    /** Whether an updated machine still offers the same models and modes for this agent. */
     isSameOffer: (machine: Machine, before: Machine, agentType: string): boolean =>
       deepEqual(modelsOf(machine, agentType), modelsOf(before, agentType)) &&
       supportsManagerMode(machine, agentType) === supportsManagerMode(before, agentType),
@@ -82,7 +87,7 @@ function createLaunchOffer(options: MachineLaunchOptions) {
  */
 export function createLaunchChoice(options: MachineLaunchOptions) {
   const machineId = options.machine.id;
-  const { modelsOf, supportsManagerMode, isSameOffer, fitted, firstChoice } =
+  const { modelsOf, supportsManagerMode, isSameOffer, selectAgent, firstChoice } =
     createLaunchOffer(options);
   const store = createStore<MachineLaunchState>()(() => ({
     ...firstChoice(options.machine, options),
@@ -93,9 +98,9 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
   }));
   let last = getLastLaunch(machineId);
   let hasChosen = false;
-  /** Selected again as soon as the machine offers it again, if it was missing for a moment. */
+  /** If the machine stops offering this agent for a moment, the agent is selected again afterwards. */
   let wantedAgent = store.getState().selectedAgent;
-  let stopFollowingMemory: (() => void) | undefined;
+  let stopFollowing: (() => void) | undefined;
 
   const agentOn = (machine: Machine) =>
     resolveInitialLaunchAgent({
@@ -103,14 +108,15 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
       initialAgentType: wantedAgent,
     });
 
-  const refit = (machine: Machine) =>
-    store.setState(fitted(machine, agentOn(machine), store.getState().sessionMode));
+  const reselect = (machine: Machine) =>
+    store.setState(selectAgent(machine, agentOn(machine), store.getState().sessionMode));
 
-  function followMemory(): void {
+  /** Called when a launch elsewhere in the app has remembered another agent or model. */
+  function followLastLaunch(): void {
     const before = last;
     last = getLastLaunch(machineId);
     const isSame = before?.agentType === last?.agentType && before?.modelId === last?.modelId;
-    if (!isSame) refit(store.getState().machine);
+    if (!isSame) reselect(store.getState().machine);
   }
 
   function remember(choice: MachineLaunchState, more?: LastLaunch): void {
@@ -135,20 +141,20 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
     supportsManagerMode,
 
     start(): void {
-      stopFollowingMemory = subscribeLastLaunch(followMemory);
+      stopFollowing = subscribeLastLaunch(followLastLaunch);
     },
-    stop: () => stopFollowingMemory?.(),
+    stop: () => stopFollowing?.(),
 
-    /** Takes a newer record of the machine. */
+    /** Stores a newer record of the machine, and corrects a choice that it no longer offers. */
     setMachine(machine: Machine): void {
       const { machine: before, selectedAgent } = store.getState();
       const isSame =
         agentOn(machine) === selectedAgent && isSameOffer(machine, before, selectedAgent);
       if (isSame) store.setState({ machine });
-      else refit(machine);
+      else reselect(machine);
     },
 
-    /** Opens the launch with these values after all, unless the person has already chosen. */
+    /** Replaces what was selected at first, unless the person has already chosen something. */
     preselect(preselection: Preselection): void {
       const { machine, launching } = store.getState();
       if (hasChosen || launching) return;
@@ -159,7 +165,7 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
     handleAgentSelect(agentType: string): void {
       const { machine, sessionMode } = store.getState();
       wantedAgent = agentType;
-      choose(fitted(machine, agentType, sessionMode));
+      choose(selectAgent(machine, agentType, sessionMode));
     },
 
     handleModelSelect: (modelId: string | null) => choose({ selectedModel: modelId ?? undefined }),

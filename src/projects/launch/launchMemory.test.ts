@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 
 const KEYS = ['vantorel:lastLaunch', 'vantorel:recentLaunchModels'];
 
-/** Loads the module while these two texts are stored. */
+/** Loads the module with these two texts in the key-value store. */
 async function start(texts: (string | null)[] = []) {
   vi.resetModules();
   const { getItem, setItem } = await import('@/platform/keyValue');

@@ -45,13 +45,10 @@ export async function saveProjectDefaults(
   return updateDefaults(id, defaults);
 }
 
-/** The other actions of a project's launch panel. Their errors are shown with those of the launch. */
+/** The other actions of a project's launch panel. Their errors are shown like those of the launch. */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
   const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
-  /**
-   * Saving goes on after the panel has closed, because the defaults that the service has saved must be
-   * stored here too.
-   */
+  /** Saving goes on after the panel has closed, so that this device stores what the service has saved. */
   const saves = currentOnly(calls.accountId);
 
   async function run(

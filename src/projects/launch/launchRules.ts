@@ -12,8 +12,9 @@ import {
 import { getLastLaunch, getLastPreferredModel } from './launchMemory';
 
 // What a new session can be started with, and what is selected at first. The phone creates a draft
-// session, and always names a model that the agent lists. The desktop has the machine start the session
-// at once. It may leave the model to the agent, which is stored as null.
+// session, and always chooses one of the models that the agent lists. The desktop asks the machine to
+// start the session at once. There the person can leave the choice of the model to the agent, which is
+// stored as null.
 
 type Models = readonly MachineAgentModel[];
 type ModelId = string | null | undefined;
@@ -91,7 +92,7 @@ export const desktopProjectLaunchDefaults = (
 
 export interface ModelChoice extends MachineAgentModel {
   selected: boolean;
-  /** The value that is reported. Null stands for the agent's default, if that can be chosen. */
+  /** The value that a press selects. Null stands for the agent's default, if that can be chosen. */
   value: string | null;
 }
 

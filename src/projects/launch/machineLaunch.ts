@@ -23,15 +23,15 @@ export type MachineLaunch = ReturnType<typeof createMachineLaunch>;
 
 export function createMachineLaunch(options: MachineLaunchOptions, steps: LaunchSteps) {
   const { store, remember, ...choice } = createLaunchChoice(options);
-  /** A sheet still takes presses while it closes. They must not create a second session. */
+  /** A closing sheet still reacts to presses. They must not create a second session. */
   let hasLaunched = false;
 
   async function launch(chosen: MachineLaunchState): Promise<void> {
     const { machine, selectedAgent: agentType, selectedModel: modelId, sessionMode } = chosen;
-    // A session could be created there, but the machine would refuse each of its messages.
+    // The service would create the session, but the machine would refuse each of its messages.
     if (isViewOnly(machine)) throw new Error('permission_denied');
     const workDir = chosen.workDir.trim();
-    const draft = await steps.createSession(
+    const created = await steps.createSession(
       buildSessionLaunchPayload({
         machineId: machine.id,
         agentType,
@@ -40,7 +40,9 @@ export function createMachineLaunch(options: MachineLaunchOptions, steps: Launch
         modelId,
       }),
     );
-    const session = draft.machineName?.trim() ? draft : { ...draft, machineName: machine.name };
+    const session = created.machineName?.trim()
+      ? created
+      : { ...created, machineName: machine.name };
     remember(chosen, {
       workDir,
       modelId,

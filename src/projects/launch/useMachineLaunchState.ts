@@ -18,10 +18,10 @@ interface Inputs extends MachineLaunchOptions {
 
 export type MachineLaunchView = ReturnType<typeof useMachineLaunchState>[0];
 
-/** Creates a draft session and opens its chat. Only another machine makes a new launch model. */
+/** State and actions of the form that starts a session. For another machine, the form starts anew. */
 export function useMachineLaunchState(inputs: Inputs) {
   const { t } = useTranslation();
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs only give the first choice
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the inputs only set what is selected at first
   const [state, launch] = useModel(
     (latest) =>
       createMachineLaunch(inputs, {

@@ -3,11 +3,11 @@ import { noteListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { isProjectPinned } from '@/projects/projectPrefs';
-import { aMachine, aProject, aSession, holdAccount } from '@/projects/testing/heldAccount';
+import { aMachine, aProject, aSession, fillStores } from '@/projects/testing/accountFixtures';
 import { createProjectList } from './projectList';
 
-function open(held: Parameters<typeof holdAccount>[0]) {
-  const runtime = holdAccount(held);
+function open(held: Parameters<typeof fillStores>[0]) {
+  const runtime = fillStores(held);
   const list = createProjectList(runtime);
   list.start();
   onTestFinished(list.stop);
@@ -49,7 +49,7 @@ test('a project’s unread count includes sessions that spell its folder differe
   expect(open({ sessions }).rows()).toMatchObject([{ title: 'app', unreadCount: 3 }]);
 });
 
-test('an activity changes only its own row, and ends by itself when it is stale', () => {
+test('an activity changes only its own row, and is no longer shown when it is stale', () => {
   const { list, rows } = open({ sessions: [aSession('a'), aSession('b', { workDir: '/other' })] });
   const other = list.getState().rows.get('X:/other');
   const updatedAt = new Date(Date.now() - 299_000).toISOString();
@@ -63,7 +63,7 @@ test('an activity changes only its own row, and ends by itself when it is stale'
   expect(vi.getTimerCount()).toBe(0);
 });
 
-test('a lost machine is reconnecting for eight seconds; without the relay its state is unknown', () => {
+test('a machine that went offline is called reconnecting for eight seconds; without the relay its state is unknown', () => {
   const { runtime, rows } = open({ sessions: [aSession('a')] });
   const after = (ms: number) => vi.advanceTimersByTime(ms) && rows()[0]?.machineState;
   setOnline(false);
@@ -77,7 +77,7 @@ test('a lost machine is reconnecting for eight seconds; without the relay its st
   expect(after(0)).toBe('unknown');
 });
 
-test('a project needs a record on an own machine to be deleted; after a refusal it keeps its pin', async () => {
+test('only a project with a record, on an own machine, can be deleted; if the service refuses, its pin stays', async () => {
   const { runtime, list, rows } = open({
     machines: [aMachine('X', { online: false }), aMachine('lent', { role: 'granted' })],
     projects: [aProject('X', '/mine', '2026-03-01'), aProject('lent', '/theirs')],

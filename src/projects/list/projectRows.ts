@@ -3,7 +3,7 @@ import {
   type MachineSighting,
   reconnectingEndsAt,
   resolveMachinePresentationState,
-  sightMachine,
+  updateSighting,
 } from '@/machines/presence/machinePresentation';
 import { sortProjects } from '@/model/project/projectGroups';
 import { getSessionLiveActivity, nextSessionActivityExpiry } from '@/model/session/session';
@@ -55,7 +55,7 @@ export function createProjectRows(runtime: Pick<typeof accountRuntime, 'getConne
   const sightings = new Map<string, MachineSighting>();
 
   function machineStateOf(machineId: string, online: boolean | null, now: number) {
-    const sighting = sightMachine(sightings.get(machineId), online, now);
+    const sighting = updateSighting(sightings.get(machineId), online, now);
     sightings.set(machineId, sighting);
     const relayPhase = runtime.getConnectivitySnapshot()?.phase;
     return resolveMachinePresentationState({ ...sighting, relayPhase, now });

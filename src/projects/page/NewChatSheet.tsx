@@ -15,7 +15,7 @@ export function NewChatSheet({ onClose, children }: { onClose(): void; children:
   const styles = useStyles();
   const { t } = useTranslation();
   const { bottom } = useSafeAreaInsets();
-  // The content never gets lower. If it did while scrolled to the end, it would move under the finger.
+  // The content never shrinks. If it did while scrolled to the end, it would move under the finger.
   const [minHeight, setMinHeight] = useState(0);
   return (
     <DimmedModal label={t('start_new_chat')} onRequestClose={onClose} onPressBeside={onClose}>

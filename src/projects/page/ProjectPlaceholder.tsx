@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
@@ -9,8 +9,8 @@ import type { ProjectSessionPageSurfaceState } from './sessionPaging';
 
 interface Props {
   surface: ProjectSessionPageSurfaceState;
-  /** The name of the offline machine from which the sessions would be loaded. */
-  awayMachine: string | null;
+  /** The name of the project's machine, if it has to come online before the sessions can be loaded. */
+  offlineMachine: string | null;
   /** Takes less height, because stored sessions are listed below. */
   compact?: boolean;
   onRetry(): void;
@@ -39,7 +39,7 @@ const FAILURES = {
 
 /** Shown in place of a project's sessions, or above them while the list may be out of date. */
 export function ProjectPlaceholder(props: Props) {
-  const { surface, awayMachine, compact, onRetry } = props;
+  const { surface, offlineMachine, compact, onRetry } = props;
   const { t } = useTranslation();
   const goBack = useGoBack();
   const back = (
@@ -55,8 +55,11 @@ export function ProjectPlaceholder(props: Props) {
     case 'ready':
       return null;
     case 'pending':
-      return awayMachine ? (
-        <LoadState state="offline" text={t('machine_not_online_named', { machine: awayMachine })} />
+      return offlineMachine ? (
+        <LoadState
+          state="offline"
+          text={t('machine_not_online_named', { machine: offlineMachine })}
+        />
       ) : (
         <LoadState state="loading" text={t('project_sessions_pending')} testID={testID} />
       );
@@ -94,7 +97,7 @@ export function ProjectPlaceholder(props: Props) {
           text={t('chat_not_found_hint')}
           testID={testID}
         >
-          <GonePlace />
+          <RecordGone />
           {back}
         </LoadState>
       );

@@ -15,12 +15,12 @@ import { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { Screen } from '@/ui/frame/Screen';
 import { LoadState } from '@/ui/status/LoadState';
 import { reloadLists } from '@/ui/status/UnknownList';
-import { useHeldFor } from '@/ui/useHeldFor';
 import { useModel } from '@/ui/useModel';
+import { useTrueFor } from '@/ui/useTrueFor';
 import { NewChatSheet } from './NewChatSheet';
 import { ProjectHeader } from './ProjectHeader';
 import { ProjectPlaceholder } from './ProjectPlaceholder';
@@ -39,7 +39,7 @@ const LISTED_WITHIN_MS = [10_000];
 interface Props {
   machineId: string;
   workDir: string;
-  /** Starts a new session in another way. Without it, a sheet of this screen does. */
+  /** Called when the person wants a new session. If missing, this screen opens a sheet for it. */
   onNewChat?(project: ProjectGroup): void;
 }
 
@@ -88,15 +88,14 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
 
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const isUnlisted = pagingState.hasFound && sessions.length === 0;
-  const isListingLate = useHeldFor(isUnlisted, LISTED_WITHIN_MS) > 0;
+  const isListingLate = useTrueFor(isUnlisted, LISTED_WITHIN_MS) > 0;
   const surface = resolveProjectSessionPageSurfaceState({
     ...pagingState,
     hasFound: isUnlisted && (!isListingLate || machineState === 'offline'),
     projectAvailable: !!group,
     sessionCount: sessions.length,
     localIndexLoading: state.localIndexLoading,
-    // The machine has yet to say which folder "~/…" is. Until then the project doesn't count as
-    // missing.
+    // Until the machine has said which folder "~/…" is, the project doesn't count as missing.
     answer: isAlias && machine ? 'awaited' : answer,
   });
 
@@ -125,7 +124,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
       {homeFailure === null ? (
         <ProjectPlaceholder
           surface={surface}
-          awayMachine={isAway ? state.machineLabel : null}
+          offlineMachine={isAway ? state.machineLabel : null}
           compact={sessions.length > 0}
           onRetry={group ? paging.retry : reloadLists}
           onNewChat={startChat}
@@ -137,7 +136,7 @@ export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
           text={homeFailure}
           onRetry={() => setHomeFailure(null)}
         >
-          <GonePlace />
+          <RecordGone />
         </LoadState>
       )}
       {sessions.length > 0 && surface !== 'forbidden' && (

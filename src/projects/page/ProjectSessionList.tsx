@@ -23,7 +23,7 @@ interface Props {
   sessions: readonly Session[];
 }
 
-/** This near to the top, a new session pushes the rows down. Further below, they stay in place. */
+/** A new session pushes the rows down, but only if the list is scrolled no further than this. */
 const TOP_ZONE = 32;
 
 const idOf = ({ id }: Session) => id;

@@ -1,7 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { ListAnswer } from '@/model/account/listAnswers';
 import { useProjectsStore } from '@/model/stores/projectsStore';
-import { aProject, holdAccount, signInAs } from '@/projects/testing/heldAccount';
+import { aProject, fillStores, signInAs } from '@/projects/testing/accountFixtures';
 import type { SessionPageResult } from '@/sync/engine/sessionLists';
 import { createProjectPage } from './projectPage';
 import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './sessionPaging';
@@ -9,7 +9,7 @@ import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './se
 const settle = () => vi.advanceTimersByTimeAsync(0);
 
 function startPaging(projectId = 'p') {
-  holdAccount({});
+  fillStores({});
   const answers: { resolve(page: SessionPageResult): void; reject(error: unknown): void }[] = [];
   const asked: unknown[] = [];
   const paging = createSessionPaging(projectId, {
@@ -66,7 +66,7 @@ test('each scroll gesture that reaches the end requests one page, or a failed pa
   expect(asked.slice(1)).toEqual(Array(3).fill({ limit: 100, before: 900 }));
 });
 
-test('a refusal hides the page, unless it answers a request from before the last stop', async () => {
+test('a refused request hides the sessions, but not if the page was left and opened again since', async () => {
   const { paging, answer, surface } = startPaging();
   paging.stop();
   paging.start();
@@ -93,7 +93,7 @@ test.each([
   { when: 'the page is left during the request', created: 1, listed: 1, opened: 0 },
   { when: 'the account changes during the request', created: 1, listed: 0, opened: 0 },
 ])('the page of "~/src" when $when', async ({ when, ...expected }) => {
-  const runtime = holdAccount({});
+  const runtime = fillStores({});
   const createProject = vi.fn(async (machineId: string, workDir: string) => {
     if (when.includes('left')) leave();
     if (when.includes('account')) signInAs('somebody else');

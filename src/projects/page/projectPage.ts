@@ -10,12 +10,12 @@ import {
 } from '@/model/project/projectGroups';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { joinFacts } from '@/model/text/joinFacts';
 import { keptIfSame } from '@/model/value/keptIfSame';
-import { createProjectAt, type ProjectMakers } from '@/projects/createProjectAt';
+import { createProjectAt, type ProjectCreationCalls } from '@/projects/createProjectAt';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
 import { sessionsByProject } from '@/projects/sessionsByProject';
 import {
@@ -25,7 +25,7 @@ import {
 } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import { deleteSessionAndWords } from '@/sync/outbound/deleteSessionAndWords';
+import { deleteSessionAndDrafts } from '@/sync/outbound/deleteSessionAndDrafts';
 
 export interface ProjectPageState {
   machine: Machine | undefined;
@@ -39,8 +39,10 @@ export interface ProjectPageState {
   directoryLabel: string;
 }
 
-interface ProjectPageServices extends ProjectMakers {
-  runtime: ProjectMakers['runtime'] & MarkingRuntime & Pick<typeof accountRuntime, 'deleteSession'>;
+interface ProjectPageServices extends ProjectCreationCalls {
+  runtime: ProjectCreationCalls['runtime'] &
+    MarkingRuntime &
+    Pick<typeof accountRuntime, 'deleteSession'>;
 }
 
 export type ProjectPage = ReturnType<typeof createProjectPage>;
@@ -50,7 +52,7 @@ export const formatProjectHeaderTitle = (machine: string, directory: string, sta
 
 const NO_SESSIONS: readonly Session[] = [];
 
-/** One project as the stores hold it, and what can be done to its sessions. */
+/** One project from the stores, and the actions on its sessions. */
 export function createProjectPage(
   { machineId, workDir }: Pick<Project, 'machineId' | 'workDir'>,
   services: ProjectPageServices,
@@ -63,7 +65,7 @@ export function createProjectPage(
 
   function derive(held?: ProjectPageState): ProjectPageState {
     const { sessions: all, loading } = useSessionsStore.getState();
-    const machine = heldMachine(machineId);
+    const machine = machineById(machineId);
     const sessions = sessionsByProject(all).get(key) ?? NO_SESSIONS;
     const records = keptIfSame(
       held?.records,
@@ -124,7 +126,7 @@ export function createProjectPage(
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
       const accountId = useAuthStore.getState().user?.id ?? '';
-      await deleteSessionAndWords(runtime, accountId, sessionId);
+      await deleteSessionAndDrafts(runtime, accountId, sessionId);
       return wasLast;
     },
   };

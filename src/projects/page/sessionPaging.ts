@@ -16,7 +16,7 @@ export type ProjectSessionPageSurfaceState =
 interface PagingState {
   pageLoading: boolean;
   remoteAttempted: boolean;
-  /** The service has reported sessions. Each is listed as soon as its conversation is loaded. */
+  /** Whether the service has reported sessions. Each is listed as soon as its conversation is loaded. */
   hasFound: boolean;
   failure: ProjectSessionPageFailure | null;
 }
@@ -24,7 +24,7 @@ interface PagingState {
 const PAGE_SIZE = 100;
 /** The end counts as reached when at most this share of the visible height remains below. */
 export const END_THRESHOLD = 0.4;
-/** A mouse wheel reports no drag. The first scroll after such a pause counts as a new gesture. */
+/** A mouse wheel reports no drag, so a scroll after a pause of this length counts as a new gesture. */
 const GESTURE_REST_MS = 500;
 
 const FORBIDDEN = ['AUTH_REQUIRED', 'FORBIDDEN', 'NOT_FOUND', 'PROJECT_UNAVAILABLE'];

@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
 import { expect, test } from 'vitest';
-import { aSession } from '@/projects/testing/heldAccount';
+import { aSession } from '@/projects/testing/accountFixtures';
 import { describeSessionRow } from './describeSessionRow';
 
 const t = ((key: string) => key) as TFunction;
@@ -34,8 +34,8 @@ test.each([
     { isOwn: false },
     ['pin_session', 'mark_unread'],
   ],
-])('a row describes %s', (_, fields, beholder, row, labels) => {
-  const described = describeSessionRow(aSession('s', { title: '', ...fields }), beholder, t);
+])('a row describes %s', (_, fields, viewer, row, labels) => {
+  const described = describeSessionRow(aSession('s', { title: '', ...fields }), viewer, t);
   expect(described).toMatchObject(row);
   expect(described.offers.map(({ label }) => label)).toEqual(labels);
 });

@@ -8,7 +8,7 @@ export interface SessionOffer {
   label: string;
 }
 
-interface Beholder {
+interface Viewer {
   accountId: string | undefined;
   unreadCount: number;
 }
@@ -16,7 +16,7 @@ interface Beholder {
 /** The texts of a session's row on every surface, and the actions in its menu. */
 export function describeSessionRow(
   session: Session,
-  { accountId, unreadCount }: Beholder,
+  { accountId, unreadCount }: Viewer,
   t: TFunction,
 ) {
   /**
@@ -33,7 +33,7 @@ export function describeSessionRow(
   return {
     title: session.title || t(UNTITLED.list),
     isOwn,
-    /** The session of another account, on a machine that both accounts use. */
+    /** Whether the session belongs to another account, on a machine that both accounts use. */
     isReadOnly: !isOwn && !!session.sharedMachineSession,
     isPinned,
     isExternal: hasSessionExternalChannel(session),

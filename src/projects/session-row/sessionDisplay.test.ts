@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
-import { aSession } from '@/projects/testing/heldAccount';
+import { aSession } from '@/projects/testing/accountFixtures';
 import {
   buildSessionDisplay,
   getSessionListMetaLabel,

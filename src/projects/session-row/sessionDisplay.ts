@@ -37,14 +37,14 @@ export interface SessionListSummary {
   text: string;
   isDraft: boolean;
   isSending: boolean;
-  /** The agent is working. */
+  /** Whether the agent is working. */
   showPulse: boolean;
   useActiveColor: boolean;
   liveActivity: SessionActivity | null;
 }
 
 export interface SessionListSummaryOptions extends LiveActivityOptions {
-  /** The open chat shows that the agent is working. */
+  /** Whether the open chat shows that the agent is working. */
   isTyping?: boolean;
   /** The unsent text of the composer. */
   draft?: string | null;
@@ -56,7 +56,7 @@ export interface SessionListSummaryOptions extends LiveActivityOptions {
   imagesLabel?: (count: number) => string;
   fileLabel?: string;
   filesLabel?: (count: number) => string;
-  /** Already filled with the number of tool calls. */
+  /** The text with the number of tool calls already in it. */
   toolRunningCountLabel?: string;
   toolRunningLabel?: string;
   workingLabel?: string;
@@ -75,7 +75,7 @@ export interface SessionDisplayInput extends SessionListSummaryOptions {
   previewAt?: string;
   fallbackMachineName?: string;
   hideMachineName?: boolean;
-  /** True unless given. */
+  /** True by default. */
   hideProjectName?: boolean;
   hideAgentLabel?: boolean;
 }
@@ -122,7 +122,7 @@ export function useSessionAtWork(session: Session) {
   return { now, isTyping };
 }
 
-/** The present. The caller is drawn again when the activity of one of the sessions is no longer live. */
+/** The current time. The caller is drawn again when the activity of a session is no longer live. */
 export function useSessionActivityNow(sessions: readonly Pick<Session, 'activity'>[]): number {
   const now = Date.now();
   useRedrawAt(nextSessionActivityExpiry(sessions, now));
@@ -143,7 +143,7 @@ export function buildSessionDisplay(input: SessionDisplayInput): SessionDisplay 
   };
 }
 
-/** The time of the last message or event. A session in which nothing was said shows its creation. */
+/** The time of the last message or event. For a session without messages, the time of its creation. */
 function shownTime({ session, preview, previewAt }: SessionDisplayInput): string | null {
   const said =
     preview == null

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { wakeAt } from '@/model/async/wakeAt';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomBrowserAuthorization } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
@@ -44,7 +44,7 @@ export function createBrowserAuthorizations(
     if (getAppActivity() !== 'active') return;
     const isWanted = loads.begin();
     const listed = await ports.listBrowserAuthorizations().catch(() => null);
-    if (listed && isWanted()) update(keepingHeld(listed, store.getState()));
+    if (listed && isWanted()) update(withKnownRecords(listed, store.getState()));
   }
 
   return {

@@ -3,7 +3,7 @@ import {
   type ExchangedText,
   exchanged,
   fieldLags,
-  typedUnseen,
+  repeatChange,
 } from '@/chat/composer/exchangedText';
 import { readable } from '@/model/screen/screenModel';
 import { deepEqual } from '@/model/value/deepEqual';
@@ -142,7 +142,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       const { text, exchange } = getState();
       if (!exchange || performance.now() > exchange.until) return reported;
       store.setState({ exchange: { ...exchange, before: reported } });
-      return fieldLags ? typedUnseen(reported, text, exchange.before) : reported;
+      return fieldLags ? repeatChange(reported, text, exchange.before) : reported;
     },
 
     /** Sends the contents of the field. Files whose upload failed stay there. */

@@ -5,7 +5,7 @@ import { listedRoom } from '@/rooms/listedRoom';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
-import { everyLook } from '@/sync/relay/everyLook';
+import { startPolling } from '@/sync/relay/startPolling';
 
 /**
  * The clients, stores and events for the models of an open room. After a sign-out, nothing more is
@@ -18,7 +18,7 @@ export function accountRoomPorts(accountId: string, roomId: string) {
     roomId,
     isSignedIn,
     onNetworkReturn,
-    everyLook,
+    startPolling,
     subscribeEvents: subscribeRoomEvents,
     client: patientRoomClient(),
     store: boundTo(db, isSignedIn),

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { delay } from '@/model/async/delay';
 import { hasAnswered } from '@/model/failure/apiErrorStatus';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomSequence, RoomSummary } from '@/model/room/room';
 import {
   publishRoomLocalRead,
@@ -14,7 +14,7 @@ import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import {
   contextOf,
@@ -54,9 +54,9 @@ interface RoomConversationPorts {
   /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
   /**
-   * Calls `look` regularly while the service can be reached. Returns the function that stops this.
+   * Calls `poll` regularly while the service can be reached. Returns the function that stops this.
    */
-  everyLook(look: () => void): () => void;
+  startPolling(poll: () => void): () => void;
 }
 
 async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Promise<RoomContext> {
@@ -129,7 +129,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const { room, tail } = next;
     if (room && roomMessages.hasNewestPage()) next.state = 'ready';
     if (room && tail && isAfter(tail, room.lastSequence)) {
-      next.room = orHeld(held.room, { ...room, lastSequence: tail });
+      next.room = keptIfEqual(held.room, { ...room, lastSequence: tail });
     }
     const from = room?.historyFromSequence ?? '1';
     const first = next.messages[0]?.sequence;
@@ -145,11 +145,11 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     const held = shown.getState();
     const through = room.historyThroughSequence;
     const visible = held.messages.filter(({ sequence }) => !through || !isAfter(sequence, through));
-    const known = keepingHeld(members, held.members);
+    const known = withKnownRecords(members, held.members);
     show({
       membership: roomMembership({ room, membershipId, members: known, userId: accountId }),
-      room: orHeld(held.room, room),
-      members: orHeld(held.members, known),
+      room: keptIfEqual(held.room, room),
+      members: keptIfEqual(held.members, known),
       messages: visible.length < held.messages.length ? visible : held.messages,
       // If the person joins the room again, a catch-up from this tail fetches the messages that are
       // removed here.
@@ -310,7 +310,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
         ports.subscribeEvents(onEvent),
         ports.onNetworkReturn(() => void load('context', 'messages')),
         followListedRoom(listed, shown.getState, onListChange),
-        ports.everyLook(loadAsVisitor),
+        ports.startPolling(loadAsVisitor),
         () => retry.reset(),
         readReport.stop,
       );

@@ -9,7 +9,7 @@ import {
   putListedRoom,
   subscribeRoomListSnapshots,
 } from '@/model/stores/roomListSnapshot';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { followRoomReadMarks } from '@/sync/replica/rooms/followRoomReadMarks';
 import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
 
@@ -44,9 +44,11 @@ function readListed(accountId: string, held?: Listed): Listed {
   const roomIds = rooms.map(({ id }) => id);
   return {
     answer: listAnswers.getState().rooms,
-    roomIds: orHeld(held?.roomIds ?? roomIds, roomIds),
-    rooms: new Map(rooms.map((room) => [room.id, orHeld(held?.rooms.get(room.id) ?? room, room)])),
-    pendingRequests: orHeld(held?.pendingRequests ?? pendingRequests, pendingRequests),
+    roomIds: keptIfEqual(held?.roomIds ?? roomIds, roomIds),
+    rooms: new Map(
+      rooms.map((room) => [room.id, keptIfEqual(held?.rooms.get(room.id) ?? room, room)]),
+    ),
+    pendingRequests: keptIfEqual(held?.pendingRequests ?? pendingRequests, pendingRequests),
   };
 }
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
@@ -60,7 +60,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
     const isWanted = loads.begin();
     const listed = await ports.listPendingJoinRequests(roomId).catch(() => null);
     if (!isWanted()) return;
-    if (listed) show(keepingHeld(listed, getState().requests));
+    if (listed) show(withKnownRecords(listed, getState().requests));
     setState({ loading: false, failed: listed ? null : 'load' });
   }
 

@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomMember, RoomPatch } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { concernsRoom } from '@/rooms/concernsRoom';
 import { withoutMember } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
@@ -64,8 +64,8 @@ export function createRoomSettings(roomId: string, ports: Ports) {
       isFetched = true;
       const held = getState();
       setState({
-        room: orHeld(held.room, answer.room),
-        members: orHeld(held.members, keepingHeld(listed, held.members)),
+        room: keptIfEqual(held.room, answer.room),
+        members: keptIfEqual(held.members, withKnownRecords(listed, held.members)),
         failure: null,
       });
       await ports.store({ ...answer, members: listed }).catch(() => {});

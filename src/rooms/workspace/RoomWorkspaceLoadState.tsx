@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { RoomLoadState } from '@/rooms/transcript/RoomLoadState';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import type { RoomWorkspaceData } from './roomWorkspaceLoader';
@@ -22,7 +22,7 @@ export function RoomWorkspaceLoadState({ state, retry, onBack }: Props) {
       text={t('spaces_unavailable_body')}
       testID="room-unavailable"
     >
-      <GonePlace />
+      <RecordGone />
       <Button pill tone="secondary" label={t('back')} onPress={onBack} />
     </LoadState>
   );

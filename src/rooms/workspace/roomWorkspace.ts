@@ -1,8 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
-import { keepWords } from '@/sync/outbound/keepWords';
+import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
 import type { RoomWorkspaceData, RoomWorkspaceLoader } from './roomWorkspaceLoader';
 import {
@@ -62,14 +62,14 @@ export function createRoomWorkspace(
     for (const { membershipId, sessionId } of from) {
       const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;
       if (next && next !== sessionId && !isChatSessionDeleted(next))
-        keepWords(accountId, sessionId);
+        keepDraftForNextSession(accountId, sessionId);
     }
   }
 
   function select(wanted: string | null): void {
     const before = shown.getState();
     const loaded = data.getState();
-    const agents = orHeld(before.agents, agentsWithPage(loaded));
+    const agents = keptIfEqual(before.agents, agentsWithPage(loaded));
     keepUnsentText(before.agents, agents);
     const lastIdentity = wanted && before.activeAgent?.agentIdentityId;
     const activeAgent =

@@ -1,12 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
-import { keepingHeld, type ReadList } from '@/model/read/answers';
+import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { concernsRoom } from '@/rooms/concernsRoom';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 
@@ -76,8 +76,10 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
 
   const show = ({ room, members }: RoomParts, isNewest: boolean) =>
     shown.setState((held) => ({
-      room: orHeld(held.room, room),
-      members: members ? orHeld(held.members, keepingHeld(members, held.members)) : held.members,
+      room: keptIfEqual(held.room, room),
+      members: members
+        ? keptIfEqual(held.members, withKnownRecords(members, held.members))
+        : held.members,
       membersLoaded: held.membersLoaded || !!members,
       hasAsked: held.hasAsked || isNewest,
       loadState: 'ready',

@@ -1,6 +1,6 @@
 /**
- * A call that the service answered with a failure, or that was refused before it was sent.
- * The message is the answer's body as received, as a rule `{"error":"<code>"}`.
+ * Thrown if the service answers a request with a failure, or if the request is refused before it is sent.
+ * The message is the body of the answer, usually `{"error":"<code>"}`.
  */
 export class ApiError extends Error {
   override readonly name = 'ApiError';

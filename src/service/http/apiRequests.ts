@@ -1,6 +1,9 @@
 import type { ApiRequest } from '@/service/http/httpClient';
 
-/** apiPath`/rooms/${id}`: every value becomes one path segment, whatever it contains. */
+/**
+ * Builds a path, for example apiPath`/rooms/${id}`. Each value is encoded, so that a "/" in it does not
+ * change the path.
+ */
 export const apiPath = (parts: TemplateStringsArray, ...values: string[]): string =>
   String.raw(parts, ...values.map(encodeURIComponent));
 
@@ -9,7 +12,7 @@ export const jsonRequest = (method: string, body: unknown): ApiRequest => ({
   body: JSON.stringify(body),
 });
 
-/** `body` is the image itself, as a rule a square JPEG. */
+/** `body` is the image itself, usually a square JPEG. */
 export const avatarRequest = (body: BodyInit, contentType: string): ApiRequest => ({
   method: 'PUT',
   headers: { 'Content-Type': contentType },

@@ -42,7 +42,7 @@ beforeEach(() => {
   answer = () => ({});
 });
 
-/** A client as the app has it, signed in as Ada with the tokens "a1" and "r1". */
+/** A client that is signed in as Ada, with the access token "a1" and the refresh token "r1". */
 async function signedIn(timeoutMs?: number) {
   const store = createAuthStore({
     getItem: async () => null,
@@ -66,7 +66,7 @@ async function signedIn(timeoutMs?: number) {
   return { ...client, store };
 }
 
-/** From now on the service accepts only the access token "a2", which a refresh gives. */
+/** From now on, the service accepts only the access token "a2", which is the result of a refresh. */
 function expireFirstToken(refresh: () => Reply | Promise<Reply>) {
   answer = ({ path, headers }) => {
     if (path === '/auth/refresh') return refresh();
@@ -76,7 +76,7 @@ function expireFirstToken(refresh: () => Reply | Promise<Reply>) {
 }
 const renewed = { body: JSON.stringify({ token: 'a2', refreshToken: 'r2' }) };
 
-/** A refresh that is answered only when the test says so. */
+/** A refresh that is answered only when the test calls `release`. */
 function heldRefresh(reply: Reply) {
   let release = () => {};
   let arrive = () => {};
@@ -92,7 +92,7 @@ function heldRefresh(reply: Reply) {
   return { arrived, release: () => release() };
 }
 
-test('calls refused at the same moment share one refresh and are repeated once', async () => {
+test('several requests with an expired token share one refresh and are sent again once', async () => {
   const { authApi, store } = await signedIn();
   expireFirstToken(() => renewed);
 
@@ -127,18 +127,21 @@ test.each([
     error: { status: 502, message: 'down' },
     isAuthenticated: true,
   },
-])('a refresh answered $refresh.status ends every waiting call', async (outcome) => {
-  const { authApi, store } = await signedIn();
-  expireFirstToken(() => outcome.refresh);
+])(
+  'if a refresh is answered with $refresh.status, every waiting request fails',
+  async (outcome) => {
+    const { authApi, store } = await signedIn();
+    expireFirstToken(() => outcome.refresh);
 
-  const results = await Promise.allSettled([authApi('/one'), authApi('/two')]);
+    const results = await Promise.allSettled([authApi('/one'), authApi('/two')]);
 
-  expect(results).toMatchObject([{ reason: outcome.error }, { reason: outcome.error }]);
-  expect(store.getState().isAuthenticated).toBe(outcome.isAuthenticated);
-});
+    expect(results).toMatchObject([{ reason: outcome.error }, { reason: outcome.error }]);
+    expect(store.getState().isAuthenticated).toBe(outcome.isAuthenticated);
+  },
+);
 
 test.each([renewed, { status: 403 }])(
-  'a refresh that is answered late changes neither a sign-out nor another sign-in: %j',
+  'the answer to a refresh is ignored after a sign-out and after another sign-in: %j',
   async (reply) => {
     for (const next of [null, ben]) {
       const { authApi, store } = await signedIn();
@@ -160,7 +163,7 @@ test.each([renewed, { status: 403 }])(
   },
 );
 
-test('a call of one account is never repeated with the tokens of the next', async () => {
+test('a request of one account is never sent again with the tokens of the next account', async () => {
   const { authApi, store } = await signedIn();
   answer = async () => {
     await store.getState().login('b1', 's1', ben);
@@ -173,7 +176,7 @@ test('a call of one account is never repeated with the tokens of the next', asyn
   expect(store.getState().user).toBe(ben);
 });
 
-test('a call that is refused again after the refresh signs out', async () => {
+test('if the service refuses a request again after the refresh, the person is signed out', async () => {
   const { authApi, store } = await signedIn();
   answer = ({ path }) => (path === '/auth/refresh' ? renewed : { status: 401, body: 'banned' });
 
@@ -183,7 +186,7 @@ test('a call that is refused again after the refresh signs out', async () => {
   expect(store.getState().isAuthenticated).toBe(false);
 });
 
-test('headers: the caller may replace the content type, never what identifies the client', async () => {
+test('a caller can replace the header for the content type, but not those that identify the client', async () => {
   const { api, authApi } = await signedIn();
   await api('/plain');
   await authApi('/image', {
@@ -206,14 +209,14 @@ test('headers: the caller may replace the content type, never what identifies th
   });
 });
 
-test('a failure without a body carries the status text', async () => {
+test('the error for an answer without a body contains the status text', async () => {
   const { api } = await signedIn();
   answer = () => ({ status: 404, body: '' });
   await expect(api('/none')).rejects.toMatchObject({ status: 404, message: 'Not Found' });
 });
 
 test.each(['..', '.', '%2E.'])(
-  'a path with the segment "%s" is refused unsent',
+  'a path with the segment "%s" is refused and not sent',
   async (segment) => {
     const { api, authApi, store } = await signedIn();
     for (const call of [api, authApi]) {
@@ -229,7 +232,7 @@ test.each(['..', '.', '%2E.'])(
   },
 );
 
-test('a call that runs out of time or is cancelled fails with the reason', async () => {
+test('a request that takes too long or is cancelled fails with the reason', async () => {
   const { api } = await signedIn(30);
   answer = () => new Promise(() => {});
   await expect(api('/slow')).rejects.toMatchObject({

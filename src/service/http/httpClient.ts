@@ -26,7 +26,10 @@ export interface ApiRequest {
   credentials?: RequestCredentials;
 }
 
-/** Gives the parsed JSON of a 2xx answer; `path` begins with "/" and carries its own query. */
+/**
+ * Sends a request and returns the parsed JSON of the answer. Throws an `ApiError` if the service answers
+ * with a failure. `path` begins with "/" and may contain a query.
+ */
 export type ApiCall = <T = unknown>(path: string, request?: ApiRequest) => Promise<T>;
 
 interface RefreshAnswer {
@@ -39,7 +42,7 @@ interface AuthBinding {
   getToken(): string | null;
   getRefreshToken(): string | null;
   getUser(): AuthUser | null;
-  /** Called after each successful request, with the user who has made it. */
+  /** Called after each successful request, with the id of the signed-in user. */
   noteServed?(userId: string): void;
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   logout(): Promise<void>;
@@ -49,11 +52,11 @@ export interface ApiClientOptions {
   getBaseUrl(): string;
   getHeaders?(path: string): Record<string, string>;
   auth?: AuthBinding;
-  /** Further fields of the refresh request's body. */
+  /** Additional fields for the body of the refresh request. */
   getRefreshBody?(): Record<string, unknown>;
   /** Replaces the refresh request. */
   refreshAccessToken?(): Promise<RefreshAnswer>;
-  /** 0 or less: no limit. */
+  /** How long to wait for an answer. 0 or less: no limit. */
   timeoutMs?: number;
 }
 
@@ -64,11 +67,11 @@ interface Answer {
   text: string;
 }
 
-/** One token refresh, shared by all calls that need it. */
+/** One refresh of the access token, shared by all requests that wait for it. */
 interface Renewal {
   /**
-   * The refresh token that is being used up, and then the one that replaces it. A sign-in that has either
-   * is still the one that asked.
+   * The refresh token that was sent, and later also the one that replaces it. While the signed-in person
+   * has one of these tokens, nobody has signed out or in since the refresh began.
    */
   refreshTokens: string[];
   token: Promise<string>;
@@ -77,8 +80,8 @@ interface Renewal {
 const sessionExpired = () => new ApiError(401, 'Session expired');
 
 /**
- * `api` sends requests without a sign-in. `authApi` sends them as the signed-in user, and renews the
- * access token when the service refuses it.
+ * `api` sends requests without an access token. `authApi` sends them as the signed-in user. If the service
+ * refuses the access token, `authApi` gets a new one and sends the request again.
  */
 export function createApiClient(options: ApiClientOptions): { api: ApiCall; authApi: ApiCall } {
   const { getBaseUrl, getHeaders, auth, getRefreshBody, refreshAccessToken } = options;
@@ -111,12 +114,12 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
   }
 
   /**
-   * The result of a refresh is only for the sign-in that asked for it. It is dropped when the person has
-   * signed out or changed the account meanwhile.
+   * Requests a new access token. If the person has signed out or changed the account meanwhile, the result
+   * is ignored.
    */
   function startRenewal(session: AuthBinding, refreshToken: string): Renewal {
     const refreshTokens = [refreshToken];
-    const isCurrent = () => holds(session, refreshTokens);
+    const isCurrent = () => hasOneOf(session, refreshTokens);
 
     async function refresh(): Promise<RefreshAnswer> {
       if (refreshAccessToken) return refreshAccessToken();
@@ -155,7 +158,8 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     if (answer.ok && userId) auth.noteServed?.(userId);
     if (answer.status !== 401) return parseAnswer(answer);
 
-    // This request must not be repeated with the tokens of another account.
+    // If another account has signed in meanwhile, the request must not be sent again with the tokens of
+    // that account.
     if (auth.getUser()?.id !== userId) throw sessionExpired();
     const refreshToken = auth.getRefreshToken();
     if (!refreshToken) {
@@ -165,10 +169,10 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     if (!renewal?.refreshTokens.includes(refreshToken)) renewal = startRenewal(auth, refreshToken);
     const { refreshTokens, token: renewed } = renewal;
     const newToken = await renewed;
-    if (!holds(auth, refreshTokens)) throw sessionExpired();
+    if (!hasOneOf(auth, refreshTokens)) throw sessionExpired();
 
     const repeated = await send(path, request, newToken);
-    if (repeated.status === 401 && holds(auth, refreshTokens)) await auth.logout();
+    if (repeated.status === 401 && hasOneOf(auth, refreshTokens)) await auth.logout();
     return parseAnswer(repeated);
   }
 
@@ -178,19 +182,19 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
   };
 }
 
-function holds(auth: AuthBinding, refreshTokens: readonly string[]): boolean {
-  const held = auth.getRefreshToken();
-  return held !== null && refreshTokens.includes(held);
+function hasOneOf(auth: AuthBinding, refreshTokens: readonly string[]): boolean {
+  const current = auth.getRefreshToken();
+  return current !== null && refreshTokens.includes(current);
 }
 
 /**
- * `fetch` sends "/rooms/../agents" as "/agents". The id in a path may come from a link and be "..", and
- * must not lead to another part of the API.
+ * Matches a path with "." or ".." as a segment. `fetch` would send "/rooms/../agents" as "/agents". An id
+ * in a path may come from a link, and must not lead to another part of the API.
  */
-const LEAVES_ITS_PLACE = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
+const HAS_DOT_SEGMENT = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
 
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
-  if (LEAVES_ITS_PLACE.test(url)) throw new ApiError(404, 'Not Found');
+  if (HAS_DOT_SEGMENT.test(url)) throw new ApiError(404, 'Not Found');
   const response = await fetch(url, { ...uncached, ...init });
   const { ok, status, statusText } = response;
   if (ok) return { ok, status, text: await response.text() };
@@ -202,7 +206,7 @@ export function parseAnswer<T>({ ok, status, text }: Answer): T {
   return JSON.parse(text);
 }
 
-/** Later headers replace earlier ones of the same name, also in another letter case. */
+/** Later headers replace earlier ones with the same name. Upper and lower case do not matter. */
 export function mergeHeaders(...sources: Record<string, string>[]): Record<string, string> {
   const merged = new Map<string, [name: string, value: string]>();
   for (const source of sources) {
@@ -214,7 +218,7 @@ export function mergeHeaders(...sources: Record<string, string>[]): Record<strin
 
 const PRIVATE_HOST = /^(localhost$|127\.0\.0\.1$|192\.168\.|10\.|172\.(1[6-9]|2\d|3[01])\.)/;
 
-/** A service in a private network has its API at the root, the public one under "/api". */
+/** The API of the public service is under "/api". A service in a private network has it at the root. */
 export function apiBaseUrl(serverUrl: string): string {
   try {
     if (PRIVATE_HOST.test(new URL(serverUrl).hostname)) return serverUrl;
@@ -244,7 +248,8 @@ export const { api, authApi } = createApiClient({
     getUser: () => useAuthStore.getState().user,
     noteServed: noteAccountExists,
     login: (...session) => useAuthStore.getState().login(...session),
-    // The service has ended the sign-in, so the person has to be told why they are signed out.
+    // The client signs out because the service has refused the tokens. The sign-in screen then tells the
+    // person why.
     logout() {
       const ended = useAuthStore.getState().logout();
       setDesktopAuthRecoveryStatus('expired');

@@ -7,7 +7,7 @@ export type Outage =
   'failure_too_often' | 'failure_service' | 'failure_no_answer' | 'failure_unreachable';
 
 /**
- * The catalog key for a failure of the service or of the connection to it. Undefined when the service
+ * The key of the text for a failure of the service or of the connection to it. Undefined if the service
  * works and has refused the request.
  */
 export function outageOf(error: unknown): Outage | undefined {

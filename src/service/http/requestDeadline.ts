@@ -1,4 +1,7 @@
-/** Named like a cancelled request, because callers treat both alike. */
+/**
+ * Has the name that browsers give to the error of a cancelled request, because callers handle both in the
+ * same way.
+ */
 export function requestTimeoutError(): Error {
   const error = new Error('Request timeout');
   error.name = 'AbortError';
@@ -6,9 +9,9 @@ export function requestTimeoutError(): Error {
 }
 
 /**
- * Runs a request until it is done, the time is up or the caller's signal fires. After the signal it fails
- * with the signal's own reason. Not every platform's `fetch` passes that on, so this function rejects
- * with it itself.
+ * Runs a request with a time limit. Also cancels the request when the caller's signal is aborted. The
+ * promise then rejects with the signal's reason, even on platforms where `fetch` rejects with another
+ * error.
  */
 export function withDeadline<T>(
   timeoutMs: number,

@@ -1,9 +1,9 @@
 import { delay } from '@/model/async/delay';
 
 /**
- * Tries a storage operation, and after each of the given pauses once more if it has failed. Phones refuse
- * a write now and then (a locked keychain, a busy database) and accept it a moment later. Fails with the
- * last failure.
+ * Runs a storage operation. If it fails, tries again after each of the given pauses. Phones sometimes
+ * refuse a write (a locked keychain, a busy database) and accept it a moment later. If every try fails,
+ * throws the last error.
  */
 export async function retryStorage<T>(
   operation: () => Promise<T>,

@@ -14,7 +14,7 @@ afterEach(() => {
   vi.unstubAllGlobals();
 });
 
-/** The app starts on a phone that holds this record. */
+/** Starts the app on a phone on which this record is stored. */
 async function started(record?: unknown) {
   const { getItem, setItem } = await import('@/platform/keyValue');
   if (record !== undefined) {
@@ -25,7 +25,7 @@ async function started(record?: unknown) {
   return { ...address, stored: async () => JSON.parse((await getItem(key)) ?? 'null') };
 }
 
-test('the first detection stores the built-in address once anything answers there', async () => {
+test('the first detection stores the built-in address as soon as a server answers there', async () => {
   const app = await started();
   probe.mockRejectedValueOnce(new Error('offline'));
   await app.ensureDetected();
@@ -44,7 +44,7 @@ test.each([
   ['6 days old', { detectedAt: Date.now() - 6 * day }, 0],
   ['7 days old', { detectedAt: Date.now() - 7 * day }, 1],
   ['without a date', {}, 1],
-])('a record %s serves until it is replaced', async (_age, fields, probes) => {
+])('a stored address %s is used until a new one is stored', async (_age, fields, probes) => {
   const app = await started({ resolvedUrl: 'http://10.0.0.9:4100', region: 'lab', ...fields });
   expect(app.getServerUrl()).toBe('http://10.0.0.9:4100');
   await app.ensureDetected();
@@ -57,7 +57,7 @@ test.each([
   { resolvedUrl: 'http://10.0.0.9', region: '' },
   { resolvedUrl: '', region: 'cn' },
   { resolvedUrl: 'https://api.vantorel.example', region: 'global' },
-])('%j leads to the built-in address', async (record) => {
+])('with the stored record %j, the built-in address is used', async (record) => {
   const app = await started(record);
   expect([app.getServerUrl(), app.getDetectedRegion()]).toEqual([builtIn, 'cn']);
 });

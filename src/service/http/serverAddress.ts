@@ -8,7 +8,7 @@ import {
   WEB_APP_URL,
 } from '@/service/settings';
 
-/** Where the service was found, and when. */
+/** The stored address of the service, and when it was found. */
 export interface ServerConfig {
   /** Scheme and host, without "/api". */
   resolvedUrl: string;
@@ -40,7 +40,7 @@ function moveFromFormerHost(config: ServerConfig): ServerConfig {
   return { ...config, resolvedUrl: SERVERS.cn.url, region: 'cn' };
 }
 
-/** Settles when the stored record has been read; it is read once, when the app starts. */
+/** Resolves when the stored address was read. That happens once, at the start of the app. */
 export function loadServerConfig(): Promise<void> {
   return loaded;
 }
@@ -74,16 +74,16 @@ export function getDetectedRegion(): string {
   return current?.region ?? 'cn';
 }
 
-/** Whether this is a page on the web app's own host, which a phone never is. */
+/** Whether this page is on the web app's own host. Always false, because this code runs on a phone. */
 export function isCanonicalWebAppHost(): boolean {
   return false;
 }
 
-/** Looks for the service again when the record is missing or a week old. */
+/** Checks the service's address again if none is stored, or if the stored one is a week old. */
 export async function ensureDetected(): Promise<void> {
   await loaded;
-  // With a server that the build names, nothing is stored. A developer who starts the service on another
-  // port would otherwise still get the old address.
+  // If the build sets the server's address, that address is not stored. Otherwise, a developer who starts
+  // the service on another port would still get the old address.
   if (SERVER_IS_GIVEN) return;
   if (current && Date.now() - current.detectedAt < VALID_FOR_MS) return;
   const { url } = SERVERS.cn;
@@ -92,7 +92,7 @@ export async function ensureDetected(): Promise<void> {
   await setItem(STORAGE_KEY, JSON.stringify(current));
 }
 
-/** True after any answer, whatever its status. */
+/** Whether a server answers, with whatever status. */
 async function isReachable(url: string): Promise<boolean> {
   try {
     await withDeadline(PROBE_TIMEOUT_MS, null, (signal) => fetch(`${url}/health`, { signal }));

@@ -1,14 +1,16 @@
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 
-/** Requests with which a signed-in phone lets in a device whose code it has scanned. */
+/**
+ * Requests of a signed-in phone that has scanned the code of another device, and gives this device access.
+ */
 
 /** Signs the device that shows this code in to the account. */
 export async function confirmQrLogin(qrToken: string): Promise<void> {
   await authApi('/auth/qr/confirm', jsonRequest('POST', { qrToken }));
 }
 
-/** Gives the name of the room that a browser asks to enter. */
+/** Returns the name of the room that a browser wants to open. */
 export function previewRoomAccess(roomId: string, token: string): Promise<{ roomName: string }> {
   return authApi(apiPath`/room-browser/${roomId}/qr/preview`, jsonRequest('POST', { token }));
 }

@@ -1,6 +1,9 @@
 import { create } from 'zustand';
 
-/** The state of the sign-in that is stored on this device. */
+/**
+ * What is wrong with the sign-in that is stored on this device. "missing": nobody is signed in, or nothing
+ * is wrong.
+ */
 export type DesktopCredentialStatus = 'unavailable' | 'corrupt' | 'revoked' | 'expired' | 'missing';
 
 const ISSUES = {
@@ -11,7 +14,7 @@ const ISSUES = {
   missing: null,
 } as const;
 
-/** Why somebody who did not sign out has to sign in again. */
+/** Why a person has to sign in again without having signed out. */
 export type DesktopRecoveryIssue = NonNullable<(typeof ISSUES)[DesktopCredentialStatus]>;
 
 export const useAuthRecovery = create<{ issue: DesktopRecoveryIssue | null }>(() => ({

@@ -11,7 +11,7 @@ test.each([
   ['/authorize/12345678', '/authorize/12345678'],
   [['/spaces/r1', '/settings'], '/spaces/r1'],
   ['/machine-invites/0123456789abcdef', '/machine-invites/0123456789abcdef'],
-])('%j is followed', (redirect, target) => {
+])('a sign-in may lead to %j', (redirect, target) => {
   expect(sanitizeAuthRedirect(redirect, '/')).toBe(target);
 });
 
@@ -30,6 +30,6 @@ test.each([
   7,
   undefined,
   [],
-])('%j leads to the fallback', (redirect) => {
+])('a sign-in leads to the fallback instead of %j', (redirect) => {
   expect(sanitizeAuthRedirect(redirect, '/')).toBe('/');
 });

@@ -1,6 +1,9 @@
 export const DEFAULT_AUTH_REDIRECT = '/(main)';
 
-/** Where a sign-in may lead. No other site, no fragment, and no query but a room's invitation. */
+/**
+ * The pages that may open after a sign-in. Other sites, fragments and queries are not allowed, except for
+ * the query of an invitation to a room.
+ */
 const ALLOWED = [
   /^\/\(main\)(\/[\w-]{1,128})*$/,
   /^\/account-security$/,
@@ -10,7 +13,7 @@ const ALLOWED = [
 ];
 
 /**
- * Where to go after a sign-in: to the route's `redirect` parameter when it is allowed, else to
+ * The page to open after a sign-in: the route's `redirect` parameter if it is allowed, otherwise
  * `fallback`.
  */
 export function sanitizeAuthRedirect(redirect: unknown, fallback = DEFAULT_AUTH_REDIRECT): string {

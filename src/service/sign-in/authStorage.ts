@@ -13,13 +13,13 @@ interface AuthRecord {
 type StoredTokens = Omit<AuthRecord, 'user'> & { userId: string | null };
 
 /**
- * Keeps the tokens of a sign-in in the keychain, and its user record in the plain store, because that may
- * be too large for the keychain. The tokens are stored with their user's id. If the app ends between the
- * two writes, the id does not match the user record, and nobody is signed in.
+ * Stores the tokens of a sign-in in the keychain. The user record may be too large for the keychain, so it
+ * is stored in the plain (unencrypted) store. The tokens are stored with their user's id. If the app is
+ * closed between the two writes, this id does not match the user record, and nobody is signed in.
  *
- * Earlier versions of the app kept the whole record in the plain store, under the same key. Its tokens
- * are used until newer ones are in the keychain. Its user is used until the new user record is written,
- * which a full disk may delay.
+ * Earlier versions of the app stored tokens and user together in the plain store, under the same key. The
+ * tokens in this earlier record are used until newer ones are in the keychain. Its user is used until the
+ * new user record is written, which a full disk may delay.
  */
 export function createKeychainAuthStorage(
   keychain: KeyValueStore,
@@ -28,8 +28,8 @@ export function createKeychainAuthStorage(
   const userKey = (key: string) => `${key}:user`;
 
   /**
-   * SQLite leaves the text of a deleted value in its file. So the text is first overwritten with spaces
-   * of the same length.
+   * SQLite leaves the text of a deleted value in its file. Therefore, the text is first overwritten with
+   * spaces.
    */
   async function removeEarlierRecord(key: string): Promise<void> {
     const text = await documents.getItem(key);
@@ -59,8 +59,8 @@ export function createKeychainAuthStorage(
       await removeEarlierRecord(key);
     },
     async removeItem(key) {
-      // Without the tokens or the user record, nobody is signed in. So all removals begin at once, and a
-      // locked keychain does not hold up the others.
+      // One successful removal is enough to sign the person out. All removals begin at once, so that a
+      // locked keychain does not delay the others.
       await Promise.all([
         keychain.removeItem(key),
         documents.removeItem(userKey(key)),
@@ -70,7 +70,7 @@ export function createKeychainAuthStorage(
   };
 }
 
-/** A browser has no keychain: there the record stays whole in the plain store. */
+/** A browser has no keychain, so tokens and user are stored together in the plain store. */
 export const authStorage: KeyValueStore = secrets.isKeychain
   ? createKeychainAuthStorage(secrets, keyValue)
   : keyValue;
@@ -80,8 +80,9 @@ const TRIAL_SIZE = 8192;
 const RETRY_PAUSES_MS = [10, 30];
 
 /**
- * Fails when nothing can be saved, as on a full disk. Called before each request that uses up a sign-in code: a sign-in that
- * cannot be stored is undone, and the person would need another code.
+ * Throws an error if nothing can be saved, for example because the disk is full. Call this before a request
+ * with a sign-in code. A code works only once, and a sign-in that cannot be stored is undone: the person
+ * would need another code.
  */
 export async function ensureCanSave(): Promise<void> {
   await retryStorage(() => keyValue.setItem(TRIAL_KEY, ' '.repeat(TRIAL_SIZE)), RETRY_PAUSES_MS);

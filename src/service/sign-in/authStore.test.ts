@@ -11,7 +11,7 @@ import { createAuthStore } from '@/service/sign-in/authStore';
 const ada: AuthUser = { id: 'ada', name: 'Ada' };
 const ben: AuthUser = { id: 'ben', name: 'Ben' };
 
-/** A store that refuses as many reads, writes and removals as `failures` says. */
+/** A store that refuses as many reads, writes and removals as `failures` contains. */
 function disk(entries: Record<string, string> = {}) {
   const held = new Map(Object.entries(entries));
   const failures = { getItem: 0, setItem: 0, removeItem: 0 };
@@ -33,14 +33,14 @@ beforeEach(() => {
 });
 afterEach(() => vi.useRealTimers());
 
-/** The sign-in as the app has it after a restart. */
+/** The state of the sign-in after a restart of the app. */
 async function restarted(from: KeyValueStore = storage) {
   const store = createAuthStore(from);
   await store.getState().loadFromStorage();
   return store.getState();
 }
 
-test('a sign-in outlives a restart, also when the disk refuses it twice', async () => {
+test('a sign-in is restored after a restart, even if the disk has refused to write it twice', async () => {
   storage.failures.setItem = 2;
   await createAuthStore(storage).getState().login('a1', 'r1', ada);
   storage.failures.getItem = 2;
@@ -52,7 +52,7 @@ test('a sign-in outlives a restart, also when the disk refuses it twice', async 
   });
 });
 
-test('a sign-in that cannot be written is taken back, unless a newer one has begun', async () => {
+test('a sign-in that cannot be written is undone, unless a newer sign-in has begun', async () => {
   const store = createAuthStore(storage);
   await store.getState().login('a1', 'r1', ada);
 
@@ -68,7 +68,7 @@ test('a sign-in that cannot be written is taken back, unless a newer one has beg
   expect(store.getState()).toMatchObject({ token: 'b2', refreshToken: 's2' });
 });
 
-test('renewed tokens that cannot be written are used all the same, and written later', async () => {
+test('renewed tokens that cannot be written are used nevertheless, and written later', async () => {
   vi.useFakeTimers();
   const store = createAuthStore(storage);
   await store.getState().login('a1', 'r1', ada);
@@ -90,7 +90,7 @@ test('renewed tokens that cannot be written are used all the same, and written l
   expect((await restarted()).refreshToken).toBe('r4');
 });
 
-test('a sign-out right after a sign-in wins on disk too', async () => {
+test('after a sign-in and an immediate sign-out, nothing is left on the disk', async () => {
   const store = createAuthStore(storage);
   const login = store.getState().login('a1', 'r1', ada);
   const logout = store.getState().logout();
@@ -100,7 +100,7 @@ test('a sign-out right after a sign-in wins on disk too', async () => {
 });
 
 test.each([2, 99])(
-  'a sign-out is final although the removal of the record fails %i times',
+  'nobody is signed in after a sign-out, even if the removal of the record fails %i times',
   async (failures) => {
     const store = createAuthStore(storage);
     await store.getState().login('a1', 'r1', ada);
@@ -111,7 +111,7 @@ test.each([2, 99])(
   },
 );
 
-test('a record that could not be removed is removed later, in spite of a failed new sign-in', async () => {
+test('a record that could not be removed at a sign-out is removed later, even after a failed new sign-in', async () => {
   vi.useFakeTimers();
   const store = createAuthStore(storage);
   await store.getState().login('a1', 'r1', ada);
@@ -127,7 +127,7 @@ test('a record that could not be removed is removed later, in spite of a failed 
 });
 
 test.each(['', 'no JSON', 'null', '{"user":{"id":"ada"}}'])(
-  'the record %j signs nobody in',
+  'with the stored record %j, nobody is signed in',
   async (record) => {
     storage = disk({ vantorel_auth: record });
     expect((await restarted()).isAuthenticated).toBe(false);
@@ -138,7 +138,7 @@ test.each([
   ['no JSON', 'corrupt'],
   ['{"token":null,"user":null}', 'missing'],
   [new Error('locked'), 'unavailable'],
-])('a record of %s is reported as %s', async (record, status) => {
+])('the stored record %s is reported as "%s"', async (record, status) => {
   const report = vi.fn();
   const getItem = async () => {
     if (record instanceof Error) throw record;
@@ -166,7 +166,7 @@ test('a sign-in during the start is not replaced by the stored one', async () =>
   expect(store.getState().user).toBe(ben);
 });
 
-test('the keychain has only the tokens, which are useless without the record of their user', async () => {
+test('the keychain contains only the tokens, which are ignored without the matching user record', async () => {
   const keychain = disk();
   const documents = disk();
   const split = createKeychainAuthStorage(keychain, documents);
@@ -179,7 +179,7 @@ test('the keychain has only the tokens, which are useless without the record of 
   expect([...documents.held.values()].join()).not.toMatch(/a1|r1/);
   expect(await restarted(split)).toMatchObject({ token: 'a1', refreshToken: 'r1', user });
 
-  // The app ends between the two writes of another account's sign-in.
+  // The app is closed between the two writes of another account's sign-in.
   documents.failures.setItem = 1;
   const bens = JSON.stringify({ token: 'b1', refreshToken: 's1', user: ben });
   await expect(split.setItem('vantorel_auth', bens)).rejects.toThrow();
@@ -189,7 +189,7 @@ test('the keychain has only the tokens, which are useless without the record of 
   expect(keychain.held.size + documents.held.size).toBe(0);
 });
 
-test('a sign-out is final although the keychain refuses every change', async () => {
+test('nobody is signed in after a sign-out, even if the keychain refuses every change', async () => {
   const keychain = disk();
   const split = createKeychainAuthStorage(keychain, disk());
   const store = createAuthStore(split);
@@ -213,13 +213,13 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     return { keychain, documents, split, ...store.getState() };
   };
 
-  test('moves to the keychain, and is complete after each step', async () => {
+  test('moves to the keychain, and can be restored after each step', async () => {
     const { keychain, documents, split, login } = await updated();
     keychain.failures.setItem = 3;
     await login('a2', 'r2', ada);
     expect(await restarted(split)).toMatchObject({ token: 'a1', user: ada });
 
-    // The service takes a refresh token once, so an older one would sign the person out.
+    // The service accepts a refresh token only once, so with an older one the person would be signed out.
     documents.failures.setItem = 3;
     await login('a2', 'r2', ada);
     expect(await restarted(split)).toMatchObject({ refreshToken: 'r2', user: ada });
@@ -262,7 +262,7 @@ describe('a sign-in that an earlier version left in the plain store', () => {
     expect(documents.held.size).toBe(0);
   });
 
-  test('signs nobody in after a sign-out that a full disk could not store', async () => {
+  test('is not restored after a sign-out, even if the disk was full at the sign-out', async () => {
     const { documents, split, logout } = await updated();
     Object.assign(documents.failures, { setItem: Infinity, removeItem: Infinity });
     await logout();

@@ -11,7 +11,10 @@ import {
 import { authStorage } from '@/service/sign-in/authStorage';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
-/** The token in this store while the desktop host keeps the real one. It is never sent. */
+/**
+ * On the desktop, the program around the window has the real tokens. This store then contains this text
+ * instead, which is never sent.
+ */
 export const DESKTOP_RENDERER_AUTH_SENTINEL = '__desktop_main_authenticated__';
 
 interface AuthSession {
@@ -23,26 +26,27 @@ interface AuthSession {
 
 export interface AuthState extends AuthSession {
   /**
-   * Signs in at once in memory. If the sign-in cannot be written, it is undone and the call fails.
-   * Renewed tokens of a signed-in person are never undone, since the old ones may be used up. They are
-   * written as soon as the disk allows it.
+   * Changes the state at once, and then writes the sign-in to the disk. If that fails, the sign-in is
+   * undone and the promise rejects. Renewed tokens of a signed-in person are never undone, because the old
+   * ones may no longer be valid. They are written as soon as the disk allows it.
    */
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
-  /** Signs out at once in memory and removes the record. Never fails. */
+  /** Changes the state at once, and then removes the stored record. Never rejects. */
   logout(): Promise<void>;
-  /** Settles when every write queued so far has settled. Never fails. */
+  /** Resolves when all writes that have begun are finished. Never rejects. */
   flushStorage(): Promise<void>;
-  /** Restores the signed-in state from the record, if there is one. */
+  /** Restores the sign-in from the stored record, if there is one. */
   loadFromStorage(): Promise<void>;
 }
 
 export interface AuthStoreOptions {
-  /** False keeps the real refresh token out of the state; the record still holds it. */
+  /**
+   * False: the state contains a placeholder instead of the refresh token, which is only in the stored
+   * record.
+   */
   retainRefreshTokenInMemory?: boolean;
   refreshTokenPlaceholder?: string;
-  /**
-   * Called with the state of the stored record after it was read, and after each sign-in and sign-out.
-   */
+  /** Called after the stored record was read, and after each sign-in and sign-out. */
   report?(status: DesktopCredentialStatus): void;
 }
 
@@ -63,14 +67,14 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
   } = options;
   const inMemory = (refreshToken: string | null) =>
     retainRefreshTokenInMemory ? refreshToken : refreshTokenPlaceholder;
-  // One write at a time, so that the last one also wins on the disk.
+  // One write at a time, so that the last change is also the last one on the disk.
   const writes = keyedQueue();
   const enqueue = (write: () => Promise<void>) => writes.run(STORAGE_KEY, write);
   let newest = async () => {};
 
   /**
-   * Fails when the write fails. With `mayWait` it is then tried again later, until a newer write has
-   * come.
+   * Runs a write, and throws if it fails. With `mayWait`, a failed write is also tried again later, unless
+   * there is a newer one by then.
    */
   async function keep(write: () => Promise<void>, mayWait: boolean): Promise<void> {
     newest = write;
@@ -111,8 +115,8 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
         const now = get();
         if (now.token === session.token && now.refreshToken === session.refreshToken) {
           set({ token: oldToken, refreshToken: oldRefreshToken, user: oldUser, isAuthenticated });
-          // The disk may have half of the new record, or an older one whose removal has failed. So the
-          // write before this one is repeated.
+          // The disk may have half of the new record, or an older record whose removal has failed.
+          // Therefore, the previous write is repeated.
           void keep(oldWrite, true).catch(() => {});
         }
         throw error;
@@ -133,7 +137,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       await get().flushStorage();
       const before = get();
       const [status, record] = await readRecord(storage);
-      // If somebody has signed in or out during the reading, the record is out of date.
+      // If somebody has signed in or out while the record was read, it is out of date.
       if (get() !== before) return;
       report(status);
       if (!record) return;
@@ -142,7 +146,10 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
   }));
 }
 
-/** A record that cannot be removed is emptied, or the next start would sign the user in again. */
+/**
+ * Removes the stored record. If that fails, the record is overwritten with an empty one. Otherwise, the
+ * user would be signed in again at the next start.
+ */
 async function forget(storage: KeyValueStore): Promise<void> {
   try {
     await retryStorage(() => storage.removeItem(STORAGE_KEY), RETRY_PAUSES_MS);

@@ -1,11 +1,11 @@
 import { surface } from '@/platform/surface';
 
-/** The facet of the desktop host that keeps the sign-in. */
+/** The part of the desktop's bridge that stores the sign-in (see "Three surfaces" in ARCHITECTURE.md). */
 export interface DesktopCredentialBridge {
   restore(): Promise<unknown>;
 }
 
-/** Null on every surface but the desktop, and there too while the host offers no such facet. */
+/** Null on all surfaces except the desktop. Also null if the desktop's bridge does not have this part. */
 export function getDesktopCredentialBridge(): DesktopCredentialBridge | null {
   if (surface !== 'desktop') return null;
   const host = (globalThis as { vantorelDesktop?: { auth?: Partial<DesktopCredentialBridge> } })
@@ -18,8 +18,8 @@ async function unavailable(_request: unknown): Promise<never> {
 }
 
 /**
- * No desktop host supports signing in yet. These functions fail, so that no tokens are left in the
- * window.
+ * No desktop program supports signing in yet. These functions throw an error, so that no tokens get into
+ * the window.
  */
 export const requestDesktopPhoneCode = unavailable;
 export const loginWithDesktopPhone = unavailable;

@@ -2,14 +2,14 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { type ApiRequest, api } from '@/service/http/httpClient';
 import type { GuestNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
-/** A computer's command-line client that waits to be signed in. */
+/** The request of a computer's command-line program to be signed in. */
 export interface DeviceAuthorizationIntent {
   id: string;
-  /** It can no longer be approved. */
+  /** Whether it is too late to approve the request. */
   expired: boolean;
 }
 
-/** These requests need only the link, so they are sent without tokens and cookies. */
+/** The id in the link is all that these requests need, so they are sent without tokens and cookies. */
 function ask<T>(intentId: string, action: string, request?: ApiRequest): Promise<T> {
   const path = apiPath`/auth/device-authorizations/${intentId}/${action}`;
   return api(path, { ...request, credentials: 'omit' });
@@ -18,7 +18,7 @@ function ask<T>(intentId: string, action: string, request?: ApiRequest): Promise
 export const lookUpIntent = (intentId: string) =>
   ask<DeviceAuthorizationIntent>(intentId, 'public');
 
-/** `phone` has its country code. */
+/** `phone` includes the country code. */
 export const approveIntentByPhone = (intentId: string, phone: string, code: string) =>
   ask<{ nicknameSetup?: GuestNicknameSetup | null }>(
     intentId,
@@ -29,6 +29,6 @@ export const approveIntentByPhone = (intentId: string, phone: string, code: stri
 export const createPairingQr = (intentId: string) =>
   ask<{ token?: string }>(intentId, 'qr', { method: 'POST' });
 
-/** "approved", "expired" or "denied"; any other status means that nobody has answered yet. */
+/** The status is "approved", "expired" or "denied". Any other status means that nobody has decided yet. */
 export const pollPairingQr = (intentId: string, token: string) =>
   ask<{ status: string }>(intentId, 'qr-status', jsonRequest('POST', { token }));

@@ -5,9 +5,10 @@ import { listDevices, revokeDevice } from '@/service/sign-in/profile';
 const PATIENCE_MS = 3000;
 
 /**
- * Tells the service that this device signs out, before the tokens are deleted here. The service then
- * refuses these tokens, even if a disk or a backup still has them. Without an answer after a few seconds,
- * the sign-out goes on all the same. `known`: the account's devices, if they are loaded already.
+ * Tells the service that this device signs out. Call this before the tokens are deleted here. The service
+ * then refuses these tokens, even if somebody finds them on a disk or in a backup. If the service does not
+ * answer within a few seconds, the function returns nevertheless. `known`: the account's devices, if they
+ * are already loaded.
  */
 export async function endSignIn(known: readonly ProfileDevice[] = []): Promise<void> {
   let isWanted = true;

@@ -13,7 +13,7 @@ test.each([
   ['no id', false],
   [upperCase.replace('-4', '-9'), false],
   [upperCase.replace('-8A', '-CA'), false],
-])('the stored id %s is kept: %s', async (stored, kept) => {
+])('whether the stored id %s is used again: %s', async (stored, kept) => {
   const { getItem, setItem } = await import('@/platform/keyValue');
   await setItem(key, stored);
   const { hydrateInstallationId } = await import('@/service/sign-in/installation');
@@ -25,7 +25,7 @@ test.each([
   expect(await getItem(key)).toBe(id);
 });
 
-test('an id that could not be written is tried again, not replaced', async () => {
+test('an id that could not be written is written later, and not replaced by another one', async () => {
   const written: string[] = [];
   vi.doMock('@/platform/keyValue', () => ({
     getItem: async () => null,

@@ -6,7 +6,7 @@ import { type Os, os } from '@/platform/os';
 import { type Surface, surface } from '@/platform/surface';
 import { retryStorage } from '@/service/http/retryStorage';
 
-/** How the service lists this device among the account's sign-ins. */
+/** What the service shows of this device in the list of the account's devices. */
 export interface AuthDeviceMetadata {
   platform: string;
   deviceName: string;
@@ -18,7 +18,7 @@ const RETRY_PAUSES_MS = [20, 40];
 const UUID = /^[0-9a-f]{8}-[0-9a-f]{4}-[1-8][0-9a-f]{3}-[89ab][0-9a-f]{3}-[0-9a-f]{12}$/i;
 
 let hydrated: string | null = null;
-/** An id that could not be written yet. The next try uses it again. */
+/** A new id that could not be written yet. The next try uses the same id. */
 let candidate: string | null = null;
 
 const hydrate = singleFlight(async (): Promise<string> => {
@@ -35,7 +35,10 @@ const hydrate = singleFlight(async (): Promise<string> => {
   return hydrated;
 });
 
-/** The id of this installation of the app. It is made once and outlives every sign-out. */
+/**
+ * Returns the id of this installation of the app. The id is created once and does not change after a
+ * sign-out.
+ */
 export async function hydrateInstallationId(): Promise<string> {
   return hydrated ?? hydrate();
 }
@@ -44,7 +47,7 @@ export function getHydratedInstallationId(): string | null {
   return hydrated;
 }
 
-/** How this device is named in the account's list of sign-ins. */
+/** The name of this device in the list of the account's devices. */
 export function describeDevice(
   product: Surface,
   phone: Os,

@@ -7,20 +7,20 @@ import { updateProfile } from '@/service/sign-in/profile';
 import { replaceUser } from '@/service/sign-in/storedSession';
 
 export interface NicknameSetupRequest {
-  /** The provisional name. */
+  /** The name that the service has chosen, until the person enters their own. */
   name: string;
-  /** The account that the name is for; absent for a guest in one room. */
+  /** The account that gets the name. Absent for a guest, who has access to one room only. */
   accountId?: string;
   save(name: string): Promise<void>;
 }
 
 export interface NicknamePrompt extends NicknameSetupRequest {
   id: number;
-  /** Closes the prompt, saved or skipped. */
+  /** Closes the prompt, whether the person has saved a name or not. */
   finish(): void;
 }
 
-/** Comes with a verified phone number whose owner has no nickname yet. */
+/** Part of the answer when a guest has verified their phone number and has no nickname yet. */
 export interface GuestNicknameSetup {
   token: string;
   name: string;
@@ -32,7 +32,7 @@ export const useNicknamePrompt = create<{ prompt: NicknamePrompt | null }>()(() 
 
 let lastId = 0;
 
-/** Opens the one nickname prompt in place of an earlier one; settles when it is closed. */
+/** Opens the prompt for a nickname, and closes an earlier one. Resolves when the new prompt is closed. */
 export function requestNicknameSetup(request: NicknameSetupRequest): Promise<void> {
   useNicknamePrompt.getState().prompt?.finish();
   return new Promise((resolve) => {
@@ -50,7 +50,7 @@ export function requestNicknameSetup(request: NicknameSetupRequest): Promise<voi
   });
 }
 
-/** Asks for a nickname after a person's first sign-in. The app does not wait for it. */
+/** Asks for a nickname after a person's first sign-in. The app does not wait for the answer. */
 export function offerAccountNicknameSetup(user: AuthUser): void {
   if (!user.nameSetupRequired) return;
   void requestNicknameSetup({
@@ -63,7 +63,7 @@ export function offerAccountNicknameSetup(user: AuthUser): void {
   });
 }
 
-/** Asks a guest, who is not signed in. The token in `setup` identifies the person. */
+/** Asks a guest for a nickname. Guests are not signed in, so the token in `setup` identifies the person. */
 export async function offerScopedNicknameSetup(
   setup: GuestNicknameSetup | null | undefined,
 ): Promise<void> {

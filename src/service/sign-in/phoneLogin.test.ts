@@ -16,14 +16,14 @@ test.each([
   ['\u202d+86\u00a0138\u20110013\u20118000\u202c', '13800138000'],
   ['138001380009', '13800138000'],
   ['18612345678', '18612345678'],
-  // If these were cut to eleven digits, they would be somebody else's number.
+  // If these digits were cut to eleven, they would be another person's number.
   ['+86 138 0013 800', '861380013800'],
   ['+86 138 0013 80009', '86138001380009'],
-])('%j in the number field is %s', (text, number) => {
+])('the text %j becomes %s in the field for the phone number', (text, number) => {
   expect(readPhoneLoginNumber(text)).toBe(number);
 });
 
-test('a pasted code is its first six digits', () => {
+test('only the first six digits of a pasted code are used', () => {
   expect(readPhoneLoginCode('验证码：１２３ 456，5 分钟内有效')).toBe('123456');
 });
 
@@ -38,7 +38,7 @@ test.each([
   [new Error('fetch failed: Unable to resolve host'), 'error_send_code_network'],
   [new TypeError('NetworkError when attempting to fetch resource.'), 'error_send_code_network'],
   ['odd', 'error_send_code'],
-])('no code was sent because of %s', (error, key) => {
+])('if no code was sent because of %s, the text is %s', (error, key) => {
   expect(getSendCodeErrorTranslationKey(error)).toBe(key);
 });
 
@@ -56,6 +56,6 @@ test.each([
   [requestTimeoutError(), 'failure_no_answer'],
   [new Error('fetch failed: Unable to resolve host'), 'failure_unreachable'],
   [null, 'error_verify_code'],
-])('a code was not accepted because of %s', (error, key) => {
+])('if a code was refused because of %s, the text is %s', (error, key) => {
   expect(getVerifyCodeErrorTranslationKey(error)).toBe(key);
 });

@@ -18,7 +18,7 @@ import type { GuestNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
 /** The service's public settings for signing in. */
 export interface AuthPublicConfig {
-  /** With an id, a captcha is solved before a code is sent. */
+  /** If set, the person has to solve a captcha before a code is sent. */
   tencentCaptchaAppId: string | null;
   googleWebClientId: string | null;
   googleIosClientId: string | null;
@@ -53,18 +53,22 @@ export function isPhoneLoginCodeComplete(code: string): boolean {
   return /^[0-9]{4,6}$/.test(code);
 }
 
-/** A Chinese keyboard writes full-width digits; a contact card adds dashes and direction marks. */
+/**
+ * Reads the digits of a text. A Chinese keyboard types full-width digits, and a number from the contacts
+ * may contain dashes and invisible characters.
+ */
 const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
 /**
- * The digits for the phone number field, from a typed or pasted text. The field itself must have no
- * limit, which would count spaces too.
+ * Returns the digits of a typed or pasted phone number. Do not limit the length of the field itself: spaces
+ * would count, too.
  */
 export function readPhoneLoginNumber(text: string): string {
   const digits = digitsOf(text);
   const national = /^(?:00)?86(\d*)/.exec(digits)?.[1];
   if (national === undefined) return digits.slice(0, 11);
-  // Not cut to eleven digits, since the person may still be typing a number with its country code.
+  // The digits are not cut to eleven, because the person may still be typing a number with its country
+  // code.
   return isPhoneLoginNumberComplete(national) ? national : digits;
 }
 
@@ -72,7 +76,7 @@ export const readPhoneLoginCode = (text: string): string => digitsOf(text).slice
 
 export const COUNTRY_CODE = '+86';
 
-/** The service knows numbers with their country code; the form holds the national one. */
+/** Adds the country code. The form contains numbers without it, but the service needs it. */
 export function internationalPhone(phone: string): string {
   return COUNTRY_CODE + phone;
 }
@@ -101,7 +105,7 @@ export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Pro
   });
 }
 
-/** Settles when the sign-in is on disk. */
+/** Resolves when the sign-in is stored on the disk. */
 export async function signInWithPhone(phone: string, code: string): Promise<AuthUser> {
   const device = await getAuthDeviceMetadata();
   await ensureCanSave();
@@ -116,24 +120,27 @@ export async function signInWithPhone(phone: string, code: string): Promise<Auth
 }
 
 export interface GuestRoomVerification {
-  /** The room whose access is verified. */
+  /** Set to open this room without an invitation. */
   scopedRoomId?: string;
-  /** The room of the invitation that is accepted. */
+  /** Set to accept an invitation to this room. */
   scopedInviteRoomId?: string;
-  /** Verify only; the person joins later. */
+  /** Only verifies the phone number. The person joins the room later. */
   deferScopedInviteJoin?: boolean;
-  /** For a room that asks applicants for a note. */
+  /** The person's message to those who approve new members. */
   scopedJoinMessage?: string;
 }
 
 export interface GuestRoomAnswer {
   nicknameSetup?: GuestNicknameSetup | null;
-  /** Where the room is now open to this browser. */
+  /** The address at which this browser can open the room. */
   scopedPath?: string;
   [field: string]: unknown;
 }
 
-/** Lets a browser into one room without signing it in. The answer sets cookies, which give access. */
+/**
+ * Gives a browser access to one room, without a sign-in to the account. The answer sets cookies, which give
+ * the access.
+ */
 export function verifyScopedRoom(
   phone: string,
   code: string,
@@ -163,7 +170,7 @@ const SEND_FAILURES = {
   failure_unreachable: 'error_send_code_network',
 } as const satisfies Record<Outage, string>;
 
-/** The catalog key that explains why no code was sent. */
+/** The key of the text that explains why no code was sent. */
 export function getSendCodeErrorTranslationKey(error: unknown) {
   const outage = outageOf(error);
   return outage ? SEND_FAILURES[outage] : 'error_send_code';
@@ -187,7 +194,7 @@ const VERIFY_FAILURES = {
   room_browser_session_limit_reached: 'room_browser_session_limit_reached',
 } as const;
 
-/** The catalog key that explains why a code was not accepted. */
+/** The key of the text that explains why a code was not accepted. */
 export function getVerifyCodeErrorTranslationKey(error: unknown) {
   return (
     lookUp(DESKTOP_FAILURES, textField(error, 'code')) ??

@@ -9,7 +9,7 @@ import { authApi } from '@/service/http/httpClient';
 import { makeChange, makeOrFind } from '@/service/makeChange';
 
 /**
- * The requests about the account that signing in needs. `profileAccountClient` has these and all others.
+ * The requests about the account that are needed to sign in. `profileAccountClient` also has all others.
  */
 
 export async function getProfile(): Promise<AuthUser> {
@@ -21,8 +21,8 @@ export function updateProfile(name: string): Promise<AuthUser> {
   return makeOrFind(
     async () => readMember(await authApi('/auth/me', request), 'user', readAuthUser),
     async () => {
-      const held = await getProfile();
-      return held.name === name && !held.nameSetupRequired ? held : null;
+      const profile = await getProfile();
+      return profile.name === name && !profile.nameSetupRequired ? profile : null;
     },
   );
 }
@@ -31,7 +31,7 @@ export async function listDevices(): Promise<ProfileDevice[]> {
   return readList({ devices: await authApi('/auth/devices') }, 'devices', readProfileDevice);
 }
 
-/** Ends the sign-in of one of the account's devices, whose tokens are refused from then on. */
+/** Signs out one of the account's devices. The service refuses the tokens of this device from now on. */
 export async function revokeDevice(deviceId: string): Promise<void> {
   await makeChange(
     () => authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' }).catch(unlessGone),

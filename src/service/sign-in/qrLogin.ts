@@ -12,7 +12,7 @@ import { getAuthDeviceMetadata } from '@/service/sign-in/installation';
 
 export type QrLoginStatus = 'pending' | 'scanned' | 'confirmed' | 'expired';
 
-/** The tokens come with "confirmed". */
+/** The tokens are present only if the status is "confirmed". */
 export interface QrLoginAnswer {
   status: QrLoginStatus;
   token?: string;
@@ -20,10 +20,13 @@ export interface QrLoginAnswer {
   user?: AuthUser;
 }
 
-/** The text of the QR code that the waiting device shows, for a signed-in phone to scan. */
+/**
+ * The text in the QR code. The device that wants to be signed in shows the code, and a signed-in phone
+ * scans it.
+ */
 export const qrLoginDeepLink = (qrId: string): string => `qr:${qrId}`;
 
-/** Gives the id under which the service keeps this device waiting. */
+/** Asks the service for an id with which a phone can sign this device in. */
 export async function createQrLogin(): Promise<string> {
   const device = await getAuthDeviceMetadata();
   await ensureCanSave();
@@ -40,7 +43,7 @@ export function pollQrLogin(qrId: string): Promise<QrLoginAnswer> {
     : api(apiPath`/auth/qr/status/${qrId}`);
 }
 
-/** The codes of a failed sign-in that a person is shown, so that they can report them. */
+/** If a sign-in fails, these codes are shown to the person, who can then report them. */
 const FAILURE_CODES: readonly unknown[] = [
   'CREDENTIAL_COMMIT_FAILED',
   'UNAVAILABLE',

@@ -29,7 +29,7 @@ afterEach(async () => {
   await logout();
 });
 
-test('the start brings profile and devices up to date, in the stored record too', async () => {
+test('at the start, profile and devices are updated, and the new profile is stored', async () => {
   await validateStoredSession();
   useAuthStore.setState({ user: null });
   await loadFromStorage();
@@ -37,7 +37,7 @@ test('the start brings profile and devices up to date, in the stored record too'
   expect(useProfileDevicesStore.getState()).toMatchObject({ userId: 'ada', devices: [device] });
 });
 
-test('a reason is shown when the service ends a sign-in, but not when the person does', async () => {
+test('the person is told the reason if the service ends the sign-in, but not after signing out', async () => {
   service.mockImplementation(async () => new Response('{}', { status: 401 }));
   await validateStoredSession();
   expect(useAuthStore.getState().isAuthenticated).toBe(false);
@@ -49,7 +49,7 @@ test('a reason is shown when the service ends a sign-in, but not when the person
   expect(useAuthRecovery.getState().issue).toBeNull();
 });
 
-test('a profile that arrives after the account has changed is dropped', async () => {
+test('a profile that arrives after another account has signed in is ignored', async () => {
   const validation = validateStoredSession();
   await login('b1', 's1', ben);
   await validation;
@@ -62,7 +62,7 @@ test('without a sign-in, the start sends no request', async () => {
   expect(service).not.toHaveBeenCalled();
 });
 
-test('a saved nickname reaches the service and the stored user', async () => {
+test('a new nickname is sent to the service and stored in the user record', async () => {
   offerAccountNicknameSetup(ada);
   await useNicknamePrompt.getState().prompt?.save('Ada L');
   expect(service.mock.lastCall?.[1]).toMatchObject({ method: 'PATCH', body: '{"name":"Ada L"}' });
@@ -74,7 +74,7 @@ test('a saved nickname reaches the service and the stored user', async () => {
   expect(service).not.toHaveBeenCalled();
 });
 
-test('a newer nickname prompt closes the earlier one for good', async () => {
+test('a new nickname prompt closes the earlier one', async () => {
   const save = async () => {};
   const first = requestNicknameSetup({ name: 'first', save });
   const earlier = useNicknamePrompt.getState().prompt;

@@ -4,8 +4,8 @@ import { getProfile, listDevices } from '@/service/sign-in/profile';
 import { seedProfileDevices } from '@/storage/documents/profileDevices';
 
 /**
- * Confirms the restored sign-in with the service, and updates the profile and the list of devices. If the
- * service refuses the sign-in, the HTTP client signs out. Any other failure changes nothing.
+ * Checks the restored sign-in with the service, and updates the profile and the list of devices. If the
+ * service refuses the sign-in, the HTTP client signs the person out. Other failures change nothing.
  */
 export async function validateStoredSession(): Promise<void> {
   if (!useAuthStore.getState().isAuthenticated) return;
@@ -24,7 +24,7 @@ export async function refreshCurrentUser(): Promise<void> {
   await replaceUser(await getProfile());
 }
 
-/** Stores a newer record of the signed-in user, unless another account has taken over meanwhile. */
+/** Stores a newer record of the signed-in user. Ignored if another account has signed in meanwhile. */
 export async function replaceUser(user: AuthUser): Promise<void> {
   const { token, refreshToken, login } = useAuthStore.getState();
   if (isSignedIn(user) && token && refreshToken) await login(token, refreshToken, user);

@@ -2,7 +2,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 
 const accountId = () => useAuthStore.getState().user?.id;
 
-/** Gives a function that tells whether the account that is signed in now still is. */
+/** Returns a function that tells whether the same account is still signed in as at this moment. */
 export function whileSameAccount(): () => boolean {
   const first = accountId();
   return () => accountId() === first;

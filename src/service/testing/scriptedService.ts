@@ -9,18 +9,18 @@ interface Reply {
 }
 
 /**
- * Answers the HTTP calls of every test of a file under fake timers, for models whose timing matters.
- * A call is named like "POST /auth/send-code"; one without a script is answered `{}`.
+ * Answers all HTTP requests in the tests of a file. Uses fake timers, for models whose timing matters. A
+ * request has a name such as "POST /auth/send-code". If no answer is set for a name, the answer is `{}`.
  */
 export function scriptedService() {
-  const standing = new Map<string, Reply>();
+  const replies = new Map<string, Reply>();
   const once = new Map<string, Reply[]>();
   const requests: { name: string; request: RequestInit }[] = [];
 
   async function respond(url: string, request: RequestInit): Promise<Response> {
     const name = `${request.method ?? 'GET'} ${new URL(url).pathname.replace(/^\/api/, '')}`;
     requests.push({ name, request });
-    const { body = {}, status, afterMs } = once.get(name)?.shift() ?? standing.get(name) ?? {};
+    const { body = {}, status, afterMs } = once.get(name)?.shift() ?? replies.get(name) ?? {};
     if (afterMs) await new Promise((resolve) => setTimeout(resolve, afterMs));
     return new Response(JSON.stringify(body), { status });
   }
@@ -32,7 +32,7 @@ export function scriptedService() {
   afterEach(async () => {
     vi.useRealTimers();
     vi.unstubAllGlobals();
-    standing.clear();
+    replies.clear();
     once.clear();
     requests.length = 0;
     useNicknamePrompt.getState().prompt?.finish();
@@ -42,16 +42,17 @@ export function scriptedService() {
   return {
     requests,
     answer(name: string, body: unknown, status = 200, afterMs = 0): void {
-      standing.set(name, { body, status, afterMs });
+      replies.set(name, { body, status, afterMs });
     },
     /**
-     * Each of these answers one request, in the order given. After them, the reply of `answer` is used.
+     * Sets the answer for one request only. Several calls set the answers for several requests, in this
+     * order. After them, the reply of `answer` is used again.
      */
     answerOnce(name: string, body: unknown, status = 200, afterMs = 0): void {
       once.set(name, [...(once.get(name) ?? []), { body, status, afterMs }]);
     },
     names: () => requests.map(({ name }) => name),
-    /** Each call's name, and its body when it has one. */
+    /** The name of each request, and its body if there is one. */
     calls: () =>
       requests.map(({ name, request: { body } }) =>
         body ? [name, JSON.parse(`${body}`)] : [name],

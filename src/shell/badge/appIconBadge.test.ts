@@ -37,7 +37,7 @@ test('a conversation that the person leaves with unread messages is counted on t
   const icon = vi.spyOn(systemPush, 'setBadgeCount').mockResolvedValue(true);
   onTestFinished(keepIconBadgeUpToDate());
   const session = { id: 's', attentionCount: 2, userState: {} } as Session;
-  vi.spyOn(db, 'getSessionsNotPlainlyRead').mockResolvedValue([session]);
+  vi.spyOn(db, 'getPossiblyUnreadSessions').mockResolvedValue([session]);
   useAuthStore.setState({ user: null });
   const leave = showSessionAsRead('s');
   useSessionsStore.setState({ sessions: [session] });

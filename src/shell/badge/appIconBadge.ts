@@ -13,8 +13,8 @@ import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 async function countUnread(): Promise<number> {
   // At the app's start, waits until the lists have been loaded from the database.
-  await getSyncEngine()?.storedIsShown();
-  const sessions = await db.getSessionsNotPlainlyRead();
+  await getSyncEngine()?.storedListsShown();
+  const sessions = await db.getPossiblyUnreadSessions();
   const rooms = getRoomListSnapshot(useAuthStore.getState().user?.id)?.rooms ?? [];
   return countUnreadForIcon(sessions, rooms);
 }

@@ -11,7 +11,7 @@ vi.mock('@/shell/push/openNotification', () => ({
   openWaitingNotification: vi.fn(),
 }));
 vi.mock('@/storage/database/db', () => ({
-  db: { getSessionsNotPlainlyRead: () => Promise.reject(new Error('closed')) },
+  db: { getPossiblyUnreadSessions: () => Promise.reject(new Error('closed')) },
 }));
 
 const registered = () =>

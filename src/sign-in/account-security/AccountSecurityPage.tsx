@@ -27,7 +27,7 @@ interface Props {
   accountClient: DevicesClient;
 }
 
-/** The account's signed-in devices, in a browser. The app shows them in its settings. */
+/** The account's signed-in devices, as a page for browsers. The app shows them in its settings. */
 export function AccountSecurityPage({ accountClient }: Props) {
   const user = useAuthStore((state) => state.user);
   if (surface !== 'browser') return <RedirectToMain href="/(main)/profile" />;

@@ -32,7 +32,7 @@ test('one other device is signed out at a time, and only after a confirmation', 
   expect(state()).toMatchObject({ devices: [here, tablet], notice: 'device_revoked' });
 });
 
-test('failures say so and leave the list as it was', async () => {
+test('a failure is shown, and the list stays as it was', async () => {
   const { revoke, load, client, state } = await loaded();
   const devices = [here, laptop, tablet];
   client.revokeDevice.mockRejectedValue(new Error());

@@ -12,7 +12,7 @@ interface Props {
   onApproved: () => void;
 }
 
-/** The two ways to approve. A QR code that was shown stays valid while the other way is open. */
+/** The two ways to approve: by phone number or by QR code. A QR code stays valid while it is hidden. */
 export function ApprovalMethods({ intentId, login, onApproved }: Props) {
   const { t } = useTranslation();
   const [method, setMethod] = useState<'phone' | 'qr'>('phone');

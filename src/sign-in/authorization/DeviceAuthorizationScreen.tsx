@@ -20,7 +20,7 @@ import type { Tone } from '@/ui/theme/tones';
 import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 
-/** Here a person approves the sign-in of a computer. Nobody is signed in on this device. */
+/** The screen on which a person approves a computer's sign-in. This device is not signed in itself. */
 export function DeviceAuthorizationScreen() {
   const { t } = useTranslation();
   const [intentId] = [useLocalSearchParams<{ intentId?: string | string[] }>().intentId].flat();

@@ -16,14 +16,14 @@ test.each([
   ['i1', {}, 404, { phase: 'failed', reason: 'device_auth_unavailable' }],
   ['i1', { id: 'i1', expired: true }, 200, { phase: 'expired' }],
   ['i1', { id: 'i1', expired: false }, 200, { phase: 'open', intentId: 'i1' }],
-])('the link to %s, answered %j with %i', async (intentId, body, status, state) => {
+])('a link to %s, answered %j with %i, shows %j', async (intentId, body, status, state) => {
   service.answer(`GET ${intent}/public`, body, status);
   const request = createAuthorizationRequest(intentId);
   await request.load();
   expect(request.getState()).toEqual(state);
 });
 
-test("a phone code approves the computer before the nickname is asked, without this device's own sign-in", async () => {
+test('a phone code approves the computer, then asks for a nickname, and does not sign in this device', async () => {
   await useAuthStore.getState().login('a1', 'r1', { id: 'ada', name: 'Ada' });
   const request = createAuthorizationRequest('i1');
   service.answerOnce(`POST ${intent}/verify-phone`, {}, 401);
@@ -84,7 +84,7 @@ test.each([
 });
 
 test.each([500, 1500])(
-  'after a stop at %i ms, no state is requested and no answer used',
+  'if the panel closes after %i ms, no further state is requested and no answer is used',
   async (ms) => {
     service.answerOnce(STATUS, { status: 'pending' }, 200, 1000);
     const { stop } = watched();

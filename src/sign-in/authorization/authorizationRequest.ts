@@ -14,7 +14,7 @@ export type AuthorizationState =
   | { phase: 'failed'; reason: 'device_auth_invalid' | 'device_auth_unavailable' }
   | { phase: 'open'; intentId: string };
 
-/** A computer's request to be signed in, as a person sees it who has opened its link. */
+/** The model of the screen on which a person approves a computer's sign-in. */
 export function createAuthorizationRequest(intentId: string | undefined) {
   const store = createStore<AuthorizationState>()(() => ({ phase: 'loading' }));
   const become = (state: AuthorizationState) => store.setState(state, true);

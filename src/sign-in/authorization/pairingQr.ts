@@ -11,7 +11,7 @@ export interface PairingQrState {
 
 const POLL_PAUSE_MS = 2000;
 
-/** A QR code with which a signed-in phone approves the computer. Its state is requested until then. */
+/** Shows a QR code with which a signed-in phone approves the computer, and waits for the approval. */
 export function watchPairingQr(intentId: string, onApproved: () => void) {
   const store = createStore<PairingQrState>()(() => ({ text: '', failure: null }));
   const fail = (failure: PairingQrState['failure']) => store.setState({ text: '', failure });

@@ -27,7 +27,7 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
         </Text>
         <View style={styles.group}>
           <Field
-            // On a touch screen, the first tap should select the name and open the keyboard.
+            // Not on a touch screen, where the first tap selects the name and opens the keyboard.
             autoFocus={hasFinePointer()}
             label={t('profile_nickname')}
             value={name}

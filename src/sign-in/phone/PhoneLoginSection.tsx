@@ -4,7 +4,7 @@ import { TencentCaptchaModal } from '@/sign-in/phone/TencentCaptchaModal';
 import type { PhoneLogin } from '@/sign-in/phone/usePhoneLogin';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 
-/** Everything of one `usePhoneLogin`: the form, the captcha and the error. */
+/** Shows everything that belongs to a `usePhoneLogin`: the form, the captcha and the error. */
 export function PhoneLoginSection(props: { login: PhoneLogin; submitLabel?: string }) {
   const { login, submitLabel } = props;
   return (

@@ -17,7 +17,7 @@ interface Props {
   onFailed: () => void;
 }
 
-/** The vendor's captcha in a sheet. Each opening starts a new one. */
+/** The vendor's captcha in a sheet. Each time the sheet opens, a new captcha starts. */
 export function TencentCaptchaModal({ visible, ...sheet }: Props) {
   return visible ? <CaptchaSheet {...sheet} /> : null;
 }

@@ -2,7 +2,7 @@ import { runInNewContext } from 'node:vm';
 import { expect, test } from 'vitest';
 import { buildCaptchaPage, readCaptchaMessage } from './captchaPage';
 
-/** Runs the page's own script with a stand-in for the vendor's, and returns the posted messages. */
+/** Runs the page's own script with a fake vendor's script, and returns the posted messages. */
 function runPage(appId: string, vendor?: (appId: string, done: (result: object) => void) => void) {
   const page = buildCaptchaPage(appId, 'https://captcha.example/script.js');
   const script = page.split('<script>\n')[1]?.split('</script>')[0] ?? '';
@@ -38,7 +38,7 @@ test.each(['190000001', `a"b\\c'd`, '</script><script>alert(1)'])(
   },
 );
 
-test('a missing vendor script ends the challenge', () => {
+test('if the vendor’s script is missing, the page reports a failure', () => {
   const [message = ''] = runPage('1');
   expect(JSON.parse(message).ret).toBe(-1);
   expect(readCaptchaMessage(message).kind).toBe('failed');
@@ -51,6 +51,6 @@ test.each([
   ['{"ret":21}', { kind: 'closed' }],
   ['null', { kind: 'closed' }],
   ['not json', { kind: 'closed' }],
-])('%s', (text, outcome) => {
+])('the message %s is read as %o', (text, outcome) => {
   expect(readCaptchaMessage(text)).toEqual(outcome);
 });

@@ -9,7 +9,7 @@ const DISMISSED_IN_PAGE = 2;
 /** Our own code: the vendor's script could not be loaded, or has thrown an error. */
 const NOT_SHOWN = -1;
 
-/** Quotes a text for a script. It can end neither the string nor the script element. */
+/** Quotes a text for use in a script, so that it can end neither the string nor the script element. */
 const scriptLiteral = (text: string): string => JSON.stringify(text).replace(/</g, '\\u003c');
 
 const attribute = (text: string): string =>

@@ -63,7 +63,7 @@ test('a code request is given up after 8 seconds', async () => {
   });
 });
 
-test('with a captcha nothing is requested before it is solved', async () => {
+test('if a captcha is required, no code is requested before it is solved', async () => {
   service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
   const form = filledForm();
   await form.handleSendCode();
@@ -90,7 +90,7 @@ test.each([
   },
 );
 
-test('if the service does not answer about captchas, a code waits for 8 seconds, and the next one asks again', async () => {
+test('if the service does not say whether a captcha is required, a code is sent after 8 seconds, and the next one asks again', async () => {
   service.answer(CONFIG, {}, 200, 60_000);
   service.answerOnce(SEND, { error: 'captcha_required' }, 400);
   const form = filledForm();
@@ -176,7 +176,7 @@ test.each([
   ['already', /./, []],
   ['only when the sign-in comes', /^vantorel_auth$/, [VERIFY]],
 ])(
-  'a disk that is full %s is reported, and no code is used up if that was known before',
+  'a disk that is full %s is reported, and if this is known before the sign-in, no code is used up',
   async (_, keys, calls) => {
     const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
       if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
@@ -197,7 +197,7 @@ test.each(['123', '1234567', '12a4'])('the code %s is not sent', async (code) =>
   expect(sent()).toEqual([]);
 });
 
-test('proving an identity empties the code field and opens no other page', async () => {
+test('with `verifyIdentity`, an accepted code empties its field and opens no other page', async () => {
   const verifyIdentity = vi.fn(async () => {});
   const form = filledForm({ verifyIdentity });
   await form.handleLogin();

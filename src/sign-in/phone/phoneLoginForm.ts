@@ -30,9 +30,9 @@ export interface PhoneLoginOptions extends GuestRoomVerification {
   verifyScopedRoom?: boolean;
   /** Called after every attempt to open a room, whether it worked or not. */
   onScopedAttempt?(): void;
-  /** Called first with the room's answer. If it returns true, the form does nothing more. */
+  /** Called with the service's answer for a room. If it returns true, the form opens no page. */
   onScopedResult?(answer: GuestRoomAnswer): boolean | undefined;
-  /** Called first with the reason why a room didn't open. It may return the text to show. */
+  /** Called with the error if a room could not be opened. May return the text to show. */
   onScopedFailure?(error: unknown): string | undefined;
 }
 
@@ -45,7 +45,7 @@ export interface PhoneLoginState {
   sendingCode: boolean;
   loading: boolean;
   error: string;
-  /** The id for the captcha before each code. Empty if there is none, null if it isn't known yet. */
+  /** The id of the captcha before each code. Empty if none is required, null if not known yet. */
   captchaAppId: string | null;
   captchaVisible: boolean;
 }
@@ -123,7 +123,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
       startCountdown();
     } catch (error) {
       setState({ error: host.translate(getSendCodeErrorTranslationKey(error)) });
-      // Perhaps the service now requires a captcha, or another one, so its id is requested again.
+      // The service may now require a captcha, or another one, so its id is requested again.
       if (!outageOf(error)) setState({ captchaAppId: null });
     } finally {
       setState({ sendingCode: false });
@@ -177,20 +177,19 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
         target = await submitCode({ phone, code }, options);
         if (options.verifyIdentity) setState({ code: '' });
       } catch (error) {
-        const words = options.verifyScopedRoom && options.onScopedFailure?.(error);
-        setState({ error: words || host.translate(getVerifyCodeErrorTranslationKey(error)) });
+        const message = options.verifyScopedRoom && options.onScopedFailure?.(error);
+        setState({ error: message || host.translate(getVerifyCodeErrorTranslationKey(error)) });
         return;
       } finally {
         setState({ loading: false });
         if (options.verifyScopedRoom) options.onScopedAttempt?.();
       }
-      // If the form is gone, its layout has already opened the next page. "/" would then lead
-      // elsewhere.
+      // If the form is no longer mounted, the layout has already opened the next page.
       if (target === null || !mounted) return;
       try {
         host.replaceRoute(target);
       } catch {
-        // The layout may have opened the next page already.
+        // Nothing to do: the layout may have opened the next page already.
       }
       setState({ error: '' });
     },

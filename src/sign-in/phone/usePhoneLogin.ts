@@ -5,7 +5,7 @@ import { useModel } from '@/ui/useModel';
 
 export type PhoneLogin = ReturnType<typeof usePhoneLogin>;
 
-/** The model of one phone number form, which lives as long as its screen. */
+/** State and actions of a form for a phone number and its code. */
 export function usePhoneLogin(inputs: PhoneLoginOptions = {}) {
   const [state, form] = useModel(
     (options) =>

@@ -21,7 +21,7 @@ async function shown() {
   return { ...session, onSignedIn, state: session.getState };
 }
 
-test('the state of the code is requested every 3 seconds until a confirmation brings tokens', async () => {
+test('the state of the code is requested every 3 seconds until it is confirmed, and then signs the device in', async () => {
   const { state, onSignedIn } = await shown();
   service.answerOnce(STATUS, { status: 'scanned' });
   service.answerOnce(STATUS, { status: 'confirmed' });
@@ -43,7 +43,7 @@ test.each([
   [{ status: 'expired' }, 200, { qrStatus: 'expired', failure: null }],
   [{}, 404, { failure: 'qr_login_failed', failureCode: 'QR_LOGIN_FAILED' }],
 ])(
-  'after %j with %i no state is requested until there is a new code',
+  'after the answer %j with %i, no state is requested until a new code is created',
   async (body, status, ended) => {
     const { state, createQr } = await shown();
     service.answer(STATUS, body, status);

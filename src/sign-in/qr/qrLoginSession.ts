@@ -30,13 +30,13 @@ export interface QrLoginState {
 const POLL_EVERY_MS = 3000;
 const MAKING: QrLoginState = { qrId: '', qrStatus: 'pending', failure: null, failureCode: '' };
 
-/** The waiting side of a sign-in by QR code: shows a code until a signed-in phone confirms it. */
+/** Signs this device in by QR code: shows a code until a signed-in phone has scanned and confirmed it. */
 export function createQrLoginSession(onSignedIn: () => void) {
   const store = createStore<QrLoginState>()(() => MAKING);
   const runs = currentOnly();
   let ticking: ReturnType<typeof setInterval> | undefined;
 
-  /** Stops showing the code, without telling the service. Late answers are ignored. */
+  /** Stops asking for the code's state. Late answers are ignored. */
   function stop(): void {
     runs.cancel();
     clearInterval(ticking);
@@ -89,6 +89,6 @@ export function createQrLoginSession(onSignedIn: () => void) {
   return { ...readable(store), createQr, stop };
 }
 
-/** Another device has to scan the code. So phones, and windows of their size, offer none. */
+/** Phones, and windows of their size, offer no QR code, because another device has to scan it. */
 export const canShowQrLogin = (platform: string, width: number, compact: boolean): boolean =>
   platform === 'web' && (compact || width >= 768);

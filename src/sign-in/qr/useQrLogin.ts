@@ -5,7 +5,7 @@ import { qrLoginDeepLink } from '@/service/sign-in/qrLogin';
 import { createQrLoginSession } from '@/sign-in/qr/qrLoginSession';
 import { useModel } from '@/ui/useModel';
 
-/** A sign-in by QR code. It runs while `enabled`, and starts with a new code each time. */
+/** Signs this device in by QR code. Whenever `enabled` becomes true, a new code is created. */
 export function useQrLogin(enabled: boolean, redirect = DEFAULT_AUTH_REDIRECT) {
   const { t } = useTranslation();
   const [{ qrId, qrStatus, failure, failureCode: code }, { createQr }] = useModel(() => {

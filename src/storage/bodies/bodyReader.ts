@@ -12,14 +12,14 @@ import {
   stateFromRow,
 } from '@/storage/bodies/personalSessionBodyRows';
 
-/** Reads what this device holds of each conversation. */
+/** Reads the conversations that are stored on this device. */
 export const createBodyReader = (provider: () => Promise<Database>) => ({
   async getState(accountId: string, sessionId: string): Promise<PersonalSessionBodyState | null> {
     assertIdentity(accountId, sessionId);
     return readState(await provider(), accountId, sessionId);
   },
 
-  /** Deleted conversations included. */
+  /** Includes deleted conversations. */
   async getStates(
     accountId: string,
     sessionIds?: readonly string[],
@@ -53,8 +53,8 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
       query += ' AND sequence < ?';
       parameters.push(beforeSequence);
     }
-    // With the plus, SQLite looks up the few ids and sorts them, instead of reading the whole
-    // conversation in its order.
+    // The plus keeps SQLite from using the index on `sequence`, with which it would read the whole
+    // conversation to find a few ids.
     const order = messageIds ? '+sequence' : 'sequence';
     const rows = await (await provider()).all<MessageRow>(
       `${query} ORDER BY ${order} DESC LIMIT ?`,
@@ -64,8 +64,8 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
   },
 
   /**
-   * The newest turns. A turn is a user message and everything up to the next one. If fewer turns
-   * are stored than asked for, all stored messages, also those before the first user message.
+   * The newest turns. A turn is a user message and everything up to the next user message. If fewer turns are
+   * stored than requested, all stored messages are returned, even those before the first user message.
    */
   async getMessagesByUserTurns(
     accountId: string,

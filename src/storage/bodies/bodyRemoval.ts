@@ -21,8 +21,8 @@ const BODY_TABLES = [
 ];
 
 /**
- * Removes stored conversations. Only `markDeleted` remembers the deletion, so that data which still
- * arrives for the conversation is refused.
+ * Removes stored conversations. Only `markDeleted` also stores that the conversation was deleted, so that
+ * data which arrives later is refused.
  */
 export function createBodyRemoval(
   provider: () => Promise<Database>,
@@ -67,7 +67,7 @@ export function createBodyRemoval(
       if (restored) notify(restored);
     },
 
-    /** Does nothing if a newer deletion or restoration is stored. */
+    /** Does nothing if a later deletion or restoration is already stored. */
     async markDeleted(
       accountId: string,
       sessionId: string,

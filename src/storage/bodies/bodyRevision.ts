@@ -20,7 +20,7 @@ export const DELIVERY_STATES = [
   'cancelled',
 ] as const;
 
-/** How far the machine has got with a user message that it has accepted. */
+/** What the machine is doing with a user message that it has accepted. */
 export type DeliveryState = (typeof DELIVERY_STATES)[number];
 
 export interface PersonalBodyMutation extends PersonalSyncIdentity {
@@ -39,7 +39,7 @@ export interface PersonalBodyMutation extends PersonalSyncIdentity {
 /** Successive mutations of a conversation, as a machine sends them. */
 export interface PersonalBodyDelta extends PersonalSyncIdentity {
   sessionId: string;
-  /** The stream or history request under which the mutations were produced. */
+  /** The id of the stream or history request that the mutations belong to. */
   subscriptionId: string;
   fromRevision: number;
   toRevision: number;
@@ -59,7 +59,7 @@ export interface PersonalBodySnapshot extends PersonalSyncIdentity {
   snapshotRevision: number;
   messages: PersonalBodySnapshotEntry[];
   hasOlder: boolean;
-  /** The oldest sequence that the machine still holds. */
+  /** The oldest sequence that the machine still has. */
   firstAvailableSeq: number | null;
 }
 
@@ -69,7 +69,7 @@ export type PersonalBodyPage = PersonalBodySnapshot;
 type PersonalBodyRevisionErrorCode =
   'invalid_payload' | 'revision_gap' | 'stale_snapshot' | 'session_deleted';
 
-/** Data that the replica refuses; nothing of it was stored. */
+/** Thrown when data from a machine is refused. Nothing of the data was stored then. */
 export class PersonalBodyRevisionError extends Error {
   override name = 'PersonalBodyRevisionError';
 
@@ -82,8 +82,8 @@ export class PersonalBodyRevisionError extends Error {
 }
 
 /**
- * Whether two messages came with the same sequence. SQLite's text is the only thing that the errors
- * of all database drivers have in common.
+ * Whether a write failed because two messages have the same sequence. The text is checked because the
+ * errors of the different database drivers have nothing else in common.
  */
 export const isSequenceClash = (error: unknown): boolean =>
   /UNIQUE constraint failed/.test(String(error));
@@ -136,7 +136,7 @@ export function assertEntry(entry: PersonalBodySnapshotEntry, sessionId: string)
   }
 }
 
-/** Throws unless the delta continues the stored revision without a gap or a repetition. */
+/** Throws unless the delta begins right after the stored revision and has no gaps. */
 export function validateBodyDelta(cachedRevision: number, delta: PersonalBodyDelta): void {
   assertRevision(delta.fromRevision, 'fromRevision');
   assertRevision(delta.toRevision, 'toRevision');

@@ -24,7 +24,7 @@ import {
 import { publishSessionIndexIfBodyReady } from '@/storage/bodies/personalSessionBodySchema';
 import { withWriteTransaction } from '@/storage/database/database';
 
-/** The machine's `hasOlder` does not count if the phone already holds the machine's oldest message. */
+/** Whether the phone lacks older messages. Not if it already has the oldest message of the machine. */
 const stillHasOlder = (source: PersonalBodySnapshot, firstCachedSeq: number | null): boolean =>
   source.hasOlder &&
   (firstCachedSeq === null ||
@@ -32,8 +32,8 @@ const stillHasOlder = (source: PersonalBodySnapshot, firstCachedSeq: number | nu
     firstCachedSeq > source.firstAvailableSeq);
 
 /**
- * Stores how much of the conversation the phone holds. If that reaches the revision in the session's
- * record, lists show the session from now on.
+ * Stores how much of the conversation the phone has. If the conversation has reached the revision in the
+ * session's record, lists show the session from now on.
  */
 async function markSynced(
   statements: Statements,
@@ -47,8 +47,8 @@ async function markSynced(
 }
 
 /**
- * Stores what a machine sends of a conversation. A snapshot, page or delta that does not fit the
- * stored revision is refused as a whole.
+ * Stores the messages that a machine sends. A snapshot, page or delta that does not fit the stored revision
+ * is refused as a whole.
  */
 export function createBodyUpdates(
   provider: () => Promise<Database>,
@@ -63,7 +63,10 @@ export function createBodyUpdates(
   };
 
   return {
-    /** Refuses an older snapshot unless `replaceCachedRevision` is the newer revision stored here. */
+    /**
+     * Refuses a snapshot that is older than the stored revision, unless the caller names the stored revision
+     * in `replaceCachedRevision`.
+     */
     async applySnapshot(
       accountId: string,
       snapshot: PersonalBodySnapshot,
@@ -73,9 +76,14 @@ export function createBodyUpdates(
       assertIdentity(accountId, sessionId);
       assertAuthorityIdentity(snapshot);
       assertRevision(snapshotRevision, 'snapshotRevision');
-      const held = await readState(await provider(), accountId, sessionId);
-      if (held && !held.deleted && !held.hasOlder && held.cachedBodyRevision === snapshotRevision) {
-        return held;
+      const before = await readState(await provider(), accountId, sessionId);
+      if (
+        before &&
+        !before.deleted &&
+        !before.hasOlder &&
+        before.cachedBodyRevision === snapshotRevision
+      ) {
+        return before;
       }
 
       return changeAndNotify(async (statements) => {
@@ -113,7 +121,7 @@ export function createBodyUpdates(
       });
     },
 
-    /** Adds older messages to the snapshot that was applied before. */
+    /** Adds older messages to the latest snapshot. */
     async applyPage(accountId: string, page: PersonalBodyPage): Promise<PersonalSessionBodyState> {
       const { sessionId, snapshotRevision, messages } = page;
       assertIdentity(accountId, sessionId);
@@ -169,7 +177,7 @@ export function createBodyUpdates(
 
     /**
      * Sets the stored revision to 0, so that the conversation is fetched again from its beginning.
-     * The stored messages stay and take the machine's values as those arrive.
+     * The stored messages stay until the machine's messages replace them one by one.
      */
     async rewind(accountId: string, sessionId: string): Promise<void> {
       await withWriteTransaction(await provider(), async (statements) => {

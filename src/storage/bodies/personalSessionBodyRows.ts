@@ -10,21 +10,21 @@ import {
   storedPayload,
 } from '@/storage/bodies/bodyRevision';
 
-/** How much of one conversation the phone holds. */
+/** How much of one conversation is stored on the phone. */
 export interface PersonalSessionBodyState {
   accountId: string;
   sessionId: string;
-  /** Every mutation up to this revision is applied. */
+  /** All changes up to this revision are stored. */
   cachedBodyRevision: number;
   firstCachedSeq: number | null;
   lastCachedSeq: number | null;
-  /** The machine holds messages before `firstCachedSeq`. */
+  /** Whether the machine has messages before `firstCachedSeq`. */
   hasOlder: boolean;
   lastSyncedAt: string | null;
   lastAccessedAt: string;
-  /** The number of the latest deletion or restoration. One with a lower number changes nothing. */
+  /** The number of the latest deletion or restoration. Those with a lower number are ignored. */
   deletionRevision: number;
-  /** A deleted conversation takes no more data until it is restored. */
+  /** Whether the conversation was deleted. Until it is restored, all data for it is refused. */
   deleted: boolean;
 }
 
@@ -121,7 +121,7 @@ export async function readBounds(
   accountId: string,
   sessionId: string,
 ): Promise<Pick<PersonalSessionBodyState, 'firstCachedSeq' | 'lastCachedSeq'>> {
-  // Two subqueries: for `min` and `max` in one, SQLite would read the whole conversation.
+  // Two subqueries, because SQLite reads the whole conversation if `min` and `max` are in the same one.
   const messages = 'FROM personal_session_messages WHERE accountId = ? AND sessionId = ?';
   const bounds = await statements.get<{ firstCachedSeq: number; lastCachedSeq: number }>(
     `SELECT (SELECT min(sequence) ${messages}) AS firstCachedSeq,
@@ -132,8 +132,8 @@ export async function readBounds(
 }
 
 /**
- * Writes the messages in the given order. Skips a message that a later revision has removed or
- * written.
+ * Writes the messages in the given order. Skips a message if a later revision has already removed or
+ * changed it.
  */
 export async function upsertMessages(
   statements: Statements,
@@ -198,7 +198,7 @@ async function removeMessages(
   );
 }
 
-/** Applies the mutations in their order. Successive ones of the same kind are written together. */
+/** Applies the mutations in their order. Successive mutations of the same kind are written together. */
 export async function applyMutations(
   statements: Statements,
   accountId: string,
@@ -218,8 +218,8 @@ export async function applyMutations(
 }
 
 /**
- * Removes the messages that a snapshot replaces: those from its first sequence on, unless a newer
- * revision wrote them. An empty snapshot replaces all messages.
+ * Removes the messages that a snapshot replaces: all from its first sequence on, except those that were
+ * changed after the snapshot. An empty snapshot replaces all messages.
  */
 export async function clearWindow(
   statements: Statements,

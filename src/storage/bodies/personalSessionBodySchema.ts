@@ -79,8 +79,8 @@ export const personalSessionBodySchema: Schema = {
 };
 
 /**
- * The fields that lists show of a conversation. They are copied from `sessions` once the phone has the
- * conversation up to that revision.
+ * The fields of a session that describe its conversation, such as the preview. Lists show a copy of them from
+ * `personal_session_published_index`. It is updated when the phone has stored the described messages.
  */
 export const publishedFields = [
   'indexRevision',
@@ -99,7 +99,7 @@ export const publishedFields = [
   'updatedAt',
 ] as const;
 
-/** `CAST`: an earlier version stored a text, which SQLite would take for greater than any number. */
+/** `CAST`: an earlier version stored texts, and for SQLite any text is greater than any number. */
 const publish = (which: string): string => `
   INSERT INTO personal_session_published_index (accountId, sessionId, ${publishedFields.join(', ')})
   SELECT sessions.userId, sessions.id, ${publishedFields.map((field) => `sessions.${field}`).join(', ')}
@@ -120,9 +120,9 @@ const publishAll = publish(`NOT EXISTS (
     AND published.bodyRevision = sessions.bodyRevision)`);
 
 /**
- * Lists show a session only when it is published. This publishes those of the given sessions whose
- * conversation has reached the revision in their record. Returns the number of entries written; an entry
- * with a newer `indexRevision` stays.
+ * Lists show a session only when it is published. Publishes those of the given sessions whose stored
+ * conversation has reached the revision in the session's record. Returns the number of entries written. An
+ * entry with a newer `indexRevision` stays as it is.
  */
 export const publishReadySessions = (
   database: Statements,

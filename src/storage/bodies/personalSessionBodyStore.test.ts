@@ -22,7 +22,7 @@ const envelope = (id: string, fields: Partial<MessageEnvelope> = {}): MessageEnv
 
 type Change = Partial<PersonalBodyMutation> & { id: string };
 
-/** Mutations that go on from a revision; each writes the message unless it says "tombstone". */
+/** One mutation for each change, beginning after `fromRevision`. A "tombstone" removes its message. */
 function delta(fromRevision: number, ...changes: Change[]): PersonalBodyDelta {
   const mutations = changes.map(({ id, ...change }, index) => ({
     ...scope,
@@ -97,7 +97,7 @@ describe('a delta', () => {
     expect(await ids()).toEqual(['a', 'b', 'c', 'd', 'e']);
   });
 
-  test('removes messages and can bring them back later in the same batch', async () => {
+  test('can remove a message and add it again in the same batch', async () => {
     await store.applyDelta(
       'u',
       delta(
@@ -127,7 +127,7 @@ describe('a delta', () => {
 });
 
 describe('a snapshot', () => {
-  test('replaces the window that it shows and what is not newer than it', async () => {
+  test('replaces the messages from its first sequence on, and keeps older ones', async () => {
     await store.applySnapshot(
       'u',
       snapshot(3, [entry('old', 1), entry('stale', 2), entry('x', 3)]),
@@ -140,7 +140,7 @@ describe('a snapshot', () => {
     expect(await ids()).toEqual(['old', 'x', 'y']);
   });
 
-  test('that is older is refused unless the caller names what it replaces', async () => {
+  test('that is older is refused, unless the caller names the revision to be replaced', async () => {
     await store.applyDelta('u', delta(0, { id: 'a' }, { id: 'b', mutation: 'tombstone' }));
     const older = snapshot(1, [entry('b', 1)]);
     await expect(store.applySnapshot('u', older)).rejects.toMatchObject({ code: 'stale_snapshot' });
@@ -149,7 +149,7 @@ describe('a snapshot', () => {
     expect(await store.getState('u', 's')).toMatchObject({ cachedBodyRevision: 1 });
   });
 
-  test('takes older pages, but only after it', async () => {
+  test('can be followed by pages of older messages, which are refused without it', async () => {
     const page = snapshot(9, [entry('a', 1)], { hasOlder: true });
     await expect(store.applyPage('u', page)).rejects.toMatchObject({ code: 'revision_gap' });
     await store.applySnapshot('u', snapshot(9, [entry('b', 2)], { hasOlder: true }));
@@ -159,7 +159,7 @@ describe('a snapshot', () => {
   });
 });
 
-test('a deleted conversation takes no data until a restoration that is not older', async () => {
+test('a deleted conversation refuses data until it is restored, and an older restoration is refused', async () => {
   await store.applyDelta('u', delta(0, { id: 'a' }));
   await store.markDeleted('u', 's', 4);
   expect(await ids()).toEqual([]);
@@ -193,7 +193,7 @@ describe('reading', () => {
     [{ turnLimit: 2 }, '45678'],
     [{ turnLimit: 5 }, '12345678'],
     [{ turnLimit: 1, beforeSequence: 7 }, '456'],
-  ])('turns %j gives %s', async (options, expected) => {
+  ])('getMessagesByUserTurns with %j returns the messages %s', async (options, expected) => {
     const read = await store.getMessagesByUserTurns('u', 's', options);
     expect(read.map(({ id }) => id).join('')).toBe(expected);
   });
@@ -203,12 +203,12 @@ describe('reading', () => {
     [{ limit: 2, beforeSequence: 5 }, '34'],
     [{ messageIds: ['8', '2', 'x'] }, '28'],
     [{ messageIds: [] }, ''],
-  ])('messages %j gives %s', async (options, expected) => {
+  ])('getMessages with %j returns the messages %s', async (options, expected) => {
     const read = await store.getMessages('u', 's', options);
     expect(read.map(({ id }) => id).join('')).toBe(expected);
   });
 
-  test('refuses limits that are no counts', async () => {
+  test('refuses limits that are not positive whole numbers', async () => {
     await expect(store.getMessages('u', 's', { limit: 2.5 })).rejects.toThrow(
       'limit must be positive',
     );

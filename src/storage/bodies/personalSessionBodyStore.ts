@@ -9,10 +9,11 @@ import { getDb } from '@/storage/database/database';
 type StateListener = (state: PersonalSessionBodyState) => void;
 
 /**
- * The phone's replica of conversations, which live on the machines that run them.
+ * The phone's copy of conversations. The originals are on the machines that run the sessions. The states of a
+ * conversation's row:
  *
  *     no row ── delta from 0, snapshot ──▶ live ── next delta, newer snapshot ──▶ live
- *     live, no row ── markDeleted ──▶ deleted: takes no data
+ *     live, no row ── markDeleted ──▶ deleted: all data is refused
  *     deleted ── restoreSession, not older than the deletion ──▶ live at revision 0, empty
  */
 export function createPersonalSessionBodyStore(provider: () => Promise<Database>) {
@@ -29,7 +30,7 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
     ...createBodyUpdates(provider, notify),
     ...createBodyRemoval(provider, notify),
 
-    /** The listener is called after data of the conversation, or its restoration, was stored. */
+    /** The listener is called after messages of the conversation were stored, or it was restored. */
     subscribe(accountId: string, sessionId: string, listener: StateListener): () => void {
       assertIdentity(accountId, sessionId);
       const key = listenerKey(accountId, sessionId);

@@ -31,8 +31,8 @@ beforeAll(() =>
 afterAll(() => rmSync(directory, { recursive: true }));
 
 /**
- * Starts the writer and kills it a moment after it has printed `afterLines` lines. The first line comes
- * while it is still opening the file. Returns all that it reported.
+ * Starts the writer and kills it a moment after it has printed `afterLines` lines. It prints the first line
+ * before it opens the database. Returns everything that it reported.
  */
 async function writeUntilKilled(
   databaseDirectory: string,
@@ -47,11 +47,11 @@ async function writeUntilKilled(
     stdio: ['ignore', 'pipe', 'inherit'],
   });
   let output = '';
-  let doomed = false;
+  let killIsPlanned = false;
   child.stdout.on('data', (chunk) => {
     output += chunk;
-    if (doomed || output.split('\n').length <= afterLines) return;
-    doomed = true;
+    if (killIsPlanned || output.split('\n').length <= afterLines) return;
+    killIsPlanned = true;
     setTimeout(() => child.kill('SIGKILL'), Math.random() * 15);
   });
   const signal = await new Promise((resolve) => child.on('close', (_, by) => resolve(by)));
@@ -60,14 +60,14 @@ async function writeUntilKilled(
   return Object.assign({}, ...lines.map((line) => JSON.parse(line)));
 }
 
-test('a writer killed a hundred times loses nothing it has acknowledged and leaves no half batch', async () => {
+test('a writer that is killed a hundred times loses no completed write and stores no batch by half', async () => {
   const lanes = Array.from({ length: 5 }, async (_, lane) => {
     const databaseDirectory = join(directory, String(lane));
     mkdirSync(databaseDirectory);
     let done = { messages: 0, machines: 0 };
-    // The last run only checks what the twentieth has left.
+    // Each run first reads what the run before it has written.
     for (let run = 0; run <= 20; run += 1) {
-      const { found, ...told } = await writeUntilKilled(databaseDirectory, 1 + (run % 7));
+      const { found, ...reported } = await writeUntilKilled(databaseDirectory, 1 + (run % 7));
       if (found) {
         const [machine = '0'] = found.machines;
         expect(found.revision).toBeGreaterThanOrEqual(done.messages);
@@ -76,7 +76,7 @@ test('a writer killed a hundred times loses nothing it has acknowledged and leav
         expect(Number(machine)).toBeGreaterThanOrEqual(done.machines);
         expect(found.machines).toEqual(Array(machine === '0' ? 0 : BATCH_SIZE).fill(machine));
       }
-      done = { ...done, ...told };
+      done = { ...done, ...reported };
     }
     expect(done.machines).toBeGreaterThan(0);
   });

@@ -36,7 +36,7 @@ beforeEach(async () => {
 });
 
 describe('opening', () => {
-  test('a file of an early version gains what it lacks and keeps its rows', async () => {
+  test('a file of an early version gets the missing tables and columns, and keeps its rows', async () => {
     const old = await openDatabase('vantorel.db');
     await old.exec(`
       CREATE TABLE messages (id TEXT);
@@ -101,10 +101,10 @@ describe('opening', () => {
     ['nothing', 'CREATE INDEX idx_personal_body_state_lru ON sessions (id)'],
   ])(
     'a file that lacks %s becomes like a new one, and the next start changes nothing',
-    async (_, age) => {
+    async (_, removeParts) => {
       const created = await (await start()).getDb();
       const complete = await readSchema(created);
-      await created.exec(age);
+      await created.exec(removeParts);
       expect(await readSchema(created)).not.toEqual(complete);
 
       const opened = await (await start()).getDb();
@@ -114,7 +114,7 @@ describe('opening', () => {
     },
   );
 
-  test('the position in the list of sessions is forgotten when the sessions are lost', async () => {
+  test('if the table of sessions is lost, the whole list is fetched again', async () => {
     const { db, getDb } = await start();
     await db.setSessionBackfillComplete(true);
     await db.setSyncCacheVersion('7');
@@ -138,7 +138,7 @@ describe('opening', () => {
   });
 });
 
-test('a write runs after a failed one, and finds none of its changes', async () => {
+test('after a failed write, the next one runs and sees none of the failed changes', async () => {
   const { getDb, withWrite, withWriteTransaction } = await start();
   const connection = await getDb();
   const setVersion = "INSERT OR REPLACE INTO meta VALUES ('syncCacheVersion', ?)";

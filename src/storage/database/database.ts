@@ -3,7 +3,7 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import { createEventBus } from '@/model/screen/eventBus';
 import type { Database, Statements } from '@/platform/database/types';
 import { personalSessionBodySchema } from '@/storage/bodies/personalSessionBodySchema';
-import { DATABASE_FILE, DATABASE_SETTINGS } from '@/storage/database/firstQuestions';
+import { DATABASE_FILE, DATABASE_SETTINGS } from '@/storage/database/firstQueries';
 import { openLastingDatabase } from '@/storage/database/lastingDatabase';
 import { completeSchema } from '@/storage/database/schema';
 import { noteUnsaved } from '@/storage/database/unsaved';
@@ -16,15 +16,15 @@ export async function prepareDatabase(database: Database): Promise<void> {
   await completeSchema(database, [sessionIndexSchema, roomAgentSchema, personalSessionBodySchema]);
 }
 
-/** Published when the database may have lost records. The service has them and is asked again. */
+/** Published when the database may have lost records. The sync then fetches them again. */
 const losses = createEventBus<void>('databaseLosses');
 export const subscribeDatabaseLosses = losses.subscribe;
 let lossCount = 0;
 
 /**
- * For code that stores rows of a list and then its position in that list. Call this before the first row:
- * the returned function tells whether the database has lost rows since. `writePosition` asks inside its
- * transaction, since the write itself may be what discovers the loss.
+ * For code that stores the rows of a list, and then a position: how far it has read the list. Call this
+ * before the first row is stored. The returned function is true while the database has lost no rows since
+ * then. `writePosition` calls it inside its transaction, because a loss may only be noticed by the write.
  */
 export function watchForLoss(): () => boolean {
   const before = lossCount;
@@ -52,15 +52,15 @@ export function getDb(): Promise<Database> {
 const writes = keyedQueue<'write'>();
 
 /**
- * Runs a change after all changes queued before it, also if one of them has failed. Reads don't use
+ * Runs a change after all changes queued before it, even if one of them has failed. Reads don't use
  * this queue, so a screen waits for at most one change and not for the whole queue.
  */
 export const withWrite = <Result>(operation: () => Promise<Result>): Promise<Result> =>
   writes.run('write', operation);
 
-/** After `restart` has settled, the app may run on for this long. No write begins in that time. */
+/** The app may go on running for this long after `restart` has settled. No write begins in that time. */
 const RESTART_MS = 1000;
-/** A write that takes longer means that the database has stopped answering. */
+/** If a write takes longer, the database has stopped answering, and the app restarts all the same. */
 const LONGEST_WRITE_MS = 30_000;
 
 /**
@@ -76,7 +76,7 @@ export function restartBetweenWrites(restart: () => Promise<void>): Promise<void
   return Promise.race([withWrite(begin), delay(LONGEST_WRITE_MS).then(begin)]);
 }
 
-/** Writes a position in a list, unless rows before that position are lost. See `watchForLoss`. */
+/** Stores a position in a list, unless rows before that position were lost. See `watchForLoss`. */
 export const writePosition = (
   connection: Database,
   isIntact: () => boolean,
@@ -86,7 +86,10 @@ export const writePosition = (
     if (isIntact()) await statements.run(sql, parameters);
   });
 
-/** The operation must use the given statements: the connection answers only after the transaction. */
+/**
+ * The operation must use the `statements` that it gets. Calls to the `connection` itself wait until the
+ * transaction has ended.
+ */
 export const withWriteTransaction = <Result>(
   connection: Database,
   operation: (statements: Statements) => Promise<Result>,

@@ -8,8 +8,8 @@ import { copyEverything, copyWhatIsOnlyHere } from '@/storage/database/rescue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /**
- * Marks the database in memory that replaces a failed file. If the mark is gone, everything was deleted
- * meanwhile, by a sign-out for example. The file is then deleted too.
+ * Marks the database in memory that replaces a failed file. A sign-out deletes the mark with everything
+ * else. If the mark is missing when the file can be used again, the file is deleted too.
  */
 const MARK = "INSERT OR REPLACE INTO meta (key, value) VALUES ('standsIn', '1')";
 const HAS_MARK = "SELECT 1 FROM meta WHERE key = 'standsIn'";
@@ -17,23 +17,23 @@ const HAS_MARK = "SELECT 1 FROM meta WHERE key = 'standsIn'";
 const OWNER = "SELECT value FROM meta WHERE key = 'accountId'";
 
 /**
- * Makes the next sync read the whole list of sessions. The account may have got a machine meanwhile, and
- * the list of changes does not name that machine's old sessions.
+ * Makes the next sync read the whole list of sessions, not only the changes. The account may have got
+ * another machine in the meantime, and the list of changes doesn't contain that machine's old sessions.
  */
-const READ_ALL_AGAIN =
+const FORGET_LIST_POSITIONS =
   "DELETE FROM meta WHERE key IN ('sessionBackfillComplete', 'sessionBackfillCursor', 'standsIn')";
 
 /**
- * Opens a database that goes on working when its file fails. Its callers notice only a delay.
+ * Opens a database that goes on working in memory when its file fails. Its callers notice only a delay.
  *
- *     file ── can't be read ──▶ memory, with all rows that could be copied
- *     file ── seems damaged ──▶ memory, with the rows that only this file had
- *     memory ── the whole file can be read, or created anew ──▶ file, with the rows that only the memory had
+ *     file ── the disk fails ──▶ memory, with all rows that could be copied
+ *     file ── seems damaged ──▶ memory, with the rows that exist only on this device
+ *     memory ── the file is intact, or was created anew ──▶ file, with the rows that exist only on this device
  *
  * A file is deleted only if a check finds it damaged, or if its account is no longer signed in.
  *
- * `onLoss` is called at each of these changes, before the next database is used: records that the service
- * has may be missing there.
+ * `onLoss` is called at each of these changes, before the next database is used. Records that the service
+ * can send again may be missing in the next database.
  */
 export async function openLastingDatabase(
   name: string,
@@ -43,17 +43,20 @@ export async function openLastingDatabase(
   /** The database in memory, while it replaces the file. */
   let memory: Database | null = null;
 
+  /** Called when a full disk keeps changes in memory, and without a failure when they are written. */
   const onHolding = (failure: unknown) => {
     if (failure) noteUnsaved('changes', failure, async () => (await current).save());
     else noteSaved('changes');
   };
 
   /** Returns the connection also after a failure: some rows may still be readable. */
-  async function tryFile(isAlone: boolean): Promise<{ file: Database | null; failure?: unknown }> {
+  async function tryFile(
+    isOnlyConnection: boolean,
+  ): Promise<{ file: Database | null; failure?: unknown }> {
     let file: Database | null = null;
     try {
       file = await openDatabase(name, onHolding);
-      if (isAlone) await file.exec('PRAGMA locking_mode = exclusive');
+      if (isOnlyConnection) await file.exec('PRAGMA locking_mode = exclusive');
       await prepare(file);
       return { file };
     } catch (failure) {
@@ -62,8 +65,8 @@ export async function openLastingDatabase(
   }
 
   /**
-   * Connections share their state through a second file, for which a full disk has no room. So the next
-   * attempt locks the database for one connection, which needs no such file.
+   * Connections to a database share their state through a second file, for which a full disk has no room.
+   * If the disk fails, the database is therefore opened for one connection only, which needs no second file.
    */
   async function openFile(): ReturnType<typeof tryFile> {
     const opened = await tryFile(false);
@@ -72,7 +75,7 @@ export async function openLastingDatabase(
     return tryFile(true);
   }
 
-  async function standIn(failed: Database | null, error: unknown): Promise<Database> {
+  async function moveToMemory(failed: Database | null, error: unknown): Promise<Database> {
     console.warn(`[db] ${name} has failed`, error);
     onLoss();
     const next = await openDatabase(MEMORY_DATABASE).catch((failure) => {
@@ -94,17 +97,17 @@ export async function openLastingDatabase(
   }
 
   /**
-   * Whether the whole file can be read and belongs to the same account. Checks with a new connection, since
-   * an intact file may have been misread. Fails when the disk does.
+   * Whether the file is intact and belongs to the account in memory. Checks through a new connection, because
+   * the failed connection may have misread an intact file. Throws if the disk fails.
    */
-  async function isFileOfUse(owner: unknown): Promise<boolean> {
+  async function isFileUsable(owner: unknown): Promise<boolean> {
     let file: Database | undefined;
     try {
       file = await openDatabase(name);
       const finding = await file.get<object>('PRAGMA integrity_check(1)');
       const fileOwner = await file.get(OWNER).catch(() => null);
-      const isOthers = owner && fileOwner && !deepEqual(owner, fileOwner);
-      return !isOthers && Object.values(finding ?? {})[0] === 'ok';
+      const isOfOtherAccount = owner && fileOwner && !deepEqual(owner, fileOwner);
+      return !isOfOtherAccount && Object.values(finding ?? {})[0] === 'ok';
     } catch (error) {
       if (isDamagedFile(error)) return false;
       throw error;
@@ -115,24 +118,24 @@ export async function openLastingDatabase(
 
   const leaveMemory = singleFlight(async (): Promise<void> => {
     if (!memory) return;
-    // The check of a large file takes seconds. The memory answers meanwhile, so nobody waits.
+    // The check of a large file takes seconds. Until it ends, callers use the database in memory.
     const isWanted = !!(await memory.get(HAS_MARK));
-    const isOfUse = isWanted && (await isFileOfUse(await memory.get(OWNER)));
+    const isUsable = isWanted && (await isFileUsable(await memory.get(OWNER)));
     const before = current;
-    const file = before.then((from) => returnToFile(from, isOfUse));
+    const file = before.then((from) => returnToFile(from, isUsable));
     current = file.catch(() => before);
     await file;
   });
 
-  async function returnToFile(from: Database, isOfUse: boolean): Promise<Database> {
-    if (!isOfUse || !(await from.get(HAS_MARK))) await deleteDatabase(name).catch(() => {});
+  async function returnToFile(from: Database, isUsable: boolean): Promise<Database> {
+    if (!isUsable || !(await from.get(HAS_MARK))) await deleteDatabase(name).catch(() => {});
     const { file, failure } = await openFile();
     try {
       if (!file || failure) throw failure;
       onLoss();
       await copyWhatIsOnlyHere(from, file);
-      await file.exec(READ_ALL_AGAIN);
-      // The file may have the conversations of the copied sessions, so that lists can show them.
+      await file.exec(FORGET_LIST_POSITIONS);
+      // If the file has the conversations of the copied sessions, lists can show these sessions.
       await publishEveryReadySession(file);
     } catch (error) {
       await file?.close().catch(() => {});
@@ -147,7 +150,7 @@ export async function openLastingDatabase(
   async function open(): Promise<Database> {
     const { file, failure } = await openFile();
     if (file && !failure) return file;
-    if (isDamagedFile(failure) || isDiskFailure(failure)) return standIn(file, failure);
+    if (isDamagedFile(failure) || isDiskFailure(failure)) return moveToMemory(file, failure);
     await file?.close().catch(() => {});
     throw failure;
   }
@@ -159,7 +162,7 @@ export async function openLastingDatabase(
     } catch (error) {
       if (!isDamagedFile(error) && !isDiskFailure(error)) throw error;
       current = current.then((now) =>
-        now === used ? standIn(used, error).catch(() => used) : now,
+        now === used ? moveToMemory(used, error).catch(() => used) : now,
       );
       return work(await current);
     }

@@ -1,42 +1,38 @@
 import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
 import { connect, openedAhead, startWorker } from '@/platform/database/worker/startWorker';
-import {
-  DATABASE_FILE,
-  DATABASE_SETTINGS,
-  FIRST_QUESTIONS,
-} from '@/storage/database/firstQuestions';
+import { DATABASE_FILE, DATABASE_SETTINGS, FIRST_QUERIES } from '@/storage/database/firstQueries';
 
-/** The app uses these functions with their state, so that it finds the opened database. */
+/** The app uses this script's copy of these functions, because their state contains the opened database. */
 export * from '@/platform/database/worker/startWorker';
 
 const IS_READING = /^\s*(SELECT|PRAGMA)\b/i;
 
 /**
- * Sends the settings and the first queries at once. When the app later runs the same queries, it gets these
- * answers, unless something was written before.
+ * Sends the settings and the first queries at once. When the app later runs the same queries, it gets the
+ * answers that are already there. The first write drops them, because they may be out of date then.
  */
-function askAhead(driver: DatabaseDriver): DatabaseDriver {
-  const isSet = driver.exec(DATABASE_SETTINGS).then(
+function queryAhead(driver: DatabaseDriver): DatabaseDriver {
+  const settingsWorked = driver.exec(DATABASE_SETTINGS).then(
     () => true,
     () => false,
   );
   const answers = new Map(
-    FIRST_QUESTIONS.map((sql) => [sql, driver.all(sql, []).catch(() => null)] as const),
+    FIRST_QUERIES.map((sql) => [sql, driver.all(sql, []).catch(() => null)] as const),
   );
-  const note = (sql: string) => {
+  const dropAnswersIfWriting = (sql: string) => {
     if (!IS_READING.test(sql)) answers.clear();
   };
   return {
     async exec(script) {
-      note(script);
-      if (script !== DATABASE_SETTINGS || !(await isSet)) await driver.exec(script);
+      dropAnswersIfWriting(script);
+      if (script !== DATABASE_SETTINGS || !(await settingsWorked)) await driver.exec(script);
     },
     run(sql, parameters) {
-      note(sql);
+      dropAnswersIfWriting(sql);
       return driver.run(sql, parameters);
     },
     async all<Row>(sql: string, parameters: readonly SqlValue[]) {
-      note(sql);
+      dropAnswersIfWriting(sql);
       const rows = await answers.get(sql);
       return (rows as Row[] | null | undefined) ?? driver.all<Row>(sql, parameters);
     },
@@ -53,5 +49,5 @@ export async function openAhead(workerUrl: string): Promise<void> {
   if ('vantorelDesktop' in globalThis) return;
   const call = await startWorker(() => new Worker(workerUrl));
   if (!call) return;
-  openedAhead.set(DATABASE_FILE, askAhead(connect(call, DATABASE_FILE)));
+  openedAhead.set(DATABASE_FILE, queryAhead(connect(call, DATABASE_FILE)));
 }

@@ -1,11 +1,11 @@
 import type { Database, SqlValue, Statements } from '@/platform/database/types';
 
 type Row = Record<string, SqlValue>;
-type ReadRows = (positions: readonly number[]) => Promise<Row[]>;
+type ReadRows = (rowIds: readonly number[]) => Promise<Row[]>;
 
 /**
  * Table name to the SQL condition for rows that exist only on this device: no service or machine could send
- * them again. `meta` tells which account they belong to.
+ * them again. `meta` contains the account that they belong to.
  */
 const ONLY_HERE: Record<string, string> = {
   meta: "key IN ('accountId', 'syncCacheVersion')",
@@ -14,8 +14,8 @@ const ONLY_HERE: Record<string, string> = {
 };
 
 /**
- * Tables that are of use only together. If the rows before a stored position were missing, nobody would
- * fetch them again.
+ * The tables of a group are only of use together. For example, one table has a list's rows, and another how
+ * far the list was fetched. If only the rows were missing, nobody would fetch them again.
  */
 const GROUPS = [
   ['meta', 'session_deletions', 'sessions', 'machines', 'projects'],
@@ -31,22 +31,22 @@ const GROUPS = [
 ];
 
 /**
- * These tables keep their rows when others of their group are missing, as in files of an early version:
- * each row is right by itself.
+ * Tables that keep their rows if other tables of their group are missing, as in files of an early version.
+ * Their rows are complete without the other tables.
  */
-const STANDING_ALONE = ['session_deletions', 'sessions', 'machines', 'projects'];
+const INDEPENDENT = ['session_deletions', 'sessions', 'machines', 'projects'];
 
 /**
- * Runs before missing tables are created anew, since the new, empty tables would pass for complete. Empties
- * the other tables of their groups, so that the service and the machines are asked for all records again.
+ * If a table is missing, empties the other tables of its group, so that all their records are fetched again.
+ * Call this before the missing tables are created, because it can't tell a new table from a complete one.
  */
 export async function emptyBrokenGroups(
   database: Statements,
-  isThere: (table: string) => boolean,
+  exists: (table: string) => boolean,
 ): Promise<void> {
-  for (const tables of GROUPS.filter((group) => !group.every(isThere))) {
+  for (const tables of GROUPS.filter((group) => !group.every(exists))) {
     for (const table of tables) {
-      if (!isThere(table) || STANDING_ALONE.includes(table)) continue;
+      if (!exists(table) || INDEPENDENT.includes(table)) continue;
       await database.run(`DELETE FROM ${table} WHERE NOT (${ONLY_HERE[table] ?? 'FALSE'})`);
     }
   }
@@ -66,23 +66,23 @@ async function copyTable(
   to: Statements,
   table: string,
   condition = 'TRUE',
-  take = (read: ReadRows, positions: readonly number[]) => read(positions),
+  readPage = (read: ReadRows, rowIds: readonly number[]) => read(rowIds),
 ): Promise<void> {
   const known = await columnsOf(to, table);
   const columns = (await columnsOf(from, table)).filter((column) => known.includes(column));
-  const read: ReadRows = (positions) =>
+  const read: ReadRows = (rowIds) =>
     from.all(
       `SELECT ${columns.join(', ')} FROM ${table}
        WHERE rowid IN (SELECT value FROM json_each(?)) AND (${condition})`,
-      [JSON.stringify(positions)],
+      [JSON.stringify(rowIds)],
     );
-  // SQLite can read the positions from an index, also those of damaged rows.
-  const found = await from.all<{ position: number }>(`SELECT rowid AS position FROM ${table}`);
-  const positions = found.map(({ position }) => position);
-  // `meta` describes the target itself and stays. Other records are newer in the source.
+  // SQLite can read the row ids from an index, even those of damaged rows.
+  const found = await from.all<{ rowId: number }>(`SELECT rowid AS rowId FROM ${table}`);
+  const rowIds = found.map(({ rowId }) => rowId);
+  // The target keeps its own entries in `meta`. In all other tables, the rows of `from` are newer.
   const conflict = table === 'meta' ? 'IGNORE' : 'REPLACE';
-  for (let start = 0; start < positions.length; start += PAGE) {
-    const rows = await take(read, positions.slice(start, start + PAGE));
+  for (let start = 0; start < rowIds.length; start += PAGE) {
+    const rows = await readPage(read, rowIds.slice(start, start + PAGE));
     await to.run(
       `INSERT OR ${conflict} INTO ${table} (${columns.join(', ')})
        SELECT ${columns.map((_, index) => `value ->> ${index}`).join(', ')} FROM json_each(?)`,
@@ -92,35 +92,35 @@ async function copyTable(
 }
 
 /** Reads a page of rows. If that fails, reads each row by itself, so that only damaged rows are lost. */
-async function takeWhatIsLeft(read: ReadRows, positions: readonly number[]): Promise<Row[]> {
+async function readIntactRows(read: ReadRows, rowIds: readonly number[]): Promise<Row[]> {
   try {
-    return await read(positions);
+    return await read(rowIds);
   } catch {
     const rows: Row[] = [];
-    for (const position of positions) rows.push(...(await read([position]).catch(() => [])));
+    for (const rowId of rowIds) rows.push(...(await read([rowId]).catch(() => [])));
     return rows;
   }
 }
 
-const leaveBehind = (what: string) => (error: unknown) =>
+const logNotCopied = (what: string) => (error: unknown) =>
   console.warn(`[db] ${what} could not be copied`, error);
 
-/** For a database that gets all other records from the service. */
+/** Copies the rows that exist only on this device. All others are fetched again. */
 export async function copyWhatIsOnlyHere(from: Database, to: Database): Promise<void> {
   for (const [table, condition] of Object.entries(ONLY_HERE)) {
     await to
-      .transaction((statements) => copyTable(from, statements, table, condition, takeWhatIsLeft))
-      .catch(leaveBehind(table));
+      .transaction((statements) => copyTable(from, statements, table, condition, readIntactRows))
+      .catch(logNotCopied(table));
   }
 }
 
-/** For a database that replaces `from`. */
+/** Copies all tables, but leaves out the groups that can't be read completely. */
 export async function copyEverything(from: Database, to: Database): Promise<void> {
   for (const tables of GROUPS) {
     await to
       .transaction(async (statements) => {
         for (const table of tables) await copyTable(from, statements, table);
       })
-      .catch(leaveBehind(tables.join(', ')));
+      .catch(logNotCopied(tables.join(', ')));
   }
 }

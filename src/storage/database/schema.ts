@@ -4,14 +4,14 @@ import type { TableColumns } from '@/storage/database/tableColumns';
 
 interface Table {
   columns: TableColumns;
-  /** The keys that span several columns. */
+  /** SQL of the keys that consist of several columns. */
   keys?: readonly string[];
 }
 
-/** The parts of a database file, by their names. */
+/** The tables and indexes that a database file should have, by their names. */
 export interface Schema {
   tables: Readonly<Record<string, Table>>;
-  /** "table (columns)" */
+  /** The values are written as "table (columns)". */
   indexes: Readonly<Record<string, string>>;
   uniqueIndexes?: Readonly<Record<string, string>>;
   /** Tables and indexes of earlier versions, to be dropped. */
@@ -35,12 +35,12 @@ async function readParts(database: Statements): Promise<Map<string, string[]>> {
 
 async function addMissing(
   database: Statements,
-  held: ReadonlyMap<string, readonly string[]>,
+  existing: ReadonlyMap<string, readonly string[]>,
   schema: Schema,
 ): Promise<void> {
   const missing = <Part>(parts: Readonly<Record<string, Part>> = {}) =>
-    Object.entries(parts).filter(([name]) => !held.has(name));
-  const retired = Object.entries(schema.retired ?? {}).filter(([name]) => held.has(name));
+    Object.entries(parts).filter(([name]) => !existing.has(name));
+  const retired = Object.entries(schema.retired ?? {}).filter(([name]) => existing.has(name));
 
   const tables = [
     ...retired.map(([name, kind]) => `DROP ${kind} ${name};`),
@@ -48,7 +48,7 @@ async function addMissing(
   ];
   const columns = Object.entries(schema.tables).flatMap(([table, { columns }]) =>
     Object.entries(columns)
-      .filter(([name]) => held.get(table)?.includes(name) === false)
+      .filter(([name]) => existing.get(table)?.includes(name) === false)
       .map((column) => `ALTER TABLE ${table} ADD COLUMN ${column.join(' ')}`),
   );
   const indexes = [
@@ -63,14 +63,14 @@ async function addMissing(
 }
 
 /**
- * Brings a file of any earlier version, or an empty one, up to date. There is no version number: one query
- * tells which tables, columns and indexes the file has, and the missing ones are created.
+ * Creates the tables, columns and indexes that a file lacks. Works for a new file and for a file of any
+ * earlier version, so that no version number is needed.
  */
 export async function completeSchema(
   database: Statements,
   schemas: readonly Schema[],
 ): Promise<void> {
-  const held = await readParts(database);
-  await emptyBrokenGroups(database, (table) => held.has(table));
-  for (const schema of schemas) await addMissing(database, held, schema);
+  const existing = await readParts(database);
+  await emptyBrokenGroups(database, (table) => existing.has(table));
+  for (const schema of schemas) await addMissing(database, existing, schema);
 }

@@ -3,7 +3,7 @@ import type { SqlValue } from '@/platform/database/types';
 /** Column name to its SQL definition, in the order in which rows are written. */
 export type TableColumns = Readonly<Record<string, string>>;
 
-/** Reads the columns of a row in a `json_each` over rows, each of which is a JSON array. */
+/** SQL that selects the columns from `json_each(?)`, where the parameter is a JSON array of row arrays. */
 export const selectJsonRow = (columns: TableColumns): string =>
   Object.keys(columns)
     .map((_, index) => `value ->> ${index}`)
@@ -15,6 +15,6 @@ const rowsAsText = (rows: readonly unknown[]): string =>
     .sort()
     .join();
 
-/** Whether both have the same rows, in any order. Most lists bring nothing new and need no write. */
+/** Whether `found` and `rows` are the same, in any order. Most lists have not changed and need no write. */
 export const areSameRows = (found: readonly object[], rows: readonly SqlValue[][]): boolean =>
   rowsAsText(found.map(Object.values)) === rowsAsText(rows);

@@ -6,12 +6,12 @@ import { isDiskFailure } from '@/platform/database/failures';
 
 interface Unsaved {
   save: () => Promise<unknown>;
-  isForLackOfDisk: boolean;
+  isDiskTrouble: boolean;
 }
 
 const RETRY = { baseMs: 500, maxMs: 30_000 };
 
-/** `cannotSave`: the disk is full or fails, and some changes are only in memory. */
+/** `cannotSave`: whether some changes are only in memory because the disk is full or fails. */
 export const savingTrouble = createStore<{ cannotSave: boolean }>()(() => ({ cannotSave: false }));
 
 const waiting = new Map<string, Unsaved>();
@@ -19,12 +19,15 @@ let failures = 0;
 let timer: ReturnType<typeof setTimeout> | undefined;
 let unsubscribe: (() => void) | undefined;
 
-/** Repeats `save` after growing pauses, and whenever the app comes to the front, until it succeeds. */
+/**
+ * Call this when saving has failed. Repeats `save` after growing pauses, and whenever the app comes to the
+ * front, until `save` succeeds or `noteSaved` is called. `what` identifies the thing to be saved.
+ */
 export function noteUnsaved(what: string, error: unknown, save: () => Promise<unknown>): void {
-  waiting.set(what, { save, isForLackOfDisk: isDiskFailure(error) });
+  waiting.set(what, { save, isDiskTrouble: isDiskFailure(error) });
   unsubscribe ??= subscribeAppActivity((activity) => activity === 'active' && void saveAll());
   timer ??= setTimeout(saveAll, backoff(failures, RETRY));
-  tell();
+  showWhetherSaved();
 }
 
 export function noteSaved(what: string): void {
@@ -35,11 +38,11 @@ export function noteSaved(what: string): void {
     timer = unsubscribe = undefined;
     failures = 0;
   }
-  tell();
+  showWhetherSaved();
 }
 
-function tell(): void {
-  const cannotSave = [...waiting.values()].some(({ isForLackOfDisk }) => isForLackOfDisk);
+function showWhetherSaved(): void {
+  const cannotSave = [...waiting.values()].some(({ isDiskTrouble }) => isDiskTrouble);
   if (cannotSave !== savingTrouble.getState().cannotSave) savingTrouble.setState({ cannotSave });
 }
 
@@ -51,10 +54,10 @@ const saveAll = singleFlight(async (): Promise<void> => {
     await unsaved.save().then(
       () => waiting.get(what) === unsaved && noteSaved(what),
       (error) => {
-        unsaved.isForLackOfDisk = isDiskFailure(error);
+        unsaved.isDiskTrouble = isDiskFailure(error);
       },
     );
   }
-  tell();
+  showWhetherSaved();
   if (waiting.size > 0) timer ??= setTimeout(saveAll, backoff(failures, RETRY));
 });

@@ -9,7 +9,10 @@ export type UnsentKey =
   | 'vantorel:fileDrafts:v1'
   | 'vantorel:roomDrafts:v1';
 
-/** Account id to conversation id to value. Never changed in place; empty accounts are left out. */
+/**
+ * Account id to conversation id to value. A change makes a new object. An account without values has no
+ * entry.
+ */
 export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;
 
 /** `parseValue` returns null for a stored value that cannot be used. */
@@ -54,7 +57,7 @@ export const withEntry = <Value>(
   [accountId]: { ...document[accountId], [id]: value },
 });
 
-/** The same document when there is no such entry. */
+/** Returns the same object if there is no such entry. */
 export function withoutEntry<Value>(
   document: AccountDocument<Value>,
   accountId: string,
@@ -67,7 +70,7 @@ export function withoutEntry<Value>(
   return { ...document, [accountId]: others };
 }
 
-/** The same document when it has nothing of the account. */
+/** Returns the same object if it has no entries of the account. */
 function withoutAccount<Value>(
   document: AccountDocument<Value>,
   accountId: string,

@@ -7,7 +7,7 @@ export interface AgentWords {
   systemPrompt: string;
 }
 
-/** Texts that the user has typed into the form of an agent and not saved. */
+/** Texts that the user has typed into the form of a named agent and not saved. */
 export interface AgentDraft {
   words: AgentWords;
   /** The texts that the form shows without this draft. */

@@ -20,21 +20,21 @@ export interface ComposedDraft {
 /**
  * What the user has typed into a session's composer and not sent.
  *
- * A sent text moves from here to the outbound cache, and a refused one moves back. These are two documents
- * on disk, written one after the other. If the app ends between the two writes, the documents do not fit
- * together, and a text could be lost or doubled. `becomes`, `leaving` and `returned` prevent that.
+ * A sent text moves from its draft to the outbound cache (`chatOutbound.ts`), and a refused text moves back.
+ * Draft and cache are two documents on disk, written one after the other. If the app ends between the two
+ * writes, a text could be in neither document or in both. `becomes`, `leaving` and `returned` prevent that.
  */
 export interface ChatDraft extends ComposedDraft {
   /** The id that the message will have when this draft is sent. */
   becomes?: string;
-  /** Sent messages that the outbound cache on disk may not have yet. */
+  /** Sent messages that may not have been written to the outbound cache yet. */
   leaving?: (ComposedDraft & { id: string })[];
-  /** Messages that came back into this draft, and that the outbound cache on disk may still have. */
+  /** The ids of messages that came back into this draft, but may still be in the outbound cache on disk. */
   returned?: string[];
   place?: ChatPlace;
   /** What the user chose for a new session. Kept until the session has a conversation. */
   origin?: SessionLaunchPayload;
-  /** The draft's session was deleted. The next session of the same `place` takes the draft over. */
+  /** Whether the draft's session was deleted. The next session of the same `place` gets the draft. */
   isOrphan?: true;
 }
 
@@ -83,7 +83,7 @@ export const removeChatDraft = drafts.remove;
 export const clearChatDraftAccount = drafts.clearAccount;
 export const clearAllChatDrafts = drafts.clear;
 
-/** An empty draft is removed. */
+/** Saves the draft, or removes the stored one if the new one is empty. */
 export const saveChatDraft: (
   accountId: string,
   sessionId: string,

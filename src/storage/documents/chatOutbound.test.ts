@@ -47,7 +47,7 @@ test.each([
   expect(fresh.getChatOutboundSessionIds('u')).toEqual(['s']);
 });
 
-test('only a message that its machine has may leave after seven days', () => {
+test('after seven days a message is dropped only if its machine has it', () => {
   vi.useFakeTimers({ now: 100 * DAY });
   const taken = { deliveryState: 'committed' } as const;
   saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }), taken);
@@ -56,7 +56,7 @@ test('only a message that its machine has may leave after seven days', () => {
   expect(getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
 });
 
-test('a later save keeps what it does not tell, and the order of the messages', () => {
+test('saving a message again keeps its delivery fields and the order of the messages', () => {
   saveChatOutboundMessage('u', 's', message('b', { ts: START + 1 }));
   saveChatOutboundMessage('u', 's', message('a'), { deliveryState: 'queued', messageId: 'm' });
   saveChatOutboundMessage('u', 's', message('a', { content: 'new', status: 'sent' }));
@@ -66,13 +66,13 @@ test('a later save keeps what it does not tell, and the order of the messages', 
   ]);
 });
 
-test('a late answer brings nothing back into a deleted session', () => {
+test('for a deleted session no message is saved any more', () => {
   markChatOutboundSessionDeleted('s');
   saveChatOutboundMessage('u', 's', message('a'));
   expect(saved()).toBeUndefined();
 });
 
-test('messages leave by their own ids, and take an emptied account with them', async () => {
+test('a message is removed only by its own id, and an account without messages is removed too', async () => {
   saveChatOutboundMessage('u', 's', message('a'), { messageId: 'machine-a' });
   saveChatOutboundMessage('u', 's', message('b'), { clientMessageId: 'client-b' });
   saveChatOutboundMessage('v', 's', message('c'));
@@ -87,7 +87,7 @@ test('messages leave by their own ids, and take an emptied account with them', a
   expect(Object.keys(JSON.parse((await getItem(KEY)) ?? ''))).toEqual(['v']);
 });
 
-test("a session's row shows the newest text that is still on its way", () => {
+test("a session's row shows the newest text that its machine has not accepted yet", () => {
   saveChatOutboundMessage('u', 's', message('a', { content: ' waiting ' }), {
     deliveryState: 'local_pending',
   });

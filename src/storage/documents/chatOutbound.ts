@@ -22,7 +22,7 @@ const OUTBOUND_STATES = ['sending', 'local_pending', 'unconfirmed', ...DELIVERY_
 export type OutboundStatus = (typeof STATUSES)[number];
 export type OutboundDeliveryState = (typeof OUTBOUND_STATES)[number];
 
-/** A user message of a session until the session's replica holds it. */
+/** A message of the user. It is stored here until the replica of the session contains it. */
 export interface OutboundChatMessage {
   id: string;
   role: 'user';
@@ -42,36 +42,36 @@ export interface OutboundChatMessage {
   /** What the user chose for a new session, if it had no conversation yet when the message was written. */
   origin?: SessionLaunchPayload;
   place?: ChatPlace;
-  /** A request with the message was sent, and the machine has not refused it. */
+  /** Whether a request with the message was sent, and the machine has not refused it. */
   mayHaveArrived?: true;
-  /** The user has deleted the message, but the machine might have it already. */
+  /** Whether the user has deleted the message, although the machine might have it already. */
   withdrawn?: true;
-  /** Some files of the message are still uploading. These uploads end with the app. */
+  /** Whether files of the message are still uploading. If the app is closed, these uploads are lost. */
   awaitsFiles?: true;
 }
 
-const MARKS = ['mayHaveArrived', 'withdrawn', 'awaitsFiles'] as const;
-type Marks = Pick<OutboundChatMessage, (typeof MARKS)[number]>;
+const FLAGS = ['mayHaveArrived', 'withdrawn', 'awaitsFiles'] as const;
+type Flags = Pick<OutboundChatMessage, (typeof FLAGS)[number]>;
 
-const marksOf = (entry: Marks): Marks =>
-  Object.fromEntries(MARKS.filter((mark) => entry[mark] === true).map((mark) => [mark, true]));
+const flagsOf = (entry: Flags): Flags =>
+  Object.fromEntries(FLAGS.filter((flag) => entry[flag] === true).map((flag) => [flag, true]));
 
 type Delivery = Pick<
   OutboundChatMessage,
   'clientMessageId' | 'messageId' | 'deliveryState' | 'bodyRevision' | 'lastAttemptAt'
 >;
 type OutboundChatMessagePatch = Partial<Delivery>;
-/** Delivery fields come from the patch, never from the message. */
+/** A message without its delivery fields, which `saveChatOutboundMessage` gets as a separate patch. */
 export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
 > &
   Pick<OutboundChatMessage, 'origin' | 'place'> &
-  Marks;
+  Flags;
 
 /**
- * A message that its machine has is dropped after this time, even if the replica never got it. Any other
- * message exists only here and is kept.
+ * A message that its machine has accepted is dropped after this time, even if the replica never got it. Any
+ * other message exists only on this device and is kept.
  */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
@@ -88,8 +88,8 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
   const status = STATUSES.find((known) => known === entry.status) ?? 'sending';
   const deliveryState =
     OUTBOUND_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status);
-  const isTaken = DELIVERY_STATES.some((state) => state === deliveryState);
-  if (isTaken && Date.now() - ts > MAX_AGE_MS) return null;
+  const isOnMachine = DELIVERY_STATES.some((state) => state === deliveryState);
+  if (isOnMachine && Date.now() - ts > MAX_AGE_MS) return null;
   const origin = readSessionLaunch(entry.origin);
   const place = parseChatPlace(entry.place);
   return {
@@ -109,7 +109,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
     ...(typeof queueMessageId === 'string' && { queueMessageId }),
     ...(origin && { origin }),
     ...(place && { place }),
-    ...marksOf(entry),
+    ...flagsOf(entry),
     ...(Array.isArray(entry.attachments) && {
       attachments: parseList(entry.attachments, parseStoredAttachment),
     }),
@@ -126,7 +126,7 @@ const outbound = accountDocument<readonly OutboundChatMessage[]>(
   },
 );
 
-/** Nothing is saved for these sessions, since a late answer could bring a deleted message back. */
+/** For these sessions no message is saved any more. A late answer could otherwise restore a deleted one. */
 const deletedSessions = new Set<string>();
 
 const messagesOf = (document: OutboundDocument, accountId: string, sessionId: string) =>
@@ -144,7 +144,7 @@ function withMessages(
 }
 
 export const hydrateChatOutboundStorage = outbound.hydrate;
-/** A message counts as safe only once this has succeeded. */
+/** Settles when all saved messages are on disk; fails if they could not be written. */
 export const flushChatOutboundStorage = outbound.flush;
 export const subscribeChatOutboundMessages = outbound.subscribe;
 
@@ -161,9 +161,9 @@ export const getChatOutboundMessages = (
     ...(message.attachments && { attachments: [...message.attachments] }),
   }));
 
-/** The text of the newest message that is still on its way, for the session's row. */
+/** The text of the newest message that its machine has not accepted yet, for the session's row. */
 export function getLatestSendingChatOutboundPreview(accountId: string, sessionId: string): string {
-  const onItsWay = messagesOf(outbound.get(), accountId, sessionId).findLast(
+  const newestSending = messagesOf(outbound.get(), accountId, sessionId).findLast(
     ({ status, deliveryState, withdrawn }) =>
       !withdrawn &&
       (status === 'sending' || status === 'uncertain') &&
@@ -171,10 +171,10 @@ export function getLatestSendingChatOutboundPreview(accountId: string, sessionId
         deliveryState === 'local_pending' ||
         deliveryState === 'unconfirmed'),
   );
-  return onItsWay?.content.trim() ?? '';
+  return newestSending?.content.trim() ?? '';
 }
 
-/** Fields that the patch leaves out keep their stored values. */
+/** Delivery fields that the patch leaves out keep their stored values. */
 export function saveChatOutboundMessage(
   accountId: string,
   sessionId: string,
@@ -198,7 +198,7 @@ export function saveChatOutboundMessage(
       attachments,
       origin,
       place,
-      ...marksOf(message),
+      ...flagsOf(message),
       clientMessageId: delivery('clientMessageId'),
       messageId: delivery('messageId'),
       deliveryState: delivery('deliveryState') ?? 'sending',

@@ -1,11 +1,11 @@
 import * as read from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 
-/** An agent's place in a room. It stays the same when the agent gets a new session there. */
+/** A named agent in a room. The place stays the same when the agent gets a new session in this room. */
 export interface ChatPlace {
   roomId: string;
   agentIdentityId: string;
-  /** Unknown until the agent's session there is known. */
+  /** Missing until the agent's session in the room is known. */
   machineId?: string;
 }
 

@@ -2,14 +2,14 @@ import * as read from '@/model/read/fields';
 import { getItem, removeItem, setItem } from '@/platform/keyValue';
 import { fromJson } from '@/storage/database/fromJson';
 
-/** The service was asked to delete this account, and it is not known whether it has done so. */
+/** Notes that the service was asked to delete this account, and that the outcome is not known yet. */
 interface DeletionNote {
   accountId: string;
   askedAt: number;
 }
 
 const KEY = 'vantorel:accountDeletion';
-/** After this time the service has deleted the account, or never will. */
+/** If the service deletes an account, it does so within this time. */
 const LONGEST_DELETION_MS = 10 * 60_000;
 
 const readNote = read.record<DeletionNote>({
@@ -21,7 +21,7 @@ let note: DeletionNote | undefined;
 
 export const notedDeletion = (): string | undefined => note?.accountId;
 
-/** Settles when the note is on disk, or cannot be written there. */
+/** Settles when the note is on disk, and also if it can't be written. */
 export async function noteDeletion(accountId: string): Promise<void> {
   note = { accountId, askedAt: Date.now() };
   await setItem(KEY, JSON.stringify(note)).catch(() => {});

@@ -33,7 +33,7 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     /** Pairs of conversation id and draft. */
     all: (accountId: string) => Object.entries(drafts.get()[accountId] ?? {}),
 
-    /** An empty draft is removed. */
+    /** Saves the draft, or removes the stored one if the new one is empty. */
     save(accountId: string, id: string, draft: object): void {
       const next = parseDraft(draft);
       if (!accountId || !id || !next) return;

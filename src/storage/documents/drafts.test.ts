@@ -39,7 +39,7 @@ test('a chat draft keeps complete attachments without their previews', () => {
   expect(getChatDraftPreview('u', 's')).toBe('');
 });
 
-test('only real changes of a draft are written and announced', async () => {
+test('listeners are called only if a draft has really changed', async () => {
   const listener = vi.fn();
   const unsubscribe = subscribeChatDrafts(listener);
   saveChatDraft('u', 's', { text: '', attachments: [] });
@@ -53,7 +53,7 @@ test('only real changes of a draft are written and announced', async () => {
   await vi.waitFor(async () => expect(await getItem('vantorel:chatDrafts:v2')).toBe('{}'));
 });
 
-test('a room draft lives by its text and files, not by its mentions', () => {
+test('a room draft is kept while it has a text or files; mentions alone are not enough', () => {
   const listener = vi.fn();
   const unsubscribe = subscribeRoomDrafts(listener);
   const upload = { attachmentId: 'f', name: 'a', mimeType: 'x', size: 1.5 };

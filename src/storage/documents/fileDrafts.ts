@@ -7,11 +7,11 @@ export interface FileDraft {
   name: string;
   /** The whole new text of the file. */
   text: string;
-  /** SHA-256 of the file as it was before. */
+  /** SHA-256 of the file before the user changed its text. */
   origin: string;
 }
 
-/** The drafts of one machine. The one that was changed last is at the end. */
+/** The drafts of one machine, the latest change at the end. */
 export interface FileDrafts {
   all(): readonly FileDraft[];
   save(draft: FileDraft): void;
@@ -36,8 +36,8 @@ export function fileDraftsOf(accountId: string, machineId: string): FileDrafts {
 
   function change(path: string, added: readonly FileDraft[]): void {
     drafts.update((document) => {
-      const held = document[accountId]?.[machineId] ?? [];
-      const next = [...held.filter((draft) => draft.path !== path), ...added];
+      const before = document[accountId]?.[machineId] ?? [];
+      const next = [...before.filter((draft) => draft.path !== path), ...added];
       if (next.length === 0) return withoutEntry(document, accountId, machineId);
       return withEntry(document, accountId, machineId, next);
     });

@@ -21,7 +21,7 @@ afterEach(() => {
 describe('a document that cannot be read', () => {
   beforeEach(() => vi.useFakeTimers());
 
-  test('is read again, and changes made meanwhile are applied to it', async () => {
+  test('is read again later, and then gets the changes that were made in the meantime', async () => {
     await keyValue.setItem(KEY, '{"kept":1,"removed":1}');
     vi.mocked(keyValue.getItem).mockRejectedValueOnce(new Error('locked'));
     const map = createMap();
@@ -34,7 +34,7 @@ describe('a document that cannot be read', () => {
     expect(await stored()).toEqual({ kept: 1, added: 2 });
   });
 
-  test('is never written over, and holds up the start only for a moment', async () => {
+  test('is never overwritten, and delays the start only for a moment', async () => {
     await keyValue.setItem(KEY, '{"kept":1}');
     vi.mocked(keyValue.getItem).mockRejectedValue(new Error('locked'));
     const map = createMap();
@@ -60,7 +60,7 @@ test.each(['[1]', 'no json', '"text"', ''])('%j counts as an empty document', as
   expect(map.get()).toEqual({});
 });
 
-test('the latest document is stored, also after a failed write', async () => {
+test('the latest document is stored, even after a failed write', async () => {
   const map = createMap();
   const listener = vi.fn();
   map.subscribe(listener);
@@ -88,7 +88,7 @@ test('a change that the disk refuses stays in memory, is reported, and is writte
   expect([await stored(), savingTrouble.getState()]).toEqual([{ typed: 1 }, { cannotSave: false }]);
 });
 
-test('clearing empties the stored document, also before it was read', async () => {
+test('clearing empties the stored document, even if it was not read yet', async () => {
   await keyValue.setItem(KEY, '{"old":1}');
   const map = createMap();
   const hydration = map.hydrate();

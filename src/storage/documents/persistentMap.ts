@@ -7,20 +7,20 @@ import { getItem, setItem } from '@/platform/keyValue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /**
- * Returns the same document when it changes nothing. A change that is made before the stored document was
- * read runs again on the stored one.
+ * Returns a changed copy, or the same object if there is nothing to change. If a change is made before the
+ * stored document was read, the function is called again with the stored document.
  */
 type DocumentChange<Document> = (document: Document) => Document;
 
 interface PersistentMap<Document> {
-  /** Settles when the stored document is in memory, or when reading it has failed a few times. */
+  /** Reads the stored document. Settles when it is in memory, or when reading has failed a few times. */
   hydrate(): Promise<void>;
   get(): Document;
-  /** Takes effect at once and is written afterwards; listeners hear only of a real change. */
+  /** Changes the document in memory at once, and writes it afterwards. */
   update(change: DocumentChange<Document>): void;
   /** Settles when the empty document is stored. */
   clear(): Promise<void>;
-  /** Settles when every change made so far is stored; fails when the latest could not be. */
+  /** Settles when all changes made so far are stored; fails if they could not be written. */
   flush(): Promise<void>;
   subscribe(listener: () => void): () => void;
 }
@@ -41,29 +41,29 @@ function readObject(text: string | null): Record<string, unknown> {
 /**
  * A small JSON document that is read once, kept in memory and written whole after each change.
  *
- * A stored document that could not be read is never overwritten. Until it has been read, changes are
- * collected in memory; then they are applied to it.
+ * A stored document is never overwritten before it was read. Until then, changes are collected in memory.
+ * They are applied to the stored document as soon as it has been read.
  */
 export function persistentMap<Document extends object>(options: {
   key: string;
-  /** Makes a document of any stored object. An empty object gives the empty document. */
+  /** Turns any stored object into a document, and an empty object into the empty document. */
   parse: (stored: Record<string, unknown>) => Document;
 }): PersistentMap<Document> {
   const { key, parse } = options;
   const { publish: notify, subscribe } = createListeners();
   let document = parse({});
-  /** The changes made before the stored document was known; null once it is. */
-  let early: DocumentChange<Document>[] | null = [];
+  /** The changes that were made before the stored document was read. Null once it has been read. */
+  let changesBeforeRead: DocumentChange<Document>[] | null = [];
   let lastWrite: Promise<void> = Promise.resolve();
   let writeIsWaiting = false;
 
   const read = singleFlight(async () => {
-    if (!early) return;
+    if (!changesBeforeRead) return;
     const text = await getItem(key);
-    if (!early) return;
+    if (!changesBeforeRead) return;
     const stored = parse(readObject(text));
-    document = early.reduce((held, change) => change(held), stored);
-    early = null;
+    document = changesBeforeRead.reduce((result, change) => change(result), stored);
+    changesBeforeRead = null;
     if (document !== stored) persist();
     notify();
   });
@@ -80,7 +80,7 @@ export function persistentMap<Document extends object>(options: {
     }
   };
 
-  /** Writes run one after the other. All changes made before a write begins are written by it. */
+  /** Writes run one after the other. Each writes all changes that were made before it begins. */
   function persist(): Promise<void> {
     if (!writeIsWaiting) {
       writeIsWaiting = true;
@@ -107,7 +107,7 @@ export function persistentMap<Document extends object>(options: {
     hydrate,
     get: () => document,
     update(change) {
-      early?.push(change);
+      changesBeforeRead?.push(change);
       const next = change(document);
       if (next === document) return;
       document = next;
@@ -116,7 +116,7 @@ export function persistentMap<Document extends object>(options: {
     },
     async clear() {
       document = parse({});
-      early = null;
+      changesBeforeRead = null;
       await persist();
       notify();
     },

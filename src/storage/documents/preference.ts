@@ -5,7 +5,7 @@ import type { KeyValueStore } from '@/platform/keyValue/types';
 
 interface PreferenceState<Value> {
   value: Value;
-  /** The last choice could not be stored. It holds until the app ends. */
+  /** Whether the last choice could not be stored. It then lasts only until the app is closed. */
   saveFailed: boolean;
 }
 
@@ -14,8 +14,8 @@ export interface Preference<Value> {
   getState: () => PreferenceState<Value>;
   subscribe: (listener: () => void) => () => void;
   /**
-   * Reads the stored value, unless the person has chosen one since the app started. Gives the value that is
-   * then in effect. Never fails: a store that cannot be read changes nothing.
+   * Reads the stored value, unless the person has chosen a value since the app started. Returns the value in
+   * effect. Never fails: if the store can't be read, the value stays as it is.
    */
   load: () => Promise<Value>;
   /** Takes effect at once and is stored afterwards. Never fails: see `saveFailed`. */
@@ -31,7 +31,7 @@ export interface Preference<Value> {
  */
 export function createPreference<Value extends string | boolean>(
   key: string,
-  /** Null stands for a preference that has not been stored yet. */
+  /** Turns the stored text into a value. The text is null if nothing was stored yet. */
   read: (stored: string | null) => Value,
   store: Pick<KeyValueStore, 'getItem' | 'setItem'> = keyValue,
 ): Preference<Value> {

@@ -5,10 +5,10 @@ import { readProfileDevice } from '@/model/read/readProfileDevice';
 import { getItem, removeItem, setItem } from '@/platform/keyValue';
 
 interface ProfileDevicesState {
-  /** The account whose devices are held. */
+  /** The account that `devices` belongs to. */
   userId: string | null;
   devices: ProfileDevice[];
-  /** A list of this account has come from the cache or the service. */
+  /** Whether the cache or the service has provided a list for this account. */
   loaded: boolean;
   refreshing: boolean;
 }
@@ -22,9 +22,9 @@ const storageKey = (userId: string) => `vantorel_profile_devices:${userId}`;
 /** Shows the cached list until the service has answered. */
 export async function hydrateProfileDevices(userId: string | null | undefined): Promise<void> {
   if (!userId) return;
-  const held = useProfileDevicesStore.getState();
-  if (held.userId === userId && held.loaded) return;
-  if (held.userId !== userId) useProfileDevicesStore.setState({ ...EMPTY, userId });
+  const current = useProfileDevicesStore.getState();
+  if (current.userId === userId && current.loaded) return;
+  if (current.userId !== userId) useProfileDevicesStore.setState({ ...EMPTY, userId });
 
   const cached = await readCache(userId);
   const now = useProfileDevicesStore.getState();
@@ -39,11 +39,11 @@ export function seedProfileDevices(userId: string, devices: ProfileDevice[]): vo
 }
 
 export function removeCachedProfileDevice(userId: string, deviceId: string): void {
-  const held = useProfileDevicesStore.getState();
-  if (held.userId !== userId) return;
+  const current = useProfileDevicesStore.getState();
+  if (current.userId !== userId) return;
   seedProfileDevices(
     userId,
-    held.devices.filter((device) => device.id !== deviceId),
+    current.devices.filter((device) => device.id !== deviceId),
   );
 }
 

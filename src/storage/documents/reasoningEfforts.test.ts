@@ -22,7 +22,7 @@ async function start(stored: unknown[] = []) {
 
 beforeEach(() => void vi.useFakeTimers({ now: NOW }));
 
-test('choices of ninety days count, the newest for each model', async () => {
+test('a choice is forgotten after ninety days, and only the newest for each model counts', async () => {
   const { getReasoningEffortPreference: get } = await start([
     preference('edge', NOW - 90 * DAY),
     preference('old', NOW - 90 * DAY - 1),
@@ -40,7 +40,7 @@ test('choices of ninety days count, the newest for each model', async () => {
   ]);
 });
 
-test('the 241st choice pushes out the oldest', async () => {
+test('the 241st choice replaces the oldest', async () => {
   const stored = Array.from({ length: 240 }, (_, index) => preference(`m${index}`, NOW - index));
   const storage = await start(stored);
   storage.saveReasoningEffortPreference('codex', ' new ', ' low ');

@@ -1,6 +1,6 @@
 import { persistentMap } from '@/storage/documents/persistentMap';
 
-/** The effort that the user last chose for a model of an agent. */
+/** The reasoning effort that the user last chose for a model of an agent. */
 interface ReasoningEffortPreference {
   agentType: string;
   modelId: string;
@@ -52,8 +52,8 @@ export const subscribeReasoningEfforts = preferences.subscribe;
 export const clearAllReasoningEffortPreferences = preferences.clear;
 
 export function getReasoningEffortPreference(agentType: string, modelId: string): string | null {
-  const held = preferences.get()[keyOf(agentType, modelId)];
-  return held?.agentType === agentType && held.modelId === modelId ? held.effort : null;
+  const found = preferences.get()[keyOf(agentType, modelId)];
+  return found?.agentType === agentType && found.modelId === modelId ? found.effort : null;
 }
 
 export function saveReasoningEffortPreference(

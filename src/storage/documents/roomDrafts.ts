@@ -20,8 +20,8 @@ interface Contents {
 }
 
 /**
- * The contents of a request that was sent without an answer. If the message has reached the room, it can be
- * recognised there by them.
+ * Describes a message whose request got no answer. If the message reached the room all the same, it can be
+ * recognised among the room's messages by these fields.
  */
 export interface RoomMessageTrace {
   text: string;
@@ -34,14 +34,14 @@ export interface RoomMessageTrace {
 
 /** A message that the user has sent, and that is not known to have reached the room. */
 export interface EnteredRoomDraft extends Contents {
-  /** By this id the service recognises a repeated request. */
+  /** The service recognises a repeated request by this id. */
   clientMessageId: string;
   trace?: RoomMessageTrace;
 }
 
 /** What the user has written in a room and the service does not have. */
 export interface RoomDraft extends Contents {
-  /** The first lines of `text` are these messages, which the user has sent already. */
+  /** Messages that the user has sent already. Their texts are the first lines of `text`. */
   entered?: EnteredRoomDraft[];
 }
 
@@ -92,11 +92,11 @@ export const removeRoomDraft = drafts.remove;
 export const clearRoomDraftAccount = drafts.clearAccount;
 export const clearAllRoomDrafts = drafts.clear;
 
-/** A draft without text and files is removed: mentions alone do not keep one. */
+/** Saves the draft, or removes the stored one if the new one has neither text nor files. */
 export const saveRoomDraft: (accountId: string, roomId: string, draft: RoomDraft) => void =
   drafts.save;
 
-/** `suppress`: the room is open, so its row in the list shows no draft. */
+/** The draft's text for the room's row in the list. `suppress` hides it, because the room is open. */
 export function getRoomDraftPreview(accountId: string, roomId: string, suppress = false): string {
   const draft = drafts.get(accountId, roomId);
   if (suppress || !draft) return '';
@@ -104,8 +104,8 @@ export function getRoomDraftPreview(accountId: string, roomId: string, suppress 
   return draft.attachments.length > 0 ? '[File]' : '';
 }
 
-/** Settles when all that was saved so far is on disk; fails when it could not be written. */
+/** Settles when all saved drafts are on disk; fails if they could not be written. */
 export const roomDraftsWritten = drafts.flush;
 
-/** Does nothing: every saved draft is written at once. `roomDraftsWritten` tells when that is done. */
+/** Does nothing, because every draft is written as soon as it is saved. See `roomDraftsWritten`. */
 export async function flushRoomDraftStorage(): Promise<void> {}

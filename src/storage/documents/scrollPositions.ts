@@ -1,9 +1,9 @@
 import { setItem } from '@/platform/keyValue';
 
-/** The first message on the screen. It can be found again when the page is redrawn with other heights. */
+/** The first message on the screen. It marks the place even after the messages have got other heights. */
 export interface ReadingPlace {
   messageId: string;
-  /** How far the message begins below the top of the screen; negative when above. */
+  /** The distance from the top of the screen to the beginning of the message; negative if that is above. */
   top: number;
 }
 
@@ -16,7 +16,10 @@ export interface ChatScrollPosition {
   savedAt: number;
 }
 
-/** Removes the positions that earlier versions have stored. A conversation always opens at its end. */
+/**
+ * Removes the positions that earlier versions have stored. They are not used any more: a conversation always
+ * opens at its end.
+ */
 export async function clearAllChatScrollPositions(): Promise<void> {
   await setItem('vantorel:chatScrollPositions', '{}').catch(() => {});
 }

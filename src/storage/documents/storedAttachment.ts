@@ -1,6 +1,6 @@
 import type { Attachment } from '@/model/message/attachment';
 
-/** A file that was uploaded to the session's machine, as drafts and messages store it: without preview. */
+/** A file that was uploaded to the session's machine. Drafts and messages store it without its preview. */
 export type StoredAttachment = Required<Omit<Attachment, 'previewData'>>;
 
 const KINDS: readonly unknown[] = ['image', 'file', 'folder'];

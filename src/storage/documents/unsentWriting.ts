@@ -60,8 +60,7 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
 };
 
 /**
- * Drafts and unsent messages, which exist only on this device. They are loaded before the first screen.
- * They stay when a sign-in expires or another account signs in, and are deleted when their own account
- * signs out.
+ * Drafts and unsent messages, which exist only on this device. They are loaded before the first screen is
+ * shown, and deleted when their account signs out. They stay if a sign-in expires or another account signs in.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);

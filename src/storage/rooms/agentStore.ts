@@ -135,7 +135,7 @@ export function createAgentStore(opener: () => Promise<Database>) {
   }
 
   return {
-    /** Pinned agents first, the newest pin leading; then by last change. */
+    /** Pinned agents first, with the newest pin at the top. The others follow by their last change. */
     getAgents,
 
     async getAgent(accountId: string, agentId: string): Promise<Agent | null> {
@@ -146,7 +146,10 @@ export function createAgentStore(opener: () => Promise<Database>) {
       return (row && agentFromRow(row)) ?? null;
     },
 
-    /** Removes the agents that the list lacks, unless the list has lost an unreadable record. */
+    /**
+     * Removes the agents that the list lacks. If some records of the list could not be read, no agent is
+     * removed, because the missing agents may be among these records.
+     */
     async replaceAgents(accountId: string, agents: Readonly<ReadList<Agent>>): Promise<void> {
       if (await areStored(accountId, agents)) return;
       await change(async (statements) => {
@@ -166,7 +169,7 @@ export function createAgentStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** Called after a machine was removed: its agents go offline, its sessions leave agents and rooms. */
+    /** Call this after a machine was removed. Removes its sessions from agents and rooms. */
     async markMachineAgentsUnavailable(accountId: string, machineId: string): Promise<void> {
       await change(async (statements) => {
         const agents = readPayloads(

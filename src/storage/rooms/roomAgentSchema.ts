@@ -1,6 +1,6 @@
 import type { Schema } from '@/storage/database/schema';
 
-/** Records are stored whole in `payload`; the other columns are copies to find and sort them by. */
+/** `payload` contains the whole record as JSON. The other columns are copies, used to find and sort rows. */
 export const roomAgentSchema: Schema = {
   tables: {
     room_summaries: {

@@ -24,7 +24,7 @@ export function createRoomMemberStore(opener: () => Promise<Database>) {
   const { change } = createWriter(opener);
 
   return {
-    /** In the order in which they were given. Waits for the changes queued before it. */
+    /** In the order in which the members were stored. Waits until all queued changes are written. */
     async getRoomMembers(accountId: string, roomId: string): Promise<StoredRoomMember[]> {
       const connection = await opener();
       return readPayloads(
@@ -76,11 +76,11 @@ export function createRoomMemberStore(opener: () => Promise<Database>) {
     ): Promise<void> {
       const rows = requests.map((item) => [item.id, item.createdAt, JSON.stringify(item)]);
       await change(async (statements) => {
-        const held = await statements.all<object>(
+        const before = await statements.all<object>(
           'SELECT requestId, createdAt, payload FROM room_join_requests WHERE accountId = ?',
           [accountId],
         );
-        if (areSameRows(held, rows)) return;
+        if (areSameRows(before, rows)) return;
         await statements.run('DELETE FROM room_join_requests WHERE accountId = ?', [accountId]);
         await statements.run(
           `INSERT INTO room_join_requests (accountId, requestId, createdAt, payload)

@@ -16,7 +16,7 @@ import {
 export interface RoomMessageWindow {
   before?: RoomSequence;
   after?: RoomSequence;
-  /** The newest messages within the bounds are read. */
+  /** If there are more messages between the bounds, the newest are returned. */
   limit?: number;
 }
 
@@ -28,7 +28,7 @@ export interface RoomProgress {
 /** Sorts after every `sequenceKey`. */
 const ABOVE_EVERY_KEY = ':';
 
-/** Leaves out messages of a deleted history, which may still have been on their way. */
+/** Leaves out messages from deleted history, since they may arrive after the deletion. */
 function messagesStatement(
   accountId: string,
   roomId: string,
@@ -68,7 +68,7 @@ const windowStatement = (state: RoomSyncState): Statement => [
   [state.accountId, state.roomId, JSON.stringify(state)],
 ];
 
-/** The messages of each room, and the window of them that its replica holds. */
+/** The messages of each room, and its window: the newest range that is stored without a gap. */
 export function createRoomMessageStore(opener: () => Promise<Database>) {
   const { write, change } = createWriter(opener);
 
@@ -94,7 +94,7 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
       return readPayloads(rows, readRoomMessage).reverse();
     },
 
-    /** A message replaces the one with its id and the one with its sequence. */
+    /** A message replaces stored messages with the same id or the same sequence. */
     async saveRoomMessages(
       accountId: string,
       roomId: string,
@@ -108,14 +108,14 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Stores messages, and in the same transaction the room's changed summary and window. So the
-     * window never covers messages that are not stored. Does nothing if the room itself is not stored.
+     * Stores the messages together with the room's changed summary and window, in one transaction. So the
+     * window never includes messages that are not stored. Does nothing if the room itself is not stored.
      */
     async saveRoomProgress(
       accountId: string,
       roomId: string,
       messages: readonly RoomMessage[],
-      advance: (held: RoomProgress) => RoomProgress,
+      advance: (stored: RoomProgress) => RoomProgress,
     ): Promise<void> {
       await change(async (statements) => {
         const [summary] = await readSummaries(statements, accountId, [roomId]);
@@ -130,7 +130,10 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
       });
     },
 
-    /** The room's window is dropped too, so that its replica starts afresh above the floor. */
+    /**
+     * Deletes the messages before `historyFromSequence`, with which the user's history of the room now
+     * begins. The room's window is deleted too, so that the history is fetched again from there.
+     */
     async applyRoomHistoryFloor(
       accountId: string,
       roomId: string,
@@ -145,7 +148,7 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
       });
     },
 
-    /** A message of unknown age stays. */
+    /** Deletes older messages. A message without a date stays. */
     async pruneRoomMessagesBefore(
       accountId: string,
       roomId: string,
@@ -162,7 +165,7 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
       return readWindow(await opener(), accountId, roomId);
     },
 
-    /** `isIntact` comes from `watchForLoss`: if messages of the window are lost, it is not written. */
+    /** `isIntact` comes from `watchForLoss`. If messages were lost, the window is not written. */
     async putRoomSyncState(state: RoomSyncState, isIntact = () => true): Promise<void> {
       await writePosition(await opener(), isIntact, ...windowStatement(state));
     },

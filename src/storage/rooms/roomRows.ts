@@ -1,14 +1,14 @@
 import { readRoomSummary } from '@/model/read/readRoom';
+import { mergeListedRoom } from '@/model/room/mergeListedRoom';
 import type { RoomSequence, RoomSummary } from '@/model/room/room';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
-import { takeOverRoom } from '@/model/room/takeOverRoom';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { SqlValue, Statements } from '@/platform/database/types';
 import { readPayloads } from '@/storage/database/payloadTables';
 
 export type Statement = [sql: string, parameters: SqlValue[]];
 
-/** Pads the sequence with zeros, since texts of the same length sort like their numbers. */
+/** Pads the sequence with zeros, so that SQLite sorts the texts like numbers. */
 export const sequenceKey = (sequence: RoomSequence): string => sequence.padStart(40, '0');
 
 export async function readSummaries(
@@ -37,9 +37,9 @@ export const floorStatement = (
 ];
 
 /**
- * Merges the rooms into the stored ones. Only the request for a single room brings `roomDetail` and
- * `membershipId`, so an entry of a list keeps the stored ones. Messages below a room's new history floor
- * are deleted.
+ * Merges the rooms into the stored ones. A list of rooms lacks `roomDetail` and `membershipId`, which only
+ * the request for a single room returns, so the stored values are kept. If a room has a new history floor,
+ * the messages before the floor are deleted.
  */
 export async function writeSummaries(
   statements: Statements,
@@ -50,15 +50,15 @@ export async function writeSummaries(
   const stored = await readSummaries(statements, accountId, ids);
   const former = new Map(stored.map((room) => [room.id, room]));
   const complete = rooms.map((room): RoomSummary => {
-    const held = former.get(room.id);
-    const { roomDetail, membershipId } = held ?? {};
-    return takeOverRoom(
+    const before = former.get(room.id);
+    const { roomDetail, membershipId } = before ?? {};
+    return mergeListedRoom(
       {
         ...room,
         roomDetail: room.roomDetail === undefined ? roomDetail : room.roomDetail,
         membershipId: room.membershipId === undefined ? membershipId : room.membershipId,
       },
-      held,
+      before,
     );
   });
   const changed = complete.filter((room) => !deepEqual(room, former.get(room.id)));

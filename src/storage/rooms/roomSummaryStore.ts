@@ -7,7 +7,7 @@ import { readSummaries, writeSummaries } from '@/storage/rooms/roomRows';
 
 const ROOM_TABLES = ['room_summaries', 'room_messages', 'room_members', 'room_sync_state'];
 
-/** The rooms as the lists show them. A removed room loses its messages, members and window too. */
+/** The rooms as lists show them. Removing a room also removes its messages, members and window. */
 export function createRoomSummaryStore(opener: () => Promise<Database>) {
   const { write, change } = createWriter(opener);
 
@@ -22,7 +22,9 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** Removes every other room, except the `spared` ones and those that no list shows (`isVisited`). */
+    /**
+     * Removes all other rooms, except those in `spared` and those with `isVisited`, which no list contains.
+     */
     async replaceRoomSummaries(
       accountId: string,
       rooms: readonly RoomSummary[],
@@ -41,25 +43,25 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
       });
     },
 
-    /** Like `replaceRoomSummaries`, but the rooms that are not given stay as they are. */
+    /** Stores the given rooms and removes none. */
     async upsertRoomSummaries(accountId: string, rooms: readonly RoomSummary[]): Promise<void> {
       await change((statements) => writeSummaries(statements, accountId, rooms));
     },
 
     /**
-     * Reads, changes and writes in one transaction, so that no other write is lost in between. When
-     * `changeRoom` returns null, the room stays as it is. Returns whether the room is stored at all.
+     * Reads, changes and writes the room in one transaction, so that no other write is lost in between. If
+     * `changeRoom` returns null, the room stays as it is. Returns false if the room is not stored.
      */
     async changeRoomSummary(
       accountId: string,
       roomId: string,
-      changeRoom: (held: RoomSummary) => RoomSummary | null,
+      changeRoom: (stored: RoomSummary) => RoomSummary | null,
     ): Promise<boolean> {
       return withWriteTransaction(await opener(), async (statements) => {
-        const [held] = await readSummaries(statements, accountId, [roomId]);
-        const changed = held && changeRoom(held);
+        const [stored] = await readSummaries(statements, accountId, [roomId]);
+        const changed = stored && changeRoom(stored);
         if (changed) await writeSummaries(statements, accountId, [changed]);
-        return held !== undefined;
+        return stored !== undefined;
       });
     },
 

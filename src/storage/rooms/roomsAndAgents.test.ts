@@ -47,7 +47,7 @@ const sequences = async (options?: Parameters<typeof db.getRoomMessages>[2]) =>
 beforeEach(() => db.clearAll());
 
 describe('room messages', () => {
-  test('come in numeric order, of any size, and the newest of a window', async () => {
+  test('are read in numeric order, even with huge sequences, and a limit keeps the newest', async () => {
     const huge = ['9007199254740992', '9007199254740993'];
     const all = ['9', '10', '101', ...huge];
     await db.saveRoomMessages(
@@ -66,7 +66,7 @@ describe('room messages', () => {
     ]);
   });
 
-  test('replace the one with their id or their sequence, all of a batch or none', async () => {
+  test('replace those with the same id or sequence, and a batch is stored as a whole or not at all', async () => {
     await db.saveRoomMessages('u', 'r', [message('1'), message('2')]);
     await db.saveRoomMessages('u', 'r', [
       message('1', { id: 'other' }),
@@ -82,7 +82,7 @@ describe('room messages', () => {
     expect(await sequences()).toEqual(['1', '3']);
   });
 
-  test('below a history floor or before the retention limit are dropped', async () => {
+  test('are deleted if they are before the history floor or older than the retention limit', async () => {
     await db.saveRoomMessages('u', 'r', [
       message('9'),
       message('50'),
@@ -98,7 +98,7 @@ describe('room messages', () => {
   });
 });
 
-test('a new room list drops the conversations that left it and keeps what only the phone knows', async () => {
+test('a new list removes missing rooms with their messages, and keeps the fields that a list never has', async () => {
   const roomDetail = readRoom({ id: 'r', description: 'known' });
   await db.upsertRoomSummary('u', room('r', { roomDetail, membershipId: 'me' }));
   for (const id of ['r', 'left']) {
@@ -119,7 +119,7 @@ test('a new room list drops the conversations that left it and keeps what only t
 });
 
 describe('agents', () => {
-  test('read back whole, pinned ones first and their latest session first', async () => {
+  test('are read with all fields, pinned agents first, and the latest session of each agent first', async () => {
     const pinned = agent('pinned', { pinnedAt: at(1) });
     const busy = agent('busy', { updatedAt: at(9), sessions: [link('s1'), link('s2', 'm1', 2)] });
     await db.replaceAgents('u', [agent('idle'), busy, pinned]);
@@ -140,7 +140,7 @@ describe('agents', () => {
     expect(await db.getAgents('u')).toHaveLength(1);
   });
 
-  test('of a removed machine go offline, and its sessions leave agents and rooms', async () => {
+  test('of a removed machine become unavailable, and its sessions are removed from agents and rooms', async () => {
     const member = (id: string, kivoSessionId: string) => ({
       id,
       roomId: 'r',

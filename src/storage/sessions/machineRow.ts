@@ -3,7 +3,7 @@ import {
   type MachineStatus,
   machineStatusColumns,
   machineStatusFields,
-  toldStatus,
+  reportedStatus,
 } from '@/model/machine/machineStatus';
 import { oneOf } from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
@@ -21,7 +21,7 @@ export type MachineRow = Record<MachineColumn, SqlValue>;
 
 const statusColumns = Object.keys(machineStatusColumns) as (keyof typeof machineStatusColumns)[];
 
-/** Lists are kept as JSON, and flags as numbers. */
+/** Lists are stored as JSON, and flags as numbers. */
 function toColumn(value: Machine[MachineColumn]): SqlValue {
   if (typeof value === 'boolean') return Number(value);
   return Array.isArray(value) ? JSON.stringify(value) : (value ?? null);
@@ -35,25 +35,25 @@ export function machineToRow(machine: Machine): SqlValue[] {
 
 /** The columns that a status report changes, by name. */
 export function statusToColumns(status: MachineStatus): Record<string, SqlValue> {
-  const told = toldStatus(status);
-  const changed = statusColumns.filter((column) => column in told);
-  return Object.fromEntries(changed.map((column) => [column, toColumn(told[column])]));
+  const reported = reportedStatus(status);
+  const changed = statusColumns.filter((column) => column in reported);
+  return Object.fromEntries(changed.map((column) => [column, toColumn(reported[column])]));
 }
 
 /**
- * The reverse of `toColumn`. A value in a column may be a plain one, JSON or a flag. Each of these forms is
- * offered to the field's reader, and the first that the reader accepts counts.
+ * Reverses `toColumn`. A column may contain a plain value, JSON or a flag. Each of the three readings is
+ * passed to the field's reader, and the first that the reader accepts is used.
  */
 const statusFromRow = (row: MachineRow) =>
   Object.fromEntries(
     statusColumns.map((column) => {
-      const held = row[column];
-      const forms = [held, fromJson(held), held === null ? null : held === 1];
+      const stored = row[column];
+      const forms = [stored, fromJson(stored), stored === null ? null : stored === 1];
       return [column, forms.find((value) => machineStatusFields[column](value) !== undefined)];
     }),
   );
 
-/** A sync protocol or epoch that this app does not know reads as absent. */
+/** Leaves out the machine's sync protocol or data epoch if this app doesn't know it. */
 export const machineFromRow = (row: MachineRow): Machine | undefined =>
   readMachine({
     ...row,

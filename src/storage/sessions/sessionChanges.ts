@@ -7,7 +7,7 @@ import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
 import { sessionSyncTargets } from '@/storage/sessions/sessionQueries';
 import { findSessions, missingSessionValue, sessionToRow } from '@/storage/sessions/sessionRow';
 
-/** A session that was stored as internal once stays internal. */
+/** A session that was once stored as internal, and so is hidden from lists, stays internal. */
 const UPSERT_SESSIONS = `
   INSERT INTO sessions (${Object.keys(sessionColumns).join(', ')})
   SELECT ${selectJsonRow(sessionColumns)} FROM json_each(?) WHERE TRUE
@@ -19,14 +19,14 @@ const UPSERT_SESSIONS = `
     nativeSessionVisibility = iif(
       sessions.nativeSessionVisibility = 'internal', 'internal', excluded.nativeSessionVisibility)`;
 
-/** With a cursor of 0 the next sync would start over and drop the draft that was just made. */
+/** Changes a cursor of 0 to 1. With 0, the next sync would start over and remove the new draft session. */
 const START_SYNC_CURSOR = `
   INSERT INTO meta (key, value) VALUES ('sessionSyncCursor', '1')
   ON CONFLICT (key) DO UPDATE SET value = '1' WHERE CAST(value AS INTEGER) = 0`;
 
 const LISTED_IDS = 'IN (SELECT value FROM json_each(?))';
 
-/** Replaces whole rows. Lists then show the sessions whose conversation is stored. */
+/** Replaces whole rows. Lists then show those sessions whose conversation is stored. */
 export async function writeSessions(
   statements: Statements,
   sessions: readonly Session[],
@@ -46,13 +46,13 @@ export async function writeSessions(
 }
 
 /**
- * Whether writing `next` would change nothing. The storage mode is compared by itself: an unknown one reads
- * as absent, but is written like the known one, so the two rows look the same.
+ * Whether writing `next` would change nothing. `bodyStorageMode` is compared separately: if it is missing,
+ * `sessionToRow` writes the usual mode, and the two rows look the same although the records differ.
  */
-const isStoredAlike = (held: Session | undefined, next: Session): boolean =>
-  !!held &&
-  held.bodyStorageMode === next.bodyStorageMode &&
-  JSON.stringify(sessionToRow(held)) === JSON.stringify(sessionToRow(next));
+const isUnchanged = (stored: Session | undefined, next: Session): boolean =>
+  !!stored &&
+  stored.bodyStorageMode === next.bodyStorageMode &&
+  JSON.stringify(sessionToRow(stored)) === JSON.stringify(sessionToRow(next));
 
 /** Changes of the session index that touch several tables, each in one transaction. */
 export const createSessionChanges = (opener: () => Promise<Database>) => ({
@@ -62,7 +62,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
    */
   async changeSessions(
     ids: readonly string[],
-    change: (id: string, held: Session | undefined) => Session | null,
+    change: (id: string, stored: Session | undefined) => Session | null,
   ): Promise<Session[]> {
     if (ids.length === 0) return [];
     return withWriteTransaction(await opener(), async (statements) => {
@@ -72,11 +72,11 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
         `SELECT sessionId FROM session_deletions WHERE state = 'confirmed' AND sessionId ${LISTED_IDS}`,
         listed,
       );
-      const held = new Map(found.map((session) => [session.id, session]));
+      const stored = new Map(found.map((session) => [session.id, session]));
       const deleted = new Set(gone.map(({ sessionId }) => sessionId));
       const changed = [...new Set(ids)].flatMap((id) => {
-        const next = deleted.has(id) ? null : change(id, held.get(id));
-        return !next || isStoredAlike(held.get(id), next) ? [] : [next];
+        const next = deleted.has(id) ? null : change(id, stored.get(id));
+        return !next || isUnchanged(stored.get(id), next) ? [] : [next];
       });
       await writeSessions(statements, changed);
       return changed;
@@ -84,11 +84,11 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
   },
 
   /**
-   * Removes the sessions from the index for good. Their conversations stay, and the caller removes them.
-   *
-   * Returns the ids of the sessions that may still have a conversation. Among them are sessions whose
-   * deletion was confirmed before, since the app may have ended before it removed the conversation, and
-   * sessions that the index never had but a machine's stream has brought.
+   * Removes the sessions from the index for good. Returns the ids of those that may still have a stored
+   * conversation, which the caller has to remove. They include:
+   * - sessions whose deletion was already confirmed: the app may have been closed before it removed the
+   *   conversation
+   * - sessions that were never in the index, but whose messages a machine has sent
    */
   async confirmSessionDeletions(
     deletions: readonly { sessionId: string; deletedAt?: string | null }[],
@@ -104,8 +104,8 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
       );
       await statements.run(
         `INSERT INTO session_deletions (sessionId, deletedAt, state, nativeCleanupPolicy)
-         SELECT value ->> 0, coalesce(value ->> 1, held.deletedAt, ?), 'confirmed', 'none'
-         FROM json_each(?) LEFT JOIN session_deletions AS held ON held.sessionId = value ->> 0
+         SELECT value ->> 0, coalesce(value ->> 1, previous.deletedAt, ?), 'confirmed', 'none'
+         FROM json_each(?) LEFT JOIN session_deletions AS previous ON previous.sessionId = value ->> 0
          WHERE TRUE
          ON CONFLICT (sessionId) DO UPDATE SET
            state = 'confirmed', nativeCleanupPolicy = 'none', deletedAt = excluded.deletedAt`,
@@ -116,7 +116,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
     });
   },
 
-  /** Shows the sessions again, except those whose deletion was confirmed meanwhile. */
+  /** Lists show the sessions again, except those whose deletion the service has already confirmed. */
   async withdrawSessionDeletions(ids: readonly string[]): Promise<void> {
     await withWriteTransaction(await opener(), (statements) =>
       statements.run(
@@ -126,7 +126,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
     );
   },
 
-  /** Removes the records without noting a deletion, so that the sessions may come back. */
+  /** Removes the sessions without storing a deletion, so that they can be added again later. */
   async removeSessions(ids: readonly string[]): Promise<void> {
     if (ids.length === 0) return;
     await withWriteTransaction(await opener(), (statements) => removeRows(statements, ids));

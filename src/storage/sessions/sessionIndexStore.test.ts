@@ -47,7 +47,7 @@ const project = (id: string, fields: Partial<Project> = {}): Project => ({
   ...fields,
 });
 
-/** Brings the phone's copy of a conversation to the given revision, one user message for each. */
+/** Stores user messages until the phone's copy of the conversation has reached the given revision. */
 async function receiveBody(sessionId: string, toRevision: number, ts = 0): Promise<void> {
   const identity = { protocolVersion: 2, dataEpoch: 2, daemonInstallationId: 'd' };
   const state = await personalSessionBodyStore.getState('u1', sessionId);
@@ -72,7 +72,7 @@ const listed = async () => (await db.getSessions()).map(({ id }) => id);
 
 beforeEach(() => db.clearAll());
 
-describe('which sessions are shown', () => {
+describe('lists show', () => {
   test('a session of the service once its conversation is stored, with the counts of the stored part', async () => {
     const index = { bodyRevision: 2, visibleMessageCount: 2, lastMessagePreview: 'two' };
     await db.putSession(session('s', { ...index, indexRevision: 1 }));
@@ -89,7 +89,7 @@ describe('which sessions are shown', () => {
     expect(await db.getSession('s')).toMatchObject(newer);
   });
 
-  test('a session made on this phone at once, and none that is being deleted', async () => {
+  test('a session that was created on this phone at once, but not a deleted one', async () => {
     const figures = { bodyRevision: 5, attentionCount: 5, lastMessagePreview: 'x' };
     await db.putSession(session('draft', { localCreationState: 'draft', ...figures }));
     expect(await db.getSession('draft')).toMatchObject({
@@ -103,23 +103,23 @@ describe('which sessions are shown', () => {
   });
 });
 
-test('the session written to last leads, whether the service or the phone knows of it', async () => {
+test('the session with the latest user message comes first, even if only the phone has this message', async () => {
   const local = { localCreationState: 'created', createdAt: day(1) } as const;
   await db.putSessions([
     session('b', local),
     session('a', local),
     session('created later', { ...local, createdAt: day(3) }),
-    session('told', { ...local, lastUserMessageAt: day(5) }),
-    session('cached', { ...local, lastUserMessageAt: day(2) }),
+    session('known to service', { ...local, lastUserMessageAt: day(5) }),
+    session('known to phone', { ...local, lastUserMessageAt: day(2) }),
   ]);
-  await receiveBody('cached', 1, Date.parse(day(9)) + 7);
-  expect(await listed()).toEqual(['cached', 'told', 'created later', 'a', 'b']);
-  expect(await db.getSession('cached')).toMatchObject({
+  await receiveBody('known to phone', 1, Date.parse(day(9)) + 7);
+  expect(await listed()).toEqual(['known to phone', 'known to service', 'created later', 'a', 'b']);
+  expect(await db.getSession('known to phone')).toMatchObject({
     lastUserMessageAt: '2026-01-09T00:00:00.007Z',
   });
 });
 
-test('a session reads back as it was written, absent fields and records included', async () => {
+test('a session is read as it was written, including missing fields and nested records', async () => {
   const written = session('s', {
     localCreationState: 'draft',
     sessionMode: 'manager',
@@ -135,7 +135,7 @@ test('a session reads back as it was written, absent fields and records included
   expect(await db.getSessionSyncTarget('plain')).not.toHaveProperty('localCreationState');
 });
 
-test('an internal session stays internal, also within one batch', async () => {
+test('an internal session stays internal, even if one batch contains it twice', async () => {
   const internal = { nativeSessionVisibility: 'internal' } as const;
   await db.putSessions([session('s', internal), session('s', { title: 'Later' })]);
   await db.putSession(session('s', { nativeSessionVisibility: 'user' }));
@@ -146,7 +146,7 @@ test.each([
   [null, 1],
   [0, 1],
   [1_700_000_000_000, 1_700_000_000_000],
-])('a draft turns a sync cursor of %s into %s', async (before, after) => {
+])('a draft session turns a sync cursor of %s into %s', async (before, after) => {
   if (before !== null) await db.setSessionSyncCursor(before);
   await db.putSession(session('s'));
   expect(await db.getSessionSyncCursor()).toBe(before ?? 0);
@@ -154,7 +154,7 @@ test.each([
   expect(await db.getSessionSyncCursor()).toBe(after);
 });
 
-test('one session that cannot be stored keeps out the whole list', async () => {
+test('if one session of a list cannot be stored, none of them is', async () => {
   const log = vi.spyOn(console, 'error').mockImplementation(() => {});
   const broken = session('broken', { machineId: undefined });
   await expect(db.putSessions([session('fine'), broken])).rejects.toThrow();
@@ -164,7 +164,7 @@ test('one session that cannot be stored keeps out the whole list', async () => {
 });
 
 describe('machines and projects', () => {
-  test('a reader sees the old list or the new one, never the gap between them', async () => {
+  test('a reader sees the old list or the new one, never an empty one in between', async () => {
     await db.putMachines([machine('old')]);
     const connection = await getDb();
     const writing = db.putMachines([machine('new')]);
@@ -179,14 +179,14 @@ describe('machines and projects', () => {
     expect(await db.getMachines()).toEqual([machine('new', { remoteAccessDisabledAt: null })]);
   });
 
-  test('a list with two projects of one directory is refused whole', async () => {
+  test('a list with two projects in the same folder is not stored, and the old list stays', async () => {
     await db.putProjects([project('kept')]);
     const twice = [project('a'), project('b', { workDir: '/a' })];
     await expect(db.putProjects(twice)).rejects.toThrow();
     expect(await db.getProjects()).toEqual([project('kept')]);
   });
 
-  test('an unknown sync protocol of a machine reads as absent', async () => {
+  test('an unknown sync protocol of a machine is left out', async () => {
     const details = { sessionSyncProtocolVersion: 1, sessionSyncDataEpoch: 2 };
     await db.putMachines([machine('m', details)]);
     const [read] = await db.getMachines();
@@ -202,7 +202,7 @@ describe('machines and projects', () => {
       { cliVersion: '', sessionSyncCapabilities: ['body'] },
       { cliVersion: '1', sessionSyncCapabilities: ['body'] },
     ],
-  ])('a status with %j leaves %j', async (details, expected) => {
+  ])('a status update with %j results in %j', async (details, expected) => {
     await db.putMachines([machine('m', { cliVersion: '1', remoteAccessDisabledAt: day(1) })]);
     await db.updateMachineStatus('m', false, details);
     await db.updateMachineStatus('unknown', true);
@@ -213,7 +213,7 @@ describe('machines and projects', () => {
   });
 });
 
-test('a reset forgets the conversations, a clearing everything', async () => {
+test('resetPersonalData keeps machines and rooms, clearAll deletes everything', async () => {
   const connection = await getDb();
   const filled = async () => {
     const tables = await connection.all<{ name: string }>(

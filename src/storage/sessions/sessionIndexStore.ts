@@ -34,7 +34,7 @@ import { findSessions, missingSessionValue } from '@/storage/sessions/sessionRow
 export interface SessionDeletion {
   sessionId: string;
   deletedAt: string;
-  /** "pending": asked for here and not yet confirmed by the service. */
+  /** "pending": the user has deleted the session, and the service has not confirmed the deletion yet. */
   state: 'pending' | 'confirmed';
   nativeCleanupPolicy?: 'none' | 'auto';
 }
@@ -69,11 +69,11 @@ const ACCOUNT_TABLES = [
 ];
 const emptyTables = (tables: string[]) => tables.map((table) => `DELETE FROM ${table};`).join('\n');
 
-/** Sessions, machines, projects, deletions and the positions of their sync. */
+/** Sessions, machines, projects, deletions, and how far the sync has read their lists. */
 export class MobileSQLiteStore {
   constructor(private readonly opener: () => Promise<Database>) {}
 
-  /** The sessions that lists show, in the order in which they show them. */
+  /** The sessions that lists show, in the order of the lists. */
   async getSessions(only?: readonly string[]): Promise<Session[]> {
     const sessions = await findSessions(
       await this.opener(),
@@ -94,7 +94,7 @@ export class MobileSQLiteStore {
     return session;
   }
 
-  /** Every known session as it was stored, shown or not. */
+  /** All stored sessions, including those that lists don't show. */
   async getSessionSyncTargets(): Promise<Session[]> {
     const sessions = await findSessions(
       await this.opener(),
@@ -112,7 +112,7 @@ export class MobileSQLiteStore {
     return session;
   }
 
-  /** Replaces the whole row: the caller has merged what it wants to keep. */
+  /** Replaces the whole row, so the caller passes a complete record. */
   async putSession(session: Session): Promise<void> {
     try {
       await this.writeSessions([session]);
@@ -139,7 +139,7 @@ export class MobileSQLiteStore {
 
   /**
    * Completes rows of an earlier version, or rows that were copied out of a damaged file. Returns whether
-   * the lists have more sessions now.
+   * entries of the lists have changed.
    */
   async repairSessions(): Promise<boolean> {
     return withWriteTransaction(await this.opener(), async (statements) => {
@@ -157,7 +157,7 @@ export class MobileSQLiteStore {
     );
   }
 
-  /** The conversation's body stays. */
+  /** Removes the session from the index. Its messages stay. */
   async deleteSession(sessionId: string): Promise<void> {
     await withWriteTransaction(await this.opener(), async (statements) => {
       await statements.run('DELETE FROM sessions WHERE id = ?', [sessionId]);
@@ -202,7 +202,7 @@ export class MobileSQLiteStore {
     return this.getNumber('sessionSyncCursor');
   }
 
-  /** `isIntact`, here and below, comes from `watchForLoss`: after a loss no position is written. */
+  /** `isIntact` comes from `watchForLoss`. If rows of the list were lost, the cursor is not written. */
   async setSessionSyncCursor(cursor: number, isIntact?: () => boolean): Promise<void> {
     await this.setMeta('sessionSyncCursor', String(cursor), isIntact);
   }
@@ -231,7 +231,7 @@ export class MobileSQLiteStore {
     await this.setMeta('syncCacheVersion', version);
   }
 
-  /** Forgets sessions, projects and bodies; machines, rooms and agents stay. */
+  /** Deletes sessions with their messages, and projects. Machines, rooms and agents stay. */
   async resetPersonalData(): Promise<void> {
     await withWriteTransaction(await this.opener(), (statements) =>
       statements.exec(`${emptyTables(PERSONAL_TABLES)}
@@ -248,7 +248,7 @@ export class MobileSQLiteStore {
     );
   }
 
-  /** The list replaces the table. */
+  /** Replaces all stored projects. */
   async putProjects(projects: readonly Project[]): Promise<void> {
     const rows = projects.map((project) =>
       (Object.keys(projectColumns) as (keyof typeof projectColumns)[]).map((column) =>
@@ -256,8 +256,8 @@ export class MobileSQLiteStore {
       ),
     );
     await withWriteTransaction(await this.opener(), async (statements) => {
-      const held = await statements.all<object>(`SELECT ${names(projectColumns)} FROM projects`);
-      if (areSameRows(held, rows)) return;
+      const before = await statements.all<object>(`SELECT ${names(projectColumns)} FROM projects`);
+      if (areSameRows(before, rows)) return;
       await statements.run('DELETE FROM projects');
       await statements.run(
         `INSERT INTO projects (${names(projectColumns)})
@@ -272,7 +272,7 @@ export class MobileSQLiteStore {
     return rows.flatMap((row) => machineFromRow(row) ?? []);
   }
 
-  /** Keeps what `status` leaves out. */
+  /** Fields that `status` leaves out stay as they are. */
   async updateMachineStatus(
     machineId: string,
     online: boolean,
@@ -302,12 +302,12 @@ export class MobileSQLiteStore {
     );
   }
 
-  /** The list replaces the table. */
+  /** Replaces all stored machines. */
   async putMachines(machines: readonly Machine[]): Promise<void> {
     const rows = machines.map(machineToRow);
     await withWriteTransaction(await this.opener(), async (statements) => {
-      const held = await statements.all<object>(`SELECT ${names(machineColumns)} FROM machines`);
-      if (areSameRows(held, rows)) return;
+      const before = await statements.all<object>(`SELECT ${names(machineColumns)} FROM machines`);
+      if (areSameRows(before, rows)) return;
       await statements.run('DELETE FROM machines');
       await statements.run(
         `INSERT OR REPLACE INTO machines (${names(machineColumns)})
@@ -326,20 +326,20 @@ export class MobileSQLiteStore {
     await eraseRemains(connection);
   }
 
-  /** Fails if the disk does not take everything that was written so far. */
+  /** Fails if some changes still can't be written to the disk. */
   async save(): Promise<void> {
     await (await this.opener()).save();
   }
 
   /**
-   * Empties the database if it belongs to another account, and stores the new owner. With `erases`, deleted
-   * text is erased from the files in any case: an earlier deletion may have left some.
+   * Empties the database if it belongs to another account, and stores the new owner. With `erases`, the text
+   * of deleted rows is erased from the files even if the owner is the same.
    */
   async claimForAccount(accountId: string, { erases = false } = {}): Promise<void> {
     const connection = await this.opener();
     const owner = await withWrite(() => this.getMeta('accountId'));
     if (owner === accountId && !erases) return;
-    const isTakenOver = await withWriteTransaction(connection, async (statements) => {
+    const hadOtherOwner = await withWriteTransaction(connection, async (statements) => {
       const owner = await statements.get<{ value: string }>(
         "SELECT value FROM meta WHERE key = 'accountId'",
       );
@@ -348,7 +348,7 @@ export class MobileSQLiteStore {
       await statements.run("INSERT INTO meta (key, value) VALUES ('accountId', ?)", [accountId]);
       return !!owner;
     });
-    if (isTakenOver || erases) await eraseRemains(connection);
+    if (hadOtherOwner || erases) await eraseRemains(connection);
   }
 
   private async write(sql: string, ...parameters: (string | number | null)[]): Promise<void> {

@@ -11,14 +11,14 @@ const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
   bodyRevision > ${cachedRevision('sessions.id')}
   OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
 
-/** Includes internal sessions, because they decide which other sessions a list shows. */
-const NOT_PLAINLY_READ = publishedSessions(`(
+/** Includes internal sessions, because lists need them to decide which other sessions are hidden. */
+const POSSIBLY_UNREAD = publishedSessions(`(
   sessions.nativeSessionVisibility = 'internal' OR sessions.userState ->> 'manualUnread'
   OR published.attentionCount > 0 AND (
     published.attentionCount IS NOT sessions.userState ->> 'lastReadAttentionCount'
     OR published.lastAttentionId IS NOT sessions.userState ->> 'lastReadAttentionId'))`);
 
-/** Frequent questions about all sessions, answered without reading every record. */
+/** Queries about all sessions that run often, and therefore don't read every record. */
 export function createSessionLookups(opener: () => Promise<Database>) {
   const ids = async (condition: string, ...parameters: string[]): Promise<string[]> => {
     const rows = await (await opener()).all<{ id: string }>(
@@ -31,14 +31,14 @@ export function createSessionLookups(opener: () => Promise<Database>) {
   return {
     getWorkingSessionIds: () => ids('activity IS NOT NULL'),
 
-    getSessionIdsWithUnsentRead: () => ids(`userState ->> 'readSyncPending'`),
+    getSessionIdsWithUnsentReadMark: () => ids(`userState ->> 'readSyncPending'`),
 
     getSessionIdsOfOtherMachines: (machineIds: readonly string[]) =>
       ids('machineId NOT IN (SELECT value FROM json_each(?))', JSON.stringify(machineIds)),
 
-    /** The listed sessions without those that are certainly read. This is enough to count unread ones. */
-    async getSessionsNotPlainlyRead(): Promise<Session[]> {
-      return findSessions(await opener(), NOT_PLAINLY_READ);
+    /** Enough to count the unread sessions: leaves out those that the user has certainly read. */
+    async getPossiblyUnreadSessions(): Promise<Session[]> {
+      return findSessions(await opener(), POSSIBLY_UNREAD);
     },
 
     /**

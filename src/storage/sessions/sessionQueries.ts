@@ -16,8 +16,8 @@ export const SELECT_PROJECTS = `
   SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`;
 
 /**
- * Returns all sessions as one JSON text, which `findSessions` reads. SQLite hands out each row and value
- * with a call of its own, and for a long list these calls take several times as long as the query.
+ * Returns all sessions as one JSON text, which `findSessions` parses. Reading rows normally takes a call for
+ * each row and value, and for a long list these calls take several times as long as the query itself.
  */
 const packed = (source: string, order: string): string => `
   SELECT '[' || group_concat(session) || ']' AS packed FROM (
@@ -25,7 +25,7 @@ const packed = (source: string, order: string): string => `
   )`;
 
 /**
- * When the user last wrote: the service's time, or that of the newest user message stored here,
+ * When the user last wrote. The service's time or the time of the newest user message that is stored here,
  * whichever is later.
  */
 const LAST_USER_MESSAGE_AT = `nullif(max(
@@ -54,9 +54,9 @@ function publishedColumn(column: string): string {
 }
 
 /**
- * The sessions that lists show: those whose conversation is on the phone, and those that were made on it.
- * Preview, counts and times describe the conversation as stored here. The service may have announced newer
- * ones.
+ * The sessions that lists show: those whose conversation is stored on the phone, and those that were created
+ * on it. Their preview, counts and times describe the stored conversation, even if the service already knows
+ * of newer messages.
  */
 export const publishedSessions = (condition = 'TRUE'): string =>
   packed(
@@ -71,6 +71,7 @@ export const publishedSessions = (condition = 'TRUE'): string =>
     'coalesce(lastUserMessageAt, createdAt) DESC, createdAt DESC, id',
   );
 
+/** All sessions that meet the condition, with the service's values for preview, counts and times. */
 export const sessionSyncTargets = (condition: string): string =>
   packed(
     `sessions WHERE ${condition}`,

@@ -81,8 +81,8 @@ export function sessionToRow(session: Session): SqlValue[] {
 const flag = (value: unknown): boolean => value === 1;
 
 function json<Value>(reader: read.Reader<Value>): read.Reader<Value | null> {
-  const readHeld = read.nullable(reader);
-  return (text) => readHeld(fromJson(text));
+  const readNullable = read.nullable(reader);
+  return (text) => readNullable(fromJson(text));
 }
 
 const readRow = read.row<Session>(columnNames, {

@@ -25,8 +25,8 @@ async function signedIn() {
   };
 }
 
-describe('a draft', () => {
-  test('costs no call until its first use, and then one, however often it is used', async () => {
+describe('a draft session', () => {
+  test('is created at the service only when it is first needed, and only once', async () => {
     const { phone, control, runtime, launch, stored, asked } = await signedIn();
     const id = await launch();
     expect(id).toMatch(/^sess_[0-9a-f-]{36}$/);
@@ -46,7 +46,7 @@ describe('a draft', () => {
     expect(phone.listed).toMatchObject([{ id }]);
   });
 
-  test('whose creation lost its answer is created once by the next attempt', async () => {
+  test('is created only once, even if the answer was lost and the request is repeated', async () => {
     const { phone, control, launch, stored } = await signedIn();
     const id = await launch();
     control.next('POST /sessions/local/*', { type: 'loseAnswer' });
@@ -57,7 +57,7 @@ describe('a draft', () => {
     expect(phone.listed).toMatchObject([{ id }]);
   });
 
-  test('that is pinned at any moment of its promotion ends created and pinned', async () => {
+  test('stays pinned if it is pinned at any moment while the service creates it', async () => {
     const { phone, runtime, launch, stored } = await signedIn();
     for (let moment = 0; moment < 120; moment += 8) {
       const id = await launch();
@@ -72,7 +72,7 @@ describe('a draft', () => {
     }
   });
 
-  test('that is deleted during its promotion stays away', async () => {
+  test('stays deleted if it is deleted while the service creates it', async () => {
     const { phone, runtime, launch, stored } = await signedIn();
     const id = await launch();
     const arrive = phone.hold('request', `POST /sessions/local/${id}`);
@@ -87,7 +87,7 @@ describe('a draft', () => {
   });
 });
 
-test('a draft is renamed on the phone alone; a late answer brings no deleted session back', async () => {
+test('renaming a draft session sends no request, and a late answer does not restore a deleted session', async () => {
   const { phone, control, runtime, launch, stored, asked, addSession } = await signedIn();
   const id = await launch();
   await runtime.renameSession(id, 'Plans');
@@ -108,7 +108,7 @@ test('a draft is renamed on the phone alone; a late answer brings no deleted ses
   expect(phone.listed).toMatchObject([{ id }]);
 });
 
-test('a rename holds without its answer, and not over a title that came during the request', async () => {
+test('a new name is kept if the answer is lost, but not if another title arrives during the request', async () => {
   const { phone, control, runtime, addSession } = await signedIn();
   addSession('s1');
   await phone.idle();
@@ -126,7 +126,7 @@ test('a rename holds without its answer, and not over a title that came during t
   expect(phone.listed).toMatchObject([{ title: 'Theirs' }]);
 });
 
-test('offline a draft is deleted without a request, and a session of the service is not', async () => {
+test('offline, a draft session can be deleted, but not a session that the service knows', async () => {
   const { phone, runtime, launch, addSession, control, asked } = await signedIn();
   addSession('known');
   await phone.pass(1000);
@@ -146,7 +146,7 @@ test('offline a draft is deleted without a request, and a session of the service
 });
 
 describe('machines', () => {
-  test('a method outside the list is refused unsent; a machine’s refusal is an answer', async () => {
+  test('a method that is not in the list is not sent; a refusal by the machine is returned as an answer', async () => {
     const { phone, control, runtime } = await signedIn();
     for (const method of ['session.history.sync', 'FS.LS', 'toString']) {
       await expect(
@@ -159,7 +159,7 @@ describe('machines', () => {
     expect(answer).toMatchObject({ ok: false, error: expect.any(String) });
   });
 
-  test('a request waits for the connection unless it is told not to', async () => {
+  test('a request waits for the connection, unless `waitUntilReady` is false', async () => {
     const { phone, control, runtime } = await signedIn();
     control.closeSockets(1006);
     await phone.idle();
@@ -171,7 +171,7 @@ describe('machines', () => {
     expect(await waiting).toMatchObject({ ok: true });
   });
 
-  test('a request whose answer an expired token cuts off is repeated only if it is repeatable', async () => {
+  test('if an expired token cuts off the answer, only a repeatable request is sent again', async () => {
     const { phone, control, runtime } = await signedIn();
     control.next('fs.ls', { type: 'hang' });
     control.next('fs.ls', { type: 'hang' });
@@ -188,25 +188,25 @@ describe('machines', () => {
     ]);
   });
 
-  test('an observation outlives a renewed token, and ends no hold but its own', async () => {
+  test('an observation goes on after a renewed token, and its end affects no other user of the machine', async () => {
     const { phone, runtime } = await signedIn();
-    // The sync itself holds the account's machines.
-    const isHeld = () => phone.app.getRelayManager()?.getClient('unlisted') !== null;
+    // The sync itself observes the account's machines, so this one is not among them.
+    const isObserved = () => phone.app.getRelayManager()?.getClient('unlisted') !== null;
     expect(await runtime.observeMachine('unlisted')).toBe(true);
     await phone.signIn();
     await phone.idle();
-    expect(isHeld()).toBe(true);
+    expect(isObserved()).toBe(true);
 
-    const letGo = phone.app.holdMachine('unlisted', { onState() {} });
+    const release = phone.app.subscribeToMachine('unlisted', { onState() {} });
     await runtime.unobserveMachine('unlisted');
     await runtime.unobserveMachine('unlisted');
-    expect(isHeld()).toBe(true);
-    letGo();
-    expect(isHeld()).toBe(false);
+    expect(isObserved()).toBe(true);
+    release();
+    expect(isObserved()).toBe(false);
   });
 });
 
-test('with nobody signed in, each call says what it lacks', async () => {
+test('while nobody is signed in, calls fail with a reason', async () => {
   const { accountRuntime } = (await startWorld()).phone.app;
   await expect(accountRuntime.deleteProject('p')).rejects.toThrow('Account sync is unavailable');
   await expect(accountRuntime.requestMachine(machineId, 'fs.ls', {})).rejects.toThrow(

@@ -5,7 +5,7 @@ export type { MachineRequestOptions } from '@/sync/account/engineRuntime';
 /** Everything that screens do with the account's sessions, projects and machines. */
 export type AccountRuntime = typeof engineRuntime;
 
-/** Answers the calls in a guest's browser, which has no account and no connection to machines. */
+/** Used in a guest's browser, which has no account and no connection to machines. */
 const nobody: Partial<AccountRuntime> = {
   forgetAccount: async () => {},
   getConnectivitySnapshot: () => null,
@@ -15,8 +15,8 @@ const nobody: Partial<AccountRuntime> = {
 let server = nobody;
 
 /**
- * Sets who answers the calls of `accountRuntime`: this process, or another one that keeps the account. Must
- * be called before any screen is mounted. The code that serves a window calls `engineRuntime` directly.
+ * Sets the object to which `accountRuntime` forwards its calls. On the phone this is `engineRuntime`, and on
+ * the desktop an object that asks the program around the window. Call this before any screen is mounted.
  */
 export function serveAccountBy(runtime: AccountRuntime): void {
   server = runtime;
@@ -33,7 +33,7 @@ function forward<Name extends keyof AccountRuntime>(name: Name): AccountRuntime[
   return call as AccountRuntime[Name];
 }
 
-/** How screens act on the account. They never learn who serves it. */
+/** Screens use the account only through this object. They don't know which process answers. */
 export const accountRuntime: AccountRuntime = {
   loadProjectSessions: forward('loadProjectSessions'),
   persistSession: forward('persistSession'),

@@ -7,7 +7,7 @@ export interface AskOptions extends MachineRequestOptions {
   refusalText?: string;
 }
 
-/** Returns the unchecked payload of the machine's answer. Fails if none comes or the machine refuses. */
+/** Returns the payload of the machine's answer, unchecked. Fails without an answer, or if it is a refusal. */
 export async function askMachine(
   machineId: string,
   method: AccountMachineRequestMethod,

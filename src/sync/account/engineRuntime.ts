@@ -21,15 +21,15 @@ import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessio
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import { type MachineWaits, sendAcrossRenewal } from '@/sync/relay/connection/sendAcrossRenewal';
-import { holdMachine } from '@/sync/relay/holdMachine';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
 import {
-  getToldConnectivity,
-  subscribeToldConnectivity,
-} from '@/sync/relay/status/toldConnectivity';
+  getShownConnectivity,
+  subscribeShownConnectivity,
+} from '@/sync/relay/status/shownConnectivity';
+import { subscribeToMachine } from '@/sync/relay/subscribeToMachine';
 
 export interface MachineRequestOptions extends MachineWaits {
-  /** False: the request fails at once if the machine is not connected. */
+  /** True by default. If false, the request fails at once when there is no connection. */
   waitUntilReady?: boolean;
 }
 
@@ -47,10 +47,15 @@ function relay() {
   return current;
 }
 
-/** For each observed machine, the functions that end its observations, also after another sign-in. */
+/**
+ * For each observed machine, the functions that end its observations. They outlast a change of the account.
+ */
 const observations = new Map<string, (() => void)[]>();
 
-/** If the session is a draft, runs `act` while it stays one. Returns whether the session is a draft. */
+/**
+ * If the session is a draft session, runs `act`. Until then the service can't create the session. Returns
+ * whether it is a draft session.
+ */
 const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<boolean> =>
   draftTurns.run(sessionId, async () => {
     if ((await db.getSessionSyncTarget(sessionId))?.localCreationState !== 'draft') return false;
@@ -59,8 +64,8 @@ const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<bo
   });
 
 /**
- * Serves the account in this process: each call goes to the engine and the relay of the current sign-in.
- * Changes of a draft are only stored here, since the service does not know the session yet.
+ * The `accountRuntime` of the phone: passes each call to the engine or the relay of the signed-in account.
+ * Changes of a draft session are only stored on this device, since the service does not know it yet.
  */
 export const engineRuntime = {
   async loadProjectSessions(
@@ -92,10 +97,11 @@ export const engineRuntime = {
   },
 
   async changeSessionModel(sessionId: string, change: SessionModelChange): Promise<void> {
-    const store = () => engine().queueSessionUpdate(sessionId, (held) => ({ ...held, ...change }));
+    const store = () =>
+      engine().queueSessionUpdate(sessionId, (stored) => ({ ...stored, ...change }));
     if (await whileDraft(sessionId, store)) return;
     await sessionAccountClient.updateSession(sessionId, change);
-    // The service has the change and will send it again, so a failure to store it here is harmless.
+    // Storing the change may fail without harm: the service has it, and sends it with the next list.
     await store().catch(() => {});
   },
 
@@ -123,7 +129,7 @@ export const engineRuntime = {
     await engine().persistProject(project);
   },
 
-  /** Runs when the user asks for the account's lists again. Fails if one of them does not come. */
+  /** Called when the user reloads the lists. Fails if the service does not answer. */
   async reloadLists(): Promise<void> {
     awaitFailedLists(['machines', 'projects', 'sessions', 'rooms']);
     publishRoomSyncRequest('network-restored');
@@ -132,21 +138,21 @@ export const engineRuntime = {
     if (current?.isBehind) throw new Error('The service did not answer.');
   },
 
-  /** Nothing to do here: the sign-out itself deletes what this process has stored of the account. */
+  /** Does nothing, because the sign-out itself deletes the account's data on the phone. */
   async forgetAccount(_accountId: string): Promise<void> {},
 
   async reconnect(reason = 'manual'): Promise<void> {
     relay().reconnectNow(reason);
   },
 
-  /** The machine's events come until `unobserveMachine`. False when nobody is signed in. */
+  /** The app receives the machine's events until `unobserveMachine`. False if nobody is signed in. */
   async observeMachine(machineId: string): Promise<boolean> {
     const manager = relay();
-    const letGo = holdMachine(machineId, { onState() {} });
-    const isHeld = manager.getClient(machineId) !== null;
-    if (isHeld) observations.set(machineId, [...(observations.get(machineId) ?? []), letGo]);
-    else letGo();
-    return isHeld;
+    const release = subscribeToMachine(machineId, { onState() {} });
+    const isObserved = manager.getClient(machineId) !== null;
+    if (isObserved) observations.set(machineId, [...(observations.get(machineId) ?? []), release]);
+    else release();
+    return isObserved;
   },
 
   async unobserveMachine(machineId: string): Promise<void> {
@@ -154,7 +160,7 @@ export const engineRuntime = {
     if (!getRelayManager()) throw machineOffline();
   },
 
-  /** A machine's refusal is an answer with `ok` false, not a failure. */
+  /** If the machine refuses, the call succeeds and returns the machine's answer, with `ok` false. */
   async requestMachine(
     machineId: string,
     method: AccountMachineRequestMethod,
@@ -172,14 +178,16 @@ export const engineRuntime = {
     return sendAcrossRenewal(machineId, frame, waits);
   },
 
-  /** Keeps a conversation's channel to its machine open until the returned function is called. */
+  /**
+   * Subscribes to a machine and reports the state of the connection, until the returned function is called.
+   */
   followMachine: (machineId: string, onState: (state: RelayConnectionState) => void) =>
-    holdMachine(machineId, { onState }),
+    subscribeToMachine(machineId, { onState }),
 
-  /** Waits for the machine, also across a renewal of the access token. */
+  /** Waits for the connection, even if the access token has to be renewed first. */
   sendToMachine: sendAcrossRenewal,
 
-  getConnectivitySnapshot: getToldConnectivity,
+  getConnectivitySnapshot: getShownConnectivity,
 
-  subscribeConnectivity: subscribeToldConnectivity,
+  subscribeConnectivity: subscribeShownConnectivity,
 };

@@ -14,7 +14,7 @@ async function readStored(sessionId: string): Promise<Session | undefined> {
   return deletion ? undefined : ((await db.getSessionSyncTarget(sessionId)) ?? undefined);
 }
 
-/** `lookUp` finds sessions that the caller knows although the local database may lack them. */
+/** `lookUp` can return a session that the caller has, but that is not in the local database. */
 export const createSessionPromoter = (lookUp: (sessionId: string) => Session | undefined) =>
   createLocalSessionPromoter({
     read: async (sessionId) => lookUp(sessionId) ?? readStored(sessionId),

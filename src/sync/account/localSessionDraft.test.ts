@@ -38,7 +38,7 @@ test('fields that a stored draft lacks are left out of the request, except the w
   });
 });
 
-describe('a promotion', () => {
+describe('creating the session of a draft at the service', () => {
   interface Phone {
     row: Session | undefined;
     accountId: string;
@@ -79,7 +79,7 @@ describe('a promotion', () => {
   const remove = (phone: Phone) => Object.assign(phone, { row: undefined });
   const signOut = (phone: Phone) => Object.assign(phone, { accountId: '' });
 
-  test('keeps what the person changed meanwhile, and adds what only the service knows', async () => {
+  test('keeps the changes that the person makes meanwhile, and adds the fields that only the service knows', async () => {
     const { publish, promote } = promoter({ create: change({ title: 'Renamed' }) });
     await promote();
     expect(publish).toHaveBeenCalledWith(
@@ -92,7 +92,7 @@ describe('a promotion', () => {
     );
   });
 
-  test('holds when the relay brings the new record first', async () => {
+  test('succeeds even if the relay reports the new session before the answer', async () => {
     const { phone, promote } = promoter({ persist: change({ indexRevision: 1 }) });
     await promote();
     expect(phone.row).toMatchObject({ localCreationState: 'created', indexRevision: 1 });
@@ -115,7 +115,7 @@ describe('a promotion', () => {
   test.each([
     ['Account changed', signOut],
     ['Session is unavailable', remove],
-  ])('asks the service for nothing when it begins with "%s"', async (message, before) => {
+  ])('sends no request if it fails with "%s" at the beginning', async (message, before) => {
     const { phone, create, promote } = promoter();
     before(phone);
     await expect(promote()).rejects.toThrow(message);

@@ -8,24 +8,24 @@ import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 type LocalSessionCreateInput = ReturnType<typeof localSessionCreateInput>;
 
 export interface LocalSessionPromoterDependencies {
-  /** The local record; nothing when the session is gone. */
+  /** Returns the stored session, or undefined if it was deleted. */
   read(sessionId: string): Promise<Session | undefined>;
-  /** Creates the session at the service under this id. A repeat gives the same record. */
+  /** Creates the session at the service under this id. A repeated call returns the same session. */
   create(sessionId: string, input: LocalSessionCreateInput): Promise<Session>;
   persist(session: Session): Promise<void>;
   publish(session: Session): void;
-  /** Who is signed in at this moment; empty for nobody. */
+  /** The id of the signed-in account; empty if nobody is signed in. */
   accountId(): string;
 }
 
 /**
- * One queue for each session. Code that reads a draft and then changes it does both in one turn of the
- * queue. So a pin, a deletion and the end of a promotion (see `createLocalSessionPromoter`) can never undo
+ * One queue for each session. Code that reads a draft session and then changes it does both in one task of
+ * the queue. So a pin, a deletion and the end of a promotion (see `createLocalSessionPromoter`) can't undo
  * each other.
  */
 export const draftTurns = keyedQueue();
 
-/** Builds a session that exists only on this phone, so that its chat opens at once, also offline. */
+/** Builds a draft session, which exists only on this phone. Its chat can be opened at once, even offline. */
 export function buildLocalSessionDraft(
   input: SessionLaunchPayload,
   userId: string,
@@ -55,11 +55,14 @@ export function buildLocalSessionDraft(
   };
 }
 
-/** What the user chose for a session made on this device. The session can be made again from it. */
+/**
+ * The user's choices for a session that was created on this device. If the session is lost, it can be
+ * created again from them.
+ */
 export const draftOriginOf = (session: Session): SessionLaunchPayload | undefined =>
   session.localCreationState && readSessionLaunch(session);
 
-/** A draft can be pinned and marked unread; it has nothing to read yet. */
+/** A draft session can be pinned and marked as unread, but has no messages that could be read. */
 export function withDraftUserState(
   draft: Session,
   { pinned, manualUnread }: { pinned?: boolean; manualUnread?: boolean },
@@ -93,8 +96,8 @@ export const localSessionCreateInput = (draft: Session) => ({
 });
 
 /**
- * Returns the function that creates a draft's session at the service. This is called its promotion. For a
- * session that exists there already it settles at once, and calls for the same session share one promotion.
+ * Returns the function that promotes a draft session: creates it at the service. If the session exists there
+ * already, the function settles at once. Several calls for the same session share one request.
  *
  * While the service creates the session, the user may change or delete the draft, or sign out. So the draft
  * and the account are checked again after each wait.
@@ -131,7 +134,7 @@ export function createLocalSessionPromoter({
   }, String);
 }
 
-/** Local values win. Where the stored record has null, the value is missing, and the service's is taken. */
+/** Merges the two records. Local values win, except null, which stands for a missing value. */
 function promoted(local: Session, created: Session): Session {
   const known = Object.fromEntries(Object.entries(local).filter(([, value]) => value != null));
   return { ...local, ...created, ...known, localCreationState: 'created' };

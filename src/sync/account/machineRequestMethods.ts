@@ -1,6 +1,6 @@
 /**
- * All requests that the account may send to a machine, each with the desktop shell's operation for it.
- * Null: the shell has none.
+ * All requests that the app may send to a machine, and the names by which a desktop's native shell knows
+ * them. Null if the shell doesn't support the request.
  */
 const METHODS = {
   'fs.ls': 'machine.fs.list',

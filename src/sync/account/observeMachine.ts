@@ -3,27 +3,27 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 export type MachineObserver = Pick<typeof accountRuntime, 'observeMachine' | 'unobserveMachine'>;
 
 export interface MachineObservation {
-  /** Whether the machine is observed. Fails if it can't be. A caller may ignore this promise. */
-  held: Promise<boolean>;
-  /** Ends this observation and no other, also if it has not begun yet. A second call does nothing. */
+  /** Settles when the observation has begun, or fails if it can't begin. A caller may ignore this promise. */
+  isObserved: Promise<boolean>;
+  /** Ends only this observation, even if it has not begun yet. A second call does nothing. */
   release(): void;
 }
 
-/** The machine's events come until `release` is called, at the end of a screen or a request. */
+/** The app receives the machine's events until `release` is called, for example when a screen closes. */
 export function observeMachine(
   machineId: string,
   runtime: MachineObserver = accountRuntime,
 ): MachineObservation {
-  const held = runtime.observeMachine(machineId);
-  held.catch(() => {});
+  const isObserved = runtime.observeMachine(machineId);
+  isObserved.catch(() => {});
   let isReleased = false;
   return {
-    held,
+    isObserved,
     release() {
       if (isReleased) return;
       isReleased = true;
-      held
-        .then((isHeld) => (isHeld ? runtime.unobserveMachine(machineId) : undefined))
+      isObserved
+        .then((started) => (started ? runtime.unobserveMachine(machineId) : undefined))
         .catch(() => {});
     },
   };

@@ -2,12 +2,12 @@ import { machineAgentsFields } from '@/model/read/readMachine';
 import { askMachine } from '@/sync/account/askMachine';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
-/** The machine starts each of its agents to find out what the agent can do, and that takes long. */
+/** These requests take long, because the machine starts each of its agents to find out what it can do. */
 export const AGENT_DETECTION_WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
 
 /**
- * Asks a machine to check again which agents are installed on it, and stores and shows the result. A list
- * of machines that was requested earlier does not overwrite the result. A failure changes nothing.
+ * Asks a machine to check again which agents are installed on it, and stores and shows the result. If the
+ * request fails, nothing changes.
  */
 export async function refreshMachineAgents(
   machineId: string,
@@ -22,5 +22,5 @@ export async function refreshMachineAgents(
   const agentList = machineAgentsFields.agentList(found.agentList);
   const agents = machineAgentsFields.agents(found.agents);
   if (!agentList || !agents) throw new Error(failureMessage);
-  getSyncEngine()?.takeMachineAgents({ machineId, agentList, agents });
+  getSyncEngine()?.onMachineAgents({ machineId, agentList, agents });
 }

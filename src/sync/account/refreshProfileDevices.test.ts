@@ -27,7 +27,7 @@ afterEach(async () => {
   await clearProfileDevices('ben');
 });
 
-test('the last known list shows after a restart, and a failed refresh leaves it there', async () => {
+test('the last known list is shown after a restart, and stays if a refresh fails', async () => {
   seedProfileDevices('ada', [device('d1')]);
   seedProfileDevices('ben', []);
   await hydrateProfileDevices('ada');
@@ -47,7 +47,7 @@ test('a list from the service is not overwritten by the cache', async () => {
   expect(state().devices).toEqual([device('new')]);
 });
 
-test('one account shares one request, whose late answer leaves the next account alone', async () => {
+test('two calls for one account share a request, and its late answer does not change the next account', async () => {
   let answer = (_devices: ProfileDevice[]) => {};
   request.mockReturnValueOnce(
     new Promise((resolve) => {

@@ -5,20 +5,20 @@ import { profileAccountClient } from '@/sync/account/clients/profileAccountClien
 
 const refresh = singleFlight(async (userId: string): Promise<ProfileDevice[]> => {
   const store = useProfileDevicesStore;
-  const isHeld = () => store.getState().userId === userId;
-  if (isHeld()) store.setState({ refreshing: true });
+  const isCurrent = () => store.getState().userId === userId;
+  if (isCurrent()) store.setState({ refreshing: true });
   else store.setState({ userId, devices: [], loaded: false, refreshing: true });
   try {
     const devices = await profileAccountClient.listDevices();
-    // A late answer must not replace another account's list, or show this one after a sign-out.
-    if (isHeld()) seedProfileDevices(userId, devices);
+    // If another account has signed in, or nobody is signed in, a late answer must not be shown.
+    if (isCurrent()) seedProfileDevices(userId, devices);
     return devices;
   } finally {
-    if (isHeld()) store.setState({ refreshing: false });
+    if (isCurrent()) store.setState({ refreshing: false });
   }
 }, String);
 
-/** Asks the service for the account's devices; callers of one account share one request. */
+/** Fetches the account's devices from the service. Several calls for one account share a request. */
 export async function refreshProfileDevices(
   userId: string | null | undefined,
 ): Promise<ProfileDevice[]> {

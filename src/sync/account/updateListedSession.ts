@@ -9,9 +9,9 @@ const listed = (sessionId: string): Session | undefined =>
   useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
 
 /**
- * Changes a session at the service, and returns its listed record, so that the caller can show the change
- * at once. Returns none if the session has left the list meanwhile, or if a new title has come, which may
- * be another device's.
+ * Changes a session at the service, and returns its record from the list, so that the caller can show the
+ * change at once. Returns undefined if the caller should show nothing: the session is no longer listed, or it
+ * got another title during the request, perhaps from another device.
  */
 export async function updateListedSession(
   sessionId: string,

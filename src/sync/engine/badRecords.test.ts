@@ -34,7 +34,7 @@ test.each([
   ['GET /projects', 'projects.0'],
   ['GET /sessions', 'sessions.1.userId'],
   ['GET /rooms', 'rooms.0.id'],
-])('%s with null for %s brings what is new and removes nothing', async (name, path) => {
+])('%s with null for %s adds the new records and removes none', async (name, path) => {
   const { phone, control, addSession, shown } = await start();
   phone.kill();
   addSession('c', { workDir: 'new' });
@@ -51,7 +51,7 @@ test.each([
 test.each([
   ['GET /sessions/activities', 'activities.0.sessionId'],
   ['GET /rooms/join-requests/mine', 'joinRequests.0.id'],
-])('%s with null for %s ends no run and no request to join', async (name, path) => {
+])('%s with null for %s removes no activity and no join request', async (name, path) => {
   const { phone, control } = await start();
   control.setActivity('a', { runId: 'run', runPhase: 'thinking' });
   const ben = control.addAccount('+8613900000000', { id: 'ben', name: 'Ben' });
@@ -75,7 +75,7 @@ it('removes no agent if the list has an unreadable one', async () => {
   expect((await db.getAgents(userId)).map(({ id }) => id).sort()).toEqual(['held', 'new']);
 });
 
-it('takes a page for full although one of its sessions was dropped', async () => {
+it('reads the next page even if a session of the full page was unreadable', async () => {
   const { phone, control } = await startWorld({ manualClock: true, replicas: false });
   for (let index = 0; index < 120; index += 1) {
     control.addSession({ ...HOME, workDir: 'project', id: `s${index}` });
@@ -92,8 +92,8 @@ it('takes a page for full although one of its sessions was dropped', async () =>
   expect(await phone.app.db.getSessionSyncTargets()).toHaveLength(120);
 });
 
-describe.each(['id', 'userId'])('an old session whose change came without its %s', (field) => {
-  /** Its activity is the oldest, so only the list of changes brings it. */
+describe.each(['id', 'userId'])('an old session that is listed without its %s', (field) => {
+  /** The session's activity is the oldest, so it is only in the list of changes. */
   async function miss() {
     const world = await startWorld({ manualClock: true, replicas: false });
     const { phone, control } = world;
@@ -115,14 +115,14 @@ describe.each(['id', 'userId'])('an old session whose change came without its %s
     return { ...world, stored };
   }
 
-  it('is asked for again at once', async () => {
+  it('is requested again soon', async () => {
     const { phone, stored } = await miss();
     phone.rewrite = undefined;
     await phone.pass(5000);
     expect(await stored()).toBe(121);
   });
 
-  it('costs no more requests while it stays unreadable, and comes at the next start', async () => {
+  it('causes no further requests while it stays unreadable, and is read at the next start', async () => {
     const { phone, control, stored } = await miss();
     await phone.pass(5000);
     control.clearRequests();
@@ -139,7 +139,7 @@ test.each([
   ['GET /machines', 'machines', []],
   ['GET /machines', 'machines.0.id', 'x'],
   ['GET /sessions', 'sessions.0.machineId', 'x'],
-])('%s with a false %s loses nothing that the person wrote', async (name, path, value) => {
+])('%s with a wrong %s deletes no draft and no unsent message', async (name, path, value) => {
   const { phone, control, shown } = await start();
   const unsent = { id: 'm', role: 'user', ts: Date.now(), content: 'Go', status: 'error' } as const;
   for (const id of ['a', 'b']) {
@@ -162,7 +162,7 @@ test.each([
   }
 });
 
-it('does not take a machine for offline when its status is unreadable', async () => {
+it('a machine stays online if its status is unreadable', async () => {
   const { phone, control } = await start();
   control.sendEvent({ accountId: userId }, 'machine.status', { machineId, online: 'x' });
   await phone.idle();
@@ -170,7 +170,7 @@ it('does not take a machine for offline when its status is unreadable', async ()
   expect(machines.find(({ id }) => id === machineId)?.online).toBe(true);
 });
 
-it('takes the answer for a project without sessions as an empty page', async () => {
+it('an answer without a list of sessions counts as an empty page of the project', async () => {
   const { phone } = await start();
   const id = phone.app.useProjectsStore.getState().projects[0]?.id ?? '';
   phone.rewrite = () => '{}';
@@ -186,7 +186,7 @@ test.each([
   `UPDATE personal_session_messages SET sequence = sequence + 1`,
   `UPDATE room_summaries SET payload = json_set(payload, '$.historyFromSequence', 'x', '$.latestMessage.sequence', 'x')`,
   `UPDATE room_sync_state SET payload = json_set(payload, '$.windowEndSequence', 'x')`,
-])('a database after %s syncs at the next start', async (sql) => {
+])('a database with wrong values is corrected at the next start: %s', async (sql) => {
   const { phone, control, shown } = await start();
   await (await phone.app.getDb()).exec(sql);
   phone.kill();
@@ -203,7 +203,7 @@ test.each([
   expect(await phone.app.db.getRoomMessages(userId, 'r')).toHaveLength(2);
 });
 
-it('asks the service although no stored list can be read', async () => {
+it('fetches the lists from the service even if no stored list can be read', async () => {
   const { phone, addSession } = await startWorld({ manualClock: true });
   addSession('a');
   for (const list of ['getSessions', 'getMachines', 'getProjects'] as const) {

@@ -1,7 +1,7 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import type { MachineStatus } from '@/model/machine/machineStatus';
-import { keepingHeld, type ReadList, readList } from '@/model/read/answers';
+import { type ReadList, readList, withKnownRecords } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
 import { toMs } from '@/model/text/time';
 import { logFailure } from '@/sync/engine/logFailure';
@@ -10,7 +10,7 @@ import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 export interface MachineStatusEvent extends MachineStatus {
   machineId: string;
   online: boolean;
-  /** Epoch milliseconds, unlike the time in a machine's record; 0 when not told. */
+  /** Epoch milliseconds, unlike the time in a machine's record. 0 if unknown. */
   lastSeen: number;
 }
 
@@ -22,34 +22,34 @@ export interface MachineAgentsEvent {
 
 export interface MachineList {
   machines: ReadList<Machine>;
-  /** The moment at which the list was requested. */
-  asked: number;
+  /** The number of the request. See `MachineInventory`. */
+  requestNumber: number;
 }
 
-/** What a new list of machines changes in the rest of the account. */
+/** Functions for the other data of the account that a new list of machines changes. */
 interface InventoryEffects {
-  /** Called before the list is stored, if it has a machine that the last list lacked. */
+  /** Called before the list is stored, if the list has a new machine. */
   onArrival(): Promise<void>;
-  /** Removes everything that belongs to other machines. */
+  /** Removes the projects and sessions of all other machines. */
   keepOnly(machineIds: string[]): Promise<void>;
 }
 
 /**
- * The account's machines. Lists come over HTTP and events over the relay, so either can overtake the other.
- * Each request for a list and each event therefore gets a number, its moment. An event with a later moment
- * than the request counts more than the list.
+ * The account's machines. Lists arrive as HTTP answers and events over the relay, so a list may be older than
+ * an event that arrived before it. To find out, requests and events are numbered in the order in which they
+ * are sent and received. Events with a higher number than the list's request are applied again to the list.
  */
 export class MachineInventory {
   private readonly turns = keyedQueue<'lists'>();
-  private moment = 0;
+  private lastNumber = 0;
   private newestList = 0;
   private known = new Set<string>();
   private knowsAll = true;
-  /** Machines that have left the account, with the moment of their removal. Their status is ignored. */
+  /** The removed machines, with the number of the event or list that showed it. Their status is ignored. */
   private readonly removed = new Map<string, number>();
   private readonly lastSeen = new Map<string, number>();
-  /** The last event of each kind and machine. */
-  private readonly told = new Map<string, { moment: number; apply(): void }>();
+  /** The latest event of each kind for each machine. */
+  private readonly latestEvents = new Map<string, { number: number; apply(): void }>();
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
@@ -60,30 +60,30 @@ export class MachineInventory {
     return this.known.size === 0;
   }
 
-  /** Returns the function that shows the stored machines; null when they can't be read. */
+  /** Returns the function that shows the stored machines, or null if they can't be read. */
   async readStored(): Promise<(() => void) | null> {
-    const asked = this.moment;
+    const requestNumber = this.lastNumber;
     const machines = await this.options.store.getMachines().catch(() => null);
     if (!machines) return null;
     this.known = new Set(machines.map(({ id }) => id));
     return () => {
       this.options.onChange.onMachinesChange(machines);
-      this.tellSince(asked);
+      this.reapplyEventsSince(requestNumber);
     };
   }
 
   async fetchList(): Promise<MachineList> {
-    const asked = ++this.moment;
+    const requestNumber = ++this.lastNumber;
     try {
       const answer = await this.options.api('/machines');
-      return { machines: readList(answer, 'machines', readMachine), asked };
+      return { machines: readList(answer, 'machines', readMachine), requestNumber };
     } catch (error) {
       this.options.onChange.onListAnswer('machines', 'failed');
       throw error;
     }
   }
 
-  /** Null without an answer. */
+  /** Returns null without an answer. */
   async request(): Promise<MachineList | null> {
     try {
       return await this.fetchList();
@@ -93,39 +93,39 @@ export class MachineInventory {
     }
   }
 
-  /** Whether taking the list would drop a machine, with its sessions and conversations. */
+  /** Whether storing the list would remove a machine, with its sessions and conversations. */
   wouldDrop({ machines }: MachineList): boolean {
     const isListed = (id: string) => machines.some((machine) => machine.id === id);
     return !machines.dropped && ![...this.known].every(isListed);
   }
 
-  /** Returns the ids of the account's machines; nothing while one of them cannot be read. */
-  takeList({ machines: listed, asked }: MachineList): Promise<string[] | undefined> {
+  /** Returns the ids of the account's machines, or undefined if the list has an unreadable machine. */
+  storeList({ machines: listed, requestNumber }: MachineList): Promise<string[] | undefined> {
     const { store, onChange } = this.options;
     return this.turns.run('lists', async () => {
-      if (asked < this.newestList) return this.knowsAll ? [...this.known] : undefined;
-      this.newestList = asked;
+      if (requestNumber < this.newestList) return this.knowsAll ? [...this.known] : undefined;
+      this.newestList = requestNumber;
       this.knowsAll = !listed.dropped;
-      const held = listed.dropped ? await store.getMachines() : [];
-      const machines = keepingHeld(
+      const stored = listed.dropped ? await store.getMachines() : [];
+      const machines = withKnownRecords(
         listed,
-        held.filter(({ id }) => this.known.has(id)),
-      ).filter(({ id }) => (this.removed.get(id) ?? 0) < asked);
+        stored.filter(({ id }) => this.known.has(id)),
+      ).filter(({ id }) => (this.removed.get(id) ?? 0) < requestNumber);
       const ids = machines.map(({ id }) => id);
       if (ids.some((id) => !this.known.has(id))) await this.effects.onArrival();
-      for (const id of this.known) if (!ids.includes(id)) this.markRemoved(id, asked);
+      for (const id of this.known) if (!ids.includes(id)) this.markRemoved(id, requestNumber);
       this.known = new Set(ids);
       for (const { id, lastSeen } of machines) {
-        if ((this.removed.get(id) ?? 0) < asked) this.removed.delete(id);
+        if ((this.removed.get(id) ?? 0) < requestNumber) this.removed.delete(id);
         this.lastSeen.set(id, Math.max(this.lastSeen.get(id) ?? 0, toMs(lastSeen)));
       }
       await store.putMachines(machines);
       if (this.knowsAll) await this.effects.keepOnly(ids);
       onChange.onMachinesChange(machines);
-      this.tellSince(asked);
+      this.reapplyEventsSince(requestNumber);
       onChange.onListAnswer('machines', 'answered');
       if (this.knowsAll && this.knowsNone) {
-        // Projects and sessions are on machines, so without machines these lists are empty too.
+        // Without machines there are no projects and sessions either, so these lists are known to be empty.
         onChange.onListAnswer('projects', 'answered');
         onChange.onListAnswer('sessions', 'answered');
       }
@@ -133,46 +133,46 @@ export class MachineInventory {
     });
   }
 
-  takeRemoval(machineId: string): void {
-    this.takeStatus({ machineId, online: false, lastSeen: 0 });
-    this.markRemoved(machineId, ++this.moment);
+  onRemoved(machineId: string): void {
+    this.onStatus({ machineId, online: false, lastSeen: 0 });
+    this.markRemoved(machineId, ++this.lastNumber);
   }
 
-  takeStatus(event: MachineStatusEvent): void {
+  onStatus(event: MachineStatusEvent): void {
     const { store, onChange } = this.options;
     const { machineId, online, lastSeen: at, ...status } = event;
     if (this.removed.has(machineId)) return;
     if (at > 0 && at < (this.lastSeen.get(machineId) ?? 0)) return;
     if (at > 0) this.lastSeen.set(machineId, at);
-    this.tell(`status ${machineId}`, () => {
+    this.applyEvent(`status ${machineId}`, () => {
       store.updateMachineStatus(machineId, online, status).catch(() => {});
       onChange.onMachineStatus(machineId, online, status);
     });
   }
 
-  takeAgents({ machineId, agents, agentList }: MachineAgentsEvent): void {
+  onAgents({ machineId, agents, agentList }: MachineAgentsEvent): void {
     const { store, onChange } = this.options;
     if (agents) {
       const types = agentList ?? agents.map(({ type }) => type);
-      this.tell(`agents ${machineId}`, () => {
+      this.applyEvent(`agents ${machineId}`, () => {
         store.updateMachineAgents(machineId, types, agents).catch(() => {});
         onChange.onMachineAgents(machineId, types, agents);
       });
     } else if (agentList) onChange.onMachineAgentList(machineId, agentList);
   }
 
-  private tellSince(asked: number): void {
-    for (const { moment, apply } of this.told.values()) if (moment > asked) apply();
+  private reapplyEventsSince(requestNumber: number): void {
+    for (const { number, apply } of this.latestEvents.values()) if (number > requestNumber) apply();
   }
 
-  private tell(subject: string, apply: () => void): void {
-    this.told.set(subject, { moment: ++this.moment, apply });
+  private applyEvent(subject: string, apply: () => void): void {
+    this.latestEvents.set(subject, { number: ++this.lastNumber, apply });
     apply();
   }
 
-  private markRemoved(machineId: string, moment: number): void {
+  private markRemoved(machineId: string, number: number): void {
     this.known.delete(machineId);
-    this.removed.set(machineId, moment);
+    this.removed.set(machineId, number);
     this.options.onChange.onMachineRemoved(machineId);
   }
 }

@@ -5,8 +5,8 @@ const MACHINE_RECOVERY_RECHECK_MS = 5000;
 const MACHINE_RECOVERY_WINDOW_MS = 30_000;
 
 /**
- * After an outage a machine may be back a little later than the phone. So the machines are asked for
- * again for half a minute, until the machine of the open chat is online.
+ * After an outage, a machine may reconnect a little later than the phone. So the list of machines is fetched
+ * again every 5 s, until the machine of the open chat is online, but for half a minute at most.
  */
 export class MachineRecheck {
   private readonly runs = currentOnly();
@@ -21,16 +21,16 @@ export class MachineRecheck {
     this.cancel();
     const isCurrent = this.runs.begin();
     const deadline = performance.now() + MACHINE_RECOVERY_WINDOW_MS;
-    const look = async () => {
+    const check = async () => {
       const isOnline = await this.isOnline(sessionId);
       const left = deadline - performance.now();
       if (isOnline || left <= 0 || !isCurrent()) return;
       this.timer = setTimeout(
-        () => void this.refreshMachines().then(look, look),
+        () => void this.refreshMachines().then(check, check),
         Math.min(MACHINE_RECOVERY_RECHECK_MS, left),
       );
     };
-    void look();
+    void check();
   }
 
   cancel(): void {
@@ -38,7 +38,7 @@ export class MachineRecheck {
     clearTimeout(this.timer);
   }
 
-  /** True also for a session that is not stored: it has no machine to wait for. */
+  /** Also true if the session is not stored, because there is no machine to wait for then. */
   private async isOnline(sessionId: string): Promise<boolean> {
     const [session, machines] = await Promise.all([
       this.store.getSessionSyncTarget(sessionId).catch(() => undefined),

@@ -11,43 +11,46 @@ import { toMs } from '@/model/text/time';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
 
 /**
- * Whether a reported change can be merged into the held record. "repair": an earlier change was missed or
- * the preview is incomplete, so the whole record has to be fetched. "drop": no list would show the session.
+ * Whether a change reported by the relay can be merged into the stored record. "repair": an earlier change was
+ * missed or the preview is incomplete, so the whole record has to be fetched. "drop": the change is ignored,
+ * because the session is not stored and no list would show it.
  */
 export function judgeSessionReport(
-  held: Session | undefined,
+  stored: Session | undefined,
   report: SessionReport,
 ): 'merge' | 'repair' | 'drop' {
   const isComplete = isCompleteSessionProjection(report);
-  if (!held) {
+  if (!stored) {
     if (!isOrdinaryVisibleSession(report)) return 'drop';
     return isComplete ? 'merge' : 'repair';
   }
-  const ahead = (report.indexRevision ?? 0) - (held.indexRevision ?? 0);
+  const ahead = (report.indexRevision ?? 0) - (stored.indexRevision ?? 0);
   if (report.indexRevision != null && ahead < 0) return 'merge';
   return hasCoherentPreviewTuple(report) && (ahead <= 1 || isComplete) ? 'merge' : 'repair';
 }
 
 /**
- * Merges reports into the held records. Answers come over HTTP and events over the relay, so an older
- * report may arrive last. Which one is newer is decided in three ways:
+ * Returns the function that merges a reported session into the stored record. Reports arrive as HTTP answers
+ * and as relay events, so an older report may arrive last. Which one is newer is decided in three ways:
  *
- * - the user's own state (pin, read marks) by the time that the service has given it;
- * - the activity by `SessionActivities`, since the relay may report it before the session itself is known;
- * - everything else by `indexRevision`.
+ * - the user's own state (pin, read marks): by the time that the service has set for it
+ * - the activity: by `SessionActivities`, since the relay may report it before the session itself is known
+ * - all other fields: by `indexRevision`
  */
-export function createReportMerger({ over }: Pick<SessionActivities, 'over'>) {
+export function createReportMerger({
+  withNewestActivity,
+}: Pick<SessionActivities, 'withNewestActivity'>) {
   const newestUserState = new Map<string, number>();
 
-  function reportedUserState(held: Session, report: SessionReport): SessionReport['userState'] {
+  function reportedUserState(stored: Session, report: SessionReport): SessionReport['userState'] {
     const { userState } = report;
     if (userState === undefined) return undefined;
     const at = toMs(userState ? userState.updatedAt : report.updatedAt);
-    const newest = newestUserState.get(held.id) ?? 0;
+    const newest = newestUserState.get(stored.id) ?? 0;
     const isLate = at > 0 && at < newest;
-    if (!isLate) newestUserState.set(held.id, at);
+    if (!isLate) newestUserState.set(stored.id, at);
 
-    const own = held.userState;
+    const own = stored.userState;
     const isUnconfirmed = own?.readSyncPending === true;
     if (!own || (!isLate && !isUnconfirmed)) return userState;
     if (!userState) return undefined;
@@ -58,12 +61,12 @@ export function createReportMerger({ over }: Pick<SessionActivities, 'over'>) {
     };
   }
 
-  return (held: Session | undefined, report: SessionReport): Session => {
-    if (held) {
-      const userState = reportedUserState(held, report);
-      return mergeSessionPatch(held, { ...report, activity: undefined, userState });
+  return (stored: Session | undefined, report: SessionReport): Session => {
+    if (stored) {
+      const userState = reportedUserState(stored, report);
+      return mergeSessionPatch(stored, { ...report, activity: undefined, userState });
     }
     if (report.userState) newestUserState.set(report.id, toMs(report.userState.updatedAt));
-    return over(normalizeSession(report as Session));
+    return withNewestActivity(normalizeSession(report as Session));
   };
 }

@@ -10,7 +10,9 @@ import type { MachineUpgradeEvent } from '@/model/stores/machinesStore';
 import type { MachineAgentsEvent, MachineStatusEvent } from '@/sync/engine/machineInventory';
 import { type DeletionNotice, deletionNoticeFields } from '@/sync/engine/sessionDeletions';
 
-/** An absent state or null clears the held state. An unreadable one must not, so its event is dropped. */
+/**
+ * A missing state, or null, clears the stored state. If the state is unreadable, the whole event is dropped.
+ */
 const stateOrNone = <State>(reader: read.Reader<State>) =>
   read.needed((value) => (value == null ? null : reader(value)));
 
@@ -60,7 +62,7 @@ type SyncEvent = {
   [Name in EventName]: { event: Name; payload: NonNullable<ReturnType<(typeof PAYLOADS)[Name]>> };
 }[EventName];
 
-/** Null for other events, and for events without the values that they need. */
+/** Returns null for other events, and for events without the values that they need. */
 export function parseSyncEvent({ event, payload: told = {} }: RelayEventFrame): SyncEvent | null {
   if (!Object.hasOwn(PAYLOADS, event)) return null;
   const payload = PAYLOADS[event as EventName](told);

@@ -15,7 +15,7 @@ async function reconnect({ phone, control }: World) {
   await phone.pass(2000);
 }
 
-it('asks for the newest sessions at the first start, and for changed ones at later starts', async () => {
+it('requests the newest sessions at the first start, and the changed ones at later starts', async () => {
   const { phone, control, addSession } = await start();
   const asked: string[] = [];
   phone.disturb = ({ kind, url }) => {
@@ -38,7 +38,7 @@ it('asks for the newest sessions at the first start, and for changed ones at lat
     'relay.subscribe',
   ]);
 
-  // No conversation is stored, so no session is listed, and the newest sessions are asked for too.
+  // A later start reads the list of changes first, and then the newest sessions.
   phone.kill();
   addSession('new');
   await phone.launch();
@@ -56,23 +56,26 @@ test.each([
   '/projects',
   '/sessions/activities',
   '/sessions?limit=100',
-])('asks for %s ever more slowly while it fails, and only in front', async (failing) => {
-  const { phone } = await start();
-  const seconds = new Set<number>();
-  phone.disturb = ({ url }) => {
-    if (url !== failing) return 'pass';
-    seconds.add(phone.clock.elapsed / 1000);
-    return 'drop';
-  };
-  await phone.signIn();
-  await phone.pass(1_000_000);
-  phone.setActivity('background');
-  await phone.pass(1_000_000);
-  phone.setActivity('active');
-  await phone.pass(6000);
-  // The new socket brings a pass of its own, half a second after the return.
-  expect([...seconds]).toEqual([0, 5, 15, 35, 75, 155, 315, 615, 915, 2000, 2000.5, 2005.5]);
-});
+])(
+  'repeats a failing %s after growing pauses, and only while the app is in front',
+  async (failing) => {
+    const { phone } = await start();
+    const seconds = new Set<number>();
+    phone.disturb = ({ url }) => {
+      if (url !== failing) return 'pass';
+      seconds.add(phone.clock.elapsed / 1000);
+      return 'drop';
+    };
+    await phone.signIn();
+    await phone.pass(1_000_000);
+    phone.setActivity('background');
+    await phone.pass(1_000_000);
+    phone.setActivity('active');
+    await phone.pass(6000);
+    // The new socket starts another pass, half a second after the app has returned to the front.
+    expect([...seconds]).toEqual([0, 5, 15, 35, 75, 155, 315, 615, 915, 2000, 2000.5, 2005.5]);
+  },
+);
 
 test.each(['GET /projects', 'GET /sessions'])(
   'an account without a machine is known to be empty while %s is unanswered',
@@ -87,7 +90,7 @@ test.each(['GET /projects', 'GET /sessions'])(
   },
 );
 
-it('loses no session to equal times at the edge of a page', async () => {
+it('loses no session if the last one of a page has the same time as the next', async () => {
   const world = await start();
   const { phone, control } = world;
   const add = (prefix: string, field: string, from: number) => {
@@ -108,7 +111,7 @@ it('loses no session to equal times at the edge of a page', async () => {
   expect(await storedIds(world)).toHaveLength(260);
 });
 
-it('goes on with the history where a failed page has left it', async () => {
+it('continues the list of all sessions with the page that has failed', async () => {
   const world = await start();
   const { phone, control, asked } = world;
   addSessions(world, 260);
@@ -130,7 +133,7 @@ it('goes on with the history where a failed page has left it', async () => {
   expect(asked().filter((url) => url?.includes('limit=100'))).toEqual([]);
 });
 
-it('catches up page by page, and a failed page costs nothing but time', async () => {
+it('reads the changes page by page, and loses none if a page fails', async () => {
   const world = await start();
   const { phone, control } = world;
   const sessions = addSessions(world, 120);
@@ -149,7 +152,7 @@ it('catches up page by page, and a failed page costs nothing but time', async ()
   expect(stored.map(({ title }) => title)).toEqual(Array(119).fill('renamed'));
 });
 
-it('ends a pass although the service gives the same full page for ever', async () => {
+it('ends a pass even if the service always returns the same full page', async () => {
   const world = await start();
   const { phone, control, asked } = world;
   const sessions = addSessions(world, 100);
@@ -165,26 +168,29 @@ it('ends a pass although the service gives the same full page for ever', async (
 test.each([
   { stored: 'personal-data-epoch:1:cutover:2', draft: undefined },
   { stored: null, draft: 'unsent' },
-])('a start under cache version $stored leaves the draft $draft', async ({ stored, draft }) => {
-  const world = await start();
-  const { phone, addSession } = world;
-  addSession('a');
-  await phone.signIn();
-  await phone.idle();
-  phone.app.saveChatDraft(HOME.userId, 'a', { text: 'unsent', attachments: [] });
-  if (stored) await phone.app.db.setSyncCacheVersion(stored);
-  else await phone.app.db.resetPersonalData();
-  await phone.idle();
+])(
+  'if the stored cache version is $stored, the draft is $draft after the start',
+  async ({ stored, draft }) => {
+    const world = await start();
+    const { phone, addSession } = world;
+    addSession('a');
+    await phone.signIn();
+    await phone.idle();
+    phone.app.saveChatDraft(HOME.userId, 'a', { text: 'unsent', attachments: [] });
+    if (stored) await phone.app.db.setSyncCacheVersion(stored);
+    else await phone.app.db.resetPersonalData();
+    await phone.idle();
 
-  phone.setOnline(false);
-  await phone.launch();
-  await phone.idle();
-  expect(await storedIds(world)).toEqual([]);
-  expect(phone.app.useMachinesStore.getState().machines).toHaveLength(1);
-  expect(phone.app.getChatDraft(HOME.userId, 'a')?.text).toBe(draft);
-});
+    phone.setOnline(false);
+    await phone.launch();
+    await phone.idle();
+    expect(await storedIds(world)).toEqual([]);
+    expect(phone.app.useMachinesStore.getState().machines).toHaveLength(1);
+    expect(phone.app.getChatDraft(HOME.userId, 'a')?.text).toBe(draft);
+  },
+);
 
-it('takes runs from the list of the service, unless the relay knows better by then', async () => {
+it('reads the activities from the service, unless the relay has reported newer ones', async () => {
   const world = await start();
   const { phone, control } = world;
   const run = { runId: 'run', runPhase: 'thinking' } as const;
@@ -208,7 +214,7 @@ it('takes runs from the list of the service, unless the relay knows better by th
   expect(await phone.app.db.getSessionSyncTarget('began')).toMatchObject({ title: 'newer' });
 });
 
-it('does not write a slow page of the history over a pin that a later list has brought', async () => {
+it('a slow page of old sessions does not overwrite a pin from a later list', async () => {
   const world = await start();
   const { phone, control } = world;
   addSessions(world, 51);
@@ -222,7 +228,7 @@ it('does not write a slow page of the history over a pin that a later list has b
   expect((await phone.app.db.getSessionSyncTarget('s0'))?.userState?.pinnedAt).toBeTruthy();
 });
 
-it('does not write a slow page over what the relay has told since', async () => {
+it('a slow page does not overwrite newer changes from the relay', async () => {
   const { phone, control, addSession } = await start();
   addSession('a');
   addSession('b');

@@ -1,18 +1,18 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Project } from '@/model/project/project';
-import { keepingHeld, readList } from '@/model/read/answers';
+import { readList, withKnownRecords } from '@/model/read/answers';
 import { readProject } from '@/model/read/readProject';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 type Edit = (projects: Project[]) => Project[];
 
-/** The account's projects. The table is always written whole, so its writers take turns. */
+/** The account's projects. Each change rewrites the whole table, so changes run one after the other. */
 export class ProjectList {
   private readonly turns = keyedQueue<'projects'>();
-  /** Changes made on this device. A list that was requested before a change lacks it. */
+  /** Changes made on this device. They are applied again to a list that was requested before the change. */
   private readonly edits: Edit[] = [];
-  /** The last list with all its fields. The table has no columns for some that only the service sends. */
+  /** The last list with all fields that the service sends. The table has no columns for some of them. */
   private published: Map<string, Project>;
 
   constructor(
@@ -22,22 +22,22 @@ export class ProjectList {
     this.published = byId(shown);
   }
 
-  /** Returns the function that shows the stored projects; null when they can't be read. */
+  /** Returns the function that shows the stored projects, or null if they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const projects = await this.read().catch(() => null);
     return projects && (() => this.options.onChange.onProjectsChange(projects));
   }
 
-  /** Asks the service for the list, and returns the function that stores it; null without an answer. */
+  /** Fetches the service's list. Returns the function that stores it, or null without an answer. */
   async request(): Promise<((machineIds?: readonly string[]) => Promise<void>) | null> {
-    const asked = this.edits.length;
+    const requestedAt = this.edits.length;
     try {
       const listed = readList(await this.options.api('/projects'), 'projects', readProject);
       return async (machineIds) => {
-        await this.rewrite((held) => {
-          const all = keepingHeld(listed, held);
+        await this.rewrite((current) => {
+          const all = withKnownRecords(listed, current);
           return this.edits
-            .slice(asked)
+            .slice(requestedAt)
             .reduce((list, edit) => edit(list), machineIds ? onMachines(all, machineIds) : all);
         });
         this.options.onChange.onListAnswer('projects', 'answered');
@@ -51,9 +51,9 @@ export class ProjectList {
 
   save(project: Project): Promise<void> {
     return this.edit((projects) => {
-      const isSilentOnDefaults = project.defaultAgentType === undefined;
-      const held = isSilentOnDefaults && projects.find(({ id }) => id === project.id);
-      return [{ ...held, ...project }, ...without(projects, project.id)];
+      const lacksDefaults = project.defaultAgentType === undefined;
+      const current = lacksDefaults && projects.find(({ id }) => id === project.id);
+      return [{ ...current, ...project }, ...without(projects, project.id)];
     });
   }
 
@@ -61,16 +61,16 @@ export class ProjectList {
     return this.edit((projects) => without(projects, projectId));
   }
 
-  /** Asks the service whether it has the project no more. */
+  /** Asks the service whether the project was deleted. */
   async isGone(projectId: string): Promise<boolean> {
     const listed = readList(await this.options.api('/projects'), 'projects', readProject);
     return !listed.dropped && !listed.some(({ id }) => id === projectId);
   }
 
   keepMachines(machineIds: readonly string[]): Promise<void> {
-    return this.rewrite((held) => {
-      const kept = onMachines(held, machineIds);
-      return kept.length < held.length ? kept : held;
+    return this.rewrite((current) => {
+      const kept = onMachines(current, machineIds);
+      return kept.length < current.length ? kept : current;
     });
   }
 
@@ -87,9 +87,9 @@ export class ProjectList {
   private rewrite(edit: Edit): Promise<void> {
     const { store, onChange } = this.options;
     return this.turns.run('projects', async () => {
-      const held = await this.read();
-      const projects = edit(held);
-      if (projects === held) return;
+      const current = await this.read();
+      const projects = edit(current);
+      if (projects === current) return;
       await store.putProjects(projects);
       this.published = byId(projects);
       onChange.onProjectsChange(projects);

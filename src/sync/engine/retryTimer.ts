@@ -2,7 +2,7 @@ import { backoff } from '@/model/async/backoff';
 
 const RETRY = { baseMs: 5000, maxMs: 300_000 };
 
-/** Repeats work that has failed: after 5 s, doubling to 300 s. */
+/** Repeats failed work after 5 s, then 10 s, 20 s and so on, up to every 300 s. */
 export class RetryTimer {
   private failures = 0;
   private timer: ReturnType<typeof setTimeout> | undefined;
@@ -13,7 +13,7 @@ export class RetryTimer {
     return this.timer !== undefined;
   }
 
-  /** Callers that have shared one failure get one retry. */
+  /** Does nothing if a retry is already scheduled. */
   schedule(): void {
     this.timer ??= setTimeout(
       () => {

@@ -11,7 +11,7 @@ import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 
-/** If only the time of an activity changes, it is shown and stored at most this often. */
+/** If only the time of an activity changes, the new time is shown and stored at most this often. */
 const ACTIVITY_CHECKPOINT_MS = 60_000;
 
 const readListedActivity = read.record<SessionActivity & { sessionId: string }>({
@@ -21,20 +21,20 @@ const readListedActivity = read.record<SessionActivity & { sessionId: string }>(
 
 interface KnownActivity {
   activity: SessionActivity | null;
-  /** The number of the report that brought the activity, in the order in which reports came in. */
-  place: number;
+  /** Reports are numbered in the order in which they arrive. This one had the activity. */
+  reportNumber: number;
   /** When the activity was last shown and stored, by `performance.now`. */
   shownAt: number;
 }
 
 /**
  * The activity of each session: what its agent is doing right now. Screens show a new activity at once, and
- * the database is written later. So a record from the database may have an old activity, and has to go
- * through `over` before it is shown or written.
+ * the database is written later. So a record from the database may have an old activity. Call
+ * `withNewestActivity` before such a record is shown or written.
  */
 export class SessionActivities {
   private readonly newest = new Map<string, KnownActivity>();
-  private places = 0;
+  private reportCount = 0;
   private readonly saving = replicaLoop<string[]>({
     pass: (requested) => this.store(requested.flat()),
     onFailure: (error) => logFailure('storing what runs failed', error),
@@ -42,39 +42,43 @@ export class SessionActivities {
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
-    /** Settles when the tables can be written: the start may still empty them before. */
+    /** Settles when the database is ready. Before that, the engine may still empty the tables. */
     private readonly open: () => Promise<void>,
     private readonly findMissing: () => Promise<void>,
   ) {}
 
-  /** Keeps the place of a report that has come in but is taken later. */
-  takePlace(): number {
-    this.places += 1;
-    return this.places;
+  /** Numbers a report that has arrived but is passed to `report` later. */
+  newReportNumber(): number {
+    this.reportCount += 1;
+    return this.reportCount;
   }
 
-  /** Does nothing if a report with a later place was taken. */
-  take(sessionId: string, activity: SessionActivity | null, place = this.takePlace()): void {
+  /** Shows and stores an activity, unless a newer report was already handled. */
+  report(
+    sessionId: string,
+    activity: SessionActivity | null,
+    reportNumber = this.newReportNumber(),
+  ): void {
     const known = this.newest.get(sessionId);
-    if (known && known.place > place) return;
+    if (known && known.reportNumber > reportNumber) return;
     const now = performance.now();
     const looksAlike = known && activityProjectionEqual(known.activity, activity);
     if (looksAlike && now - known.shownAt < ACTIVITY_CHECKPOINT_MS) {
-      this.newest.set(sessionId, { ...known, activity, place });
+      this.newest.set(sessionId, { ...known, activity, reportNumber });
       return;
     }
-    this.newest.set(sessionId, { activity, place, shownAt: now });
+    this.newest.set(sessionId, { activity, reportNumber, shownAt: now });
     this.options.onChange.onSessionActivity(sessionId, activity);
     void this.saving.request([sessionId]);
   }
 
   /** The record with the newest activity of its session. */
-  readonly over = (session: Session): Session => {
+  readonly withNewestActivity = (session: Session): Session => {
     const known = this.newest.get(session.id);
     return known ? { ...session, activity: known.activity } : session;
   };
 
-  /** Stores the activity times that have only been in memory for a while. */
+  /** Stores the times of activities that were not stored in the last minute. */
   async flush(): Promise<void> {
     const now = performance.now();
     const due = [...this.newest].filter(
@@ -83,16 +87,16 @@ export class SessionActivities {
     await this.saving.request(due.map(([id]) => id));
   }
 
-  /** Takes the activities from the service's list, except where a newer event has come meanwhile. */
+  /** Fetches all activities from the service. An event that arrives during the request is newer. */
   async refresh(): Promise<void> {
     const { api, store } = this.options;
-    const asked = this.takePlace();
+    const requestNumber = this.newReportNumber();
     const listed = readList(await api('/sessions/activities'), 'activities', readListedActivity);
     const running = new Map(listed.map(({ sessionId, ...activity }) => [sessionId, activity]));
     const ran = [...this.newest].flatMap(([id, { activity }]) => (activity ? id : []));
     const maybeEnded = listed.dropped ? [] : [...ran, ...(await store.getWorkingSessionIds())];
     for (const id of new Set([...running.keys(), ...maybeEnded])) {
-      this.take(id, running.get(id) ?? null, asked);
+      this.report(id, running.get(id) ?? null, requestNumber);
     }
   }
 
@@ -103,9 +107,9 @@ export class SessionActivities {
   private async store(sessionIds: string[]): Promise<void> {
     await this.open();
     const missing = new Set<string>();
-    const written = await this.options.store.changeSessions(sessionIds, (id, held) => {
-      if (!held) missing.add(id);
-      return held ? this.over(held) : null;
+    const written = await this.options.store.changeSessions(sessionIds, (id, stored) => {
+      if (!stored) missing.add(id);
+      return stored ? this.withNewestActivity(stored) : null;
     });
     if (written.length > 0) {
       incrementRuntimeMetric('storage.activity_checkpoint_transactions');

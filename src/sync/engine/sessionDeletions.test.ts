@@ -34,34 +34,40 @@ test.each([
   { fault: null, outcome: 'confirmed', left: NOTHING },
   { fault: { type: 'refuse', status: 404 }, outcome: 'confirmed', left: NOTHING },
   { fault: { type: 'refuse', status: 500 }, outcome: 'failed', left: EVERYTHING },
-] as const)('a deletion that meets $fault is $outcome', async ({ fault, outcome, left }) => {
-  const { phone, control, whatIsLeft, remove } = await start();
-  if (fault) control.next('DELETE /sessions/a', fault);
-  const release = phone.hold('request', 'DELETE /sessions/a');
-  const removal = remove();
-  expect(await whatIsLeft()).toEqual({ ...EVERYTHING, listed: 0 });
-  release();
-  expect(await removal).toBe(outcome);
-  expect(control.requests('DELETE *')).toMatchObject([{ body: { nativeCleanupPolicy: 'auto' } }]);
-  expect(await whatIsLeft()).toEqual(left);
-  await phone.launch();
-  expect(await whatIsLeft()).toEqual(left);
-});
+] as const)(
+  'if the service answers a deletion with $fault, it is $outcome',
+  async ({ fault, outcome, left }) => {
+    const { phone, control, whatIsLeft, remove } = await start();
+    if (fault) control.next('DELETE /sessions/a', fault);
+    const release = phone.hold('request', 'DELETE /sessions/a');
+    const removal = remove();
+    expect(await whatIsLeft()).toEqual({ ...EVERYTHING, listed: 0 });
+    release();
+    expect(await removal).toBe(outcome);
+    expect(control.requests('DELETE *')).toMatchObject([{ body: { nativeCleanupPolicy: 'auto' } }]);
+    expect(await whatIsLeft()).toEqual(left);
+    await phone.launch();
+    expect(await whatIsLeft()).toEqual(left);
+  },
+);
 
 test.each([
   ['request', EVERYTHING],
   ['answer', NOTHING],
-] as const)('the app dies while the %s of a deletion is on its way', async (kind, left) => {
-  const { phone, whatIsLeft, remove } = await start();
-  phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
-  phone.hold(kind, 'DELETE /sessions/a');
-  void remove();
-  await phone.idle();
-  await phone.launch();
-  expect(await whatIsLeft()).toEqual(left);
-});
+] as const)(
+  'the session is shown or deleted as the service has it, if the app dies before the %s arrives',
+  async (kind, left) => {
+    const { phone, whatIsLeft, remove } = await start();
+    phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
+    phone.hold(kind, 'DELETE /sessions/a');
+    void remove();
+    await phone.idle();
+    await phone.launch();
+    expect(await whatIsLeft()).toEqual(left);
+  },
+);
 
-it('counts as done when only its answer is lost', async () => {
+it('a deletion succeeds even if its answer is lost', async () => {
   const { phone, whatIsLeft, remove } = await start();
   const release = phone.hold('answer', 'DELETE /sessions/a');
   const removal = remove();
@@ -72,7 +78,7 @@ it('counts as done when only its answer is lost', async () => {
   expect(await whatIsLeft()).toEqual(NOTHING);
 });
 
-it('stays hidden through a recovery, and through a renewal of the token', async () => {
+it('a session stays hidden during its deletion, even after an outage and with an expired token', async () => {
   const { phone, control, whatIsLeft, remove } = await start();
   phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
   const releaseFirst = phone.hold('request', 'DELETE /sessions/a');
@@ -91,7 +97,7 @@ it('stays hidden through a recovery, and through a renewal of the token', async 
   expect(await whatIsLeft()).toEqual(NOTHING);
 });
 
-it('closes the chat of a session that another device deletes, and lets no late change in', async () => {
+it('closes the chat of a session that another device deletes, and ignores late changes', async () => {
   const { phone, control, whatIsLeft } = await start();
   phone.app.useChatStore.getState().setSessionId('a');
   const release = phone.hold('received', 'session.update');
@@ -104,7 +110,7 @@ it('closes the chat of a session that another device deletes, and lets no late c
   expect(phone.app.useChatStore.getState().sessionId).toBeNull();
 });
 
-it('deletes a project with its sessions and drafts, and keeps one that was made meanwhile', async () => {
+it('deletes a project with its sessions and drafts, and keeps a project that was created meanwhile', async () => {
   const { phone, control, whatIsLeft } = await start();
   phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
   const projects = () => phone.app.useProjectsStore.getState().projects;
@@ -146,7 +152,7 @@ test.each(['lost', 'that it is gone already'])(
   },
 );
 
-it('keeps what another device has begun in the folder of a project that it had deleted', async () => {
+it('keeps a new session in the folder of a project that another device had already deleted', async () => {
   const { phone, control, addSession } = await start();
   const id = phone.app.useProjectsStore.getState().projects[0]?.id ?? '';
   control.deleteProject(HOME.userId, id);
@@ -158,7 +164,7 @@ it('keeps what another device has begun in the folder of a project that it had d
 });
 
 test.each([6, 14, 22])(
-  'leaves nothing behind when the app dies %i steps into the news of a deletion',
+  'deletes all data of a session even if the app dies %i steps after the event',
   async (steps) => {
     const { phone, control, whatIsLeft } = await start();
     phone.killAfter(steps);

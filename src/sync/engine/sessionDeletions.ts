@@ -5,7 +5,7 @@ import { logFailure } from '@/sync/engine/logFailure';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
-/** "auto": the machine may also remove what the agent itself keeps of the conversation. */
+/** "auto": the machine may also delete the agent's own files of the conversation. */
 export type NativeCleanupPolicy = 'none' | 'auto';
 
 export interface DeletionNotice {
@@ -31,25 +31,33 @@ export const readDeleted = read.recordOrEmpty<DeletedSessions>({
   protectedCount: read.orElse(read.count, 0),
 });
 
-/** Sessions with a running deletion request. A request can outlive the engine that has sent it. */
+/**
+ * Sessions with a running deletion request. All engines share this set, since a request can outlast its
+ * engine.
+ */
 const running = new Set<string>();
 
 /**
  * Deletions of sessions.
  *
- *     shown ── the user deletes it ──▶ pending: hidden, but still complete
- *     pending ── refused, or the app has ended before the answer ──▶ shown
- *     pending, shown ── the service reports the deletion ──▶ confirmed: nothing is left of the session
+ *     shown ── the user deletes the session ──▶ pending: hidden, but still stored
+ *     pending ── refused, or the app was closed before the answer ──▶ shown
+ *     pending, shown ── the service reports the deletion ──▶ confirmed: all data of the session is deleted
  */
 export class SessionDeletions {
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
     private readonly records: SessionRecords,
-    /** While the request runs, a new engine may start. The new one then handles the answer. */
+    /**
+     * Returns the instance of the current engine. If a new engine starts during a request, it gets the
+     * answer.
+     */
     private readonly current: () => SessionDeletions,
   ) {}
 
-  /** Fails when the service refuses; the session is shown again then. */
+  /**
+   * Deletes a session for the user. If the service refuses, the session is shown again and the call fails.
+   */
   readonly request = singleFlight(
     async (sessionId: string, nativeCleanupPolicy: NativeCleanupPolicy): Promise<'confirmed'> => {
       if ((await this.stateOf(sessionId)) === 'confirmed') {
@@ -83,8 +91,11 @@ export class SessionDeletions {
     onChange.onSessionDelete(sessionId, notice.deletionRevision);
   }
 
-  /** Takes the deletions out of a list. Most are of sessions that this device never had. */
-  async takeList(deletions: readonly ({ id: string } & DeletionNotice)[]): Promise<void> {
+  /**
+   * Handles the deleted sessions of a list. Handlers are called only for sessions that this device had, since
+   * most are unknown to it.
+   */
+  async confirmListed(deletions: readonly ({ id: string } & DeletionNotice)[]): Promise<void> {
     const { store, onChange } = this.options;
     const toDrop = await store.confirmSessionDeletions(
       deletions.map(({ id, deletedAt }) => ({ sessionId: id, deletedAt })),
@@ -94,7 +105,7 @@ export class SessionDeletions {
     }
   }
 
-  /** Shows sessions again whose deletion was interrupted, for example by the end of the app. */
+  /** Shows sessions again if their deletion was interrupted, for example because the app was closed. */
   async rollBackPending(): Promise<void> {
     const pending = await this.options.store.getPendingSessionDeletions().catch(() => []);
     await this.restore(pending.map(({ sessionId }) => sessionId).filter((id) => !running.has(id)));
@@ -126,7 +137,7 @@ export class SessionDeletions {
       });
       return readNotice(answer);
     } catch (error) {
-      // A session that the service does not know, a draft for one, is as good as deleted.
+      // If the service does not know the session, for example a draft session, it counts as deleted.
       if (apiErrorStatus(error) === 404) return {};
       throw error;
     }

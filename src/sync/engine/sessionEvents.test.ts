@@ -23,7 +23,7 @@ const title = 'patched';
 
 test.each<[string, SessionPatch, SessionPatch, boolean]>([
   [
-    'the next revision: absent keeps, null clears',
+    'the next revision: missing fields stay, null clears',
     { indexRevision: 4, title, modelId: null },
     { title, modelId: null, agentSessionId: 'native' },
     false,
@@ -42,7 +42,7 @@ test.each<[string, SessionPatch, SessionPatch, boolean]>([
   );
 });
 
-it('fetches a session whose change it has missed, ever more slowly until it gets it', async () => {
+it('fetches a session if one of its changes was missed, with growing pauses until it succeeds', async () => {
   const { phone, control, tell } = await start();
   const attempts: number[] = [];
   phone.disturb = ({ kind, name, url }) => {
@@ -60,7 +60,7 @@ it('fetches a session whose change it has missed, ever more slowly until it gets
   expect(phone.listed).toMatchObject([{ title: 'second' }]);
 });
 
-it('keeps what the user has just done when an activity is reported', async () => {
+it('a reported activity does not overwrite what the user has just done', async () => {
   const { phone, control, stored } = await start();
   control.setActivity('a', { runId: 'run', runPhase: 'thinking' });
   await phone.idle();
@@ -79,7 +79,7 @@ it('keeps what the user has just done when an activity is reported', async () =>
   expect(badgeRequests).toBe(1);
 });
 
-it('shows a new activity at once, and no older one from a database that is behind', async () => {
+it('shows a new activity at once, and never the older one that a slow database still has', async () => {
   const { phone, control, stored } = await start();
   const shown: (string | undefined)[] = [];
   phone.app.useSessionsStore.subscribe(({ sessions: [session] }) => {
@@ -102,13 +102,13 @@ it('shows a new activity at once, and no older one from a database that is behin
   expect((await stored())?.activity).toBeNull();
 });
 
-it("an older list of the service's activities does not undo an end that is not stored yet", async () => {
+it('a slow list of activities does not bring back a run whose end is not stored yet', async () => {
   const { phone, control, tell } = await start();
   const activity = { runId: 'run', runPhase: 'thinking' } as const;
   control.setActivity('a', activity);
   await phone.idle();
   const release = phone.hold('answer', 'GET /sessions/activities');
-  phone.engine.look();
+  phone.engine.poll();
   await phone.idle();
   phone.databaseMs = 1000;
   await tell('session.update', { session: { id: 'a', indexRevision: 4, activity: null } });
@@ -141,10 +141,10 @@ it('a window that stores a deleted session does not bring it back', async () => 
   expect(phone.listed).toEqual([]);
 });
 
-it('stores and shows the time of a long run once a minute, and before the app sleeps', async () => {
+it('shows and stores the time of a long run once a minute, and when the app goes to the background', async () => {
   const { phone, control, stored } = await start();
   phone.app.useChatStore.getState().setSessionId('a');
-  // The service's list of activities would bring the times too.
+  // The service's list of activities has the times too, so it is blocked.
   phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 'drop' : 'pass');
   const times: string[] = [];
   const report = async (thenSeconds: number) => {
@@ -176,7 +176,7 @@ it('sends a read mark again after a restart, without undoing "mark as unread"', 
   expect((await stored())?.userState).toMatchObject({ manualUnread: true, readSyncPending: false });
 });
 
-it('still has to send a read mark that was made while an earlier one was on its way', async () => {
+it('a refused read mark stays unsent, even if the request of an earlier one succeeds afterwards', async () => {
   const { phone, control, stored } = await start();
   const release = phone.hold('answer', 'PATCH /sessions/a/user-state');
   const first = phone.engine.markSessionRead('a', '2030-01-01T00:00:00.000Z');
@@ -189,7 +189,7 @@ it('still has to send a read mark that was made while an earlier one was on its 
   expect((await stored())?.userState?.readSyncPending).toBe(true);
 });
 
-it('the service ends with the last change, also when the first was on its way under an older token', async () => {
+it('the service has the last change in the end, even if an earlier request arrives late', async () => {
   const { phone, control } = await start();
   const release = phone.hold('request', 'PATCH /sessions/a/user-state');
   const pin = phone.engine.updateSessionUserState('a', { pinned: true });
@@ -210,7 +210,7 @@ it('keeps a refused pin on the phone', async () => {
   expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
 });
 
-it('takes a change although another listener fails, and ignores broken events', async () => {
+it('handles an event even if another listener throws, and ignores invalid events', async () => {
   const { phone, tell } = await start();
   phone.app.subscribeAgentRefresh(() => {
     throw new Error('a screen');
@@ -223,7 +223,7 @@ it('takes a change although another listener fails, and ignores broken events', 
   expect(phone.listed).toHaveLength(1);
 });
 
-it('reports once that an agent has finished, with the session as it was before', async () => {
+it('reports once that an agent has finished, together with the previous record of the session', async () => {
   const { phone, control } = await start();
   const raised: (number | undefined)[][] = [];
   phone.app.subscribeSessionChanges(({ previous, session }) => {

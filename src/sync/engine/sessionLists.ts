@@ -18,22 +18,25 @@ const MISSING_PAGE_SIZE = 10;
 export interface SessionPageResult {
   loaded: number;
   hasMore: boolean;
-  /** Epoch milliseconds below which the next page begins; it may repeat the end of this one. */
+  /** Pass this as `before` to get the next page, which may repeat the end of this one. Epoch milliseconds. */
   nextBefore: number | null;
 }
 
 export interface SessionPageOptions {
   limit?: number;
-  /** Epoch milliseconds. */
+  /** Only sessions whose last activity was before this time. Epoch milliseconds. */
   before?: number;
 }
 
 type Page = ReadList<SessionReport>;
 
 /**
- * Reads the service's lists of sessions into the index. If a page has an unreadable record, the stored
- * cursor stays before that page, so that the next start reads the page again. Until then, reading goes on
- * with a cursor in memory (`changesPastGap`, `backfillPastGap`).
+ * Reads the service's lists of sessions and stores them. There are two: the list of changes, and the list of
+ * all sessions, which is read only once (the backfill). For each list, a cursor is stored that tells how far
+ * it was read.
+ *
+ * If a page has an unreadable record, the stored cursor stays before that page, so that the next start reads
+ * the page again. Until then, reading goes on with a cursor in memory (`changesPastGap`, `backfillPastGap`).
  */
 export class SessionLists {
   private readonly projectLoads = new Map<string, CurrentOnly>();
@@ -45,14 +48,14 @@ export class SessionLists {
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
     private readonly records: SessionRecords,
     private readonly deletions: SessionDeletions,
-    /** Reads the service's list of machines; false without an answer. */
+    /** Reads the service's list of machines. Returns false without an answer. */
     private readonly readMachines: () => Promise<boolean>,
   ) {}
 
   /**
-   * Reads the changes since the last pass, and then the sessions with the newest activity. False, so that
-   * the pass is repeated, if an answer is missing or a page has an unreadable record for the first time.
-   * Fails only when the database does.
+   * Reads the changes since the last pass, and then the sessions with the newest activity. Returns false if
+   * the pass has to be repeated: a request got no answer, or a page has an unreadable record for the first
+   * time. Throws only if the database fails.
    */
   async catchUp(cursor: number, { changesOnly }: { changesOnly: boolean }): Promise<boolean> {
     const isIntact = watchForLoss();
@@ -71,17 +74,19 @@ export class SessionLists {
     return true;
   }
 
-  /** Reads the newest sessions, because the relay has named one that is not stored here. */
+  /** Reads the newest sessions. Called when an event names a session that is not stored. */
   readonly backfillMissingSessions = singleFlight(async () => {
     await this.backfillRecentSessions(MISSING_PAGE_SIZE).catch(() => {});
   });
 
-  /** Reads all sessions once, page by page. After a failure or a restart it goes on where it was. */
+  /** Reads all sessions once, page by page. After a failure or a restart, continues with the next page. */
   readonly backfillAllSessionMetadata = singleFlight(async (): Promise<void> => {
     while (await this.backfillNextPage()) await new Promise((resume) => setTimeout(resume));
   });
 
-  /** Reads all sessions again, since the account has a new machine. No change names its old sessions. */
+  /**
+   * Reads all sessions again. Called for a new machine, whose old sessions are not in the list of changes.
+   */
   async restartBackfill(): Promise<void> {
     const { store } = this.options;
     this.backfillPage.cancel();
@@ -90,7 +95,7 @@ export class SessionLists {
     this.backfillPastGap = null;
   }
 
-  /** Only the newest load of a project counts. */
+  /** If a newer call for the same project was made meanwhile, the answer is ignored. */
   async loadProjectSessions(
     projectId: string,
     { limit = BACKFILL_PAGE_SIZE, before }: SessionPageOptions,
@@ -117,7 +122,9 @@ export class SessionLists {
     }
   }
 
-  /** Called when the database has lost rows, perhaps some before the cursors in memory. */
+  /**
+   * Called when the database has lost rows. Drops the cursors in memory, since rows before them may be lost.
+   */
   forgetPositions(): void {
     this.backfillPage.cancel();
     this.changesPastGap = null;
@@ -129,7 +136,7 @@ export class SessionLists {
     this.projectLoads.clear();
   }
 
-  /** Reads changed and deleted sessions. Requests the next page while this one is stored. */
+  /** Reads the list of changes. While a page is being stored, the next one is already requested. */
   private async syncSessionDeltas(from: number, isIntact: () => boolean): Promise<boolean> {
     const fetchAfter = (cursor: number) =>
       this.fetchList(`/sessions?updatedAfter=${cursor}&limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
@@ -140,7 +147,8 @@ export class SessionLists {
       while (page?.length) {
         const newest = Math.max(cursor, newestUpdate(page));
         const hasMore = listedCount(page) >= DEFAULT_SESSIONS_PAGE_SIZE && newest > cursor;
-        // The page may have ended among changes of the same millisecond, so that one is read again.
+        // More changes of the page's last millisecond may follow on the next page, so that millisecond is
+        // read again.
         cursor = hasMore && newest - 1 > cursor ? newest - 1 : newest;
         const next = hasMore ? fetchAfter(cursor) : null;
         changed.push(...(await this.apply(page)));
@@ -161,7 +169,7 @@ export class SessionLists {
     return page !== null;
   }
 
-  /** False when nothing is left to read, or when the very first page of sessions has not come yet. */
+  /** Returns false if nothing is left to read, or if `catchUp` has not stored its first page yet. */
   private async backfillNextPage(): Promise<boolean> {
     const { store } = this.options;
     const isCurrent = this.backfillPage.begin();
@@ -172,8 +180,9 @@ export class SessionLists {
     const before = pastGap ?? (await store.getSessionBackfillCursor());
     const page = await this.requestList(`/sessions${pageQuery(BACKFILL_PAGE_SIZE, before)}`);
     await this.applyAndPublish(page);
-    // If a machine had left the account when the page was read, the page lacks its sessions. The list of
-    // machines now shows that it is missing, and so its return will start the reading anew.
+    // If a machine was not in the account when the page was read, the page lacks the machine's sessions.
+    // Reading the machines now makes sure that this is noticed. When the machine returns, it counts as new,
+    // and all sessions are read again.
     if (!(await this.readMachines())) throw new Error('no list of machines');
     if (!isCurrent()) return true;
     const { hasMore, nextBefore } = pageResult(page, BACKFILL_PAGE_SIZE, before);
@@ -189,15 +198,15 @@ export class SessionLists {
   }
 
   private async apply(page: readonly SessionReport[]): Promise<string[]> {
-    await this.deletions.takeList(page.filter(({ deletedAt }) => deletedAt));
-    return this.records.takeList(page.filter(({ deletedAt }) => !deletedAt));
+    await this.deletions.confirmListed(page.filter(({ deletedAt }) => deletedAt));
+    return this.records.mergeList(page.filter(({ deletedAt }) => !deletedAt));
   }
 
   private async requestList(path: string): Promise<Page> {
     return readPage(await this.options.api(path));
   }
 
-  /** Null after a failure. */
+  /** Returns null after a failure. */
   private fetchList(path: string): Promise<Page | null> {
     return this.requestList(path).catch((error) => {
       logFailure(`GET ${path} failed`, error);
@@ -206,23 +215,23 @@ export class SessionLists {
   }
 
   /**
-   * Sets the cursor after the very first page: later changes are newer than the page's newest record. The
-   * relay may already have brought a session with an older change, and then the cursor begins there. An
-   * account without sessions begins at 1.
+   * Stores the first cursor for the list of changes, after the first page of sessions: the time of the page's
+   * newest change. If a session with an older change is already stored, for example from an event, its time is
+   * used. For an account without sessions the cursor is 1.
    */
   private async startCursor(
     page: readonly SessionReport[],
     isIntact: () => boolean,
   ): Promise<void> {
     const { store } = this.options;
-    const held = toMs(await store.getOldestSessionUpdate()) || Number.POSITIVE_INFINITY;
-    await store.setSessionSyncCursor(Math.min(newestUpdate(page), held) || 1, isIntact);
+    const oldestStored = toMs(await store.getOldestSessionUpdate()) || Number.POSITIVE_INFINITY;
+    await store.setSessionSyncCursor(Math.min(newestUpdate(page), oldestStored) || 1, isIntact);
   }
 }
 
 const readPage = (answer: unknown): Page => readList(answer, 'sessions', readSessionReport);
 
-/** Whether a session of the page could not be stored: unreadable, or without its machine or its user. */
+/** Whether a session of the page can't be stored: it is unreadable, or has no machine or no user. */
 const hasGap = (page: Page): boolean =>
   !!page.dropped ||
   page.some((report) => !report.deletedAt && !(report.machineId && report.userId));
@@ -234,8 +243,8 @@ const newestUpdate = (sessions: readonly Pick<SessionReport, 'updatedAt'>[]): nu
   sessions.reduce((newest, { updatedAt }) => Math.max(newest, toMs(updatedAt)), 0);
 
 /**
- * The page may have ended among sessions with the same time. So the next page begins with the oldest time
- * of this one again, unless this page has begun with that time too.
+ * More sessions with the page's oldest time may follow on the next page. So the next page begins with that
+ * time again, unless this page has begun with the same time.
  */
 function pageResult(page: Page, limit: number, before?: number): SessionPageResult {
   const times = page.map(({ lastActivityAt }) => toMs(lastActivityAt)).filter((time) => time > 0);

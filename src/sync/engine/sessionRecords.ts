@@ -13,8 +13,11 @@ import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeRepor
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
-/** "late": the stored record is newer. "repair": the whole record has to be fetched. */
-type ReportOutcome = 'taken' | 'late' | 'drop' | 'repair' | 'deleted';
+/**
+ * What was done with a reported session. "late": merged, but the stored record is newer. "drop": ignored.
+ * "repair": not merged, because the whole record has to be fetched.
+ */
+type ReportOutcome = 'merged' | 'late' | 'drop' | 'repair' | 'deleted';
 
 /** A change of the user's own state of a session, and the fields that it sets. */
 interface UserChange {
@@ -22,12 +25,13 @@ interface UserChange {
   fields: readonly ('pinnedAt' | 'manualUnread' | 'lastReadAt')[];
 }
 
-const isOlderThan = (report: SessionReport, held?: Session): boolean =>
-  report.indexRevision != null && report.indexRevision < (held?.indexRevision ?? 0);
+const isOlderThan = (report: SessionReport, stored?: Session): boolean =>
+  report.indexRevision != null && report.indexRevision < (stored?.indexRevision ?? 0);
 
 /**
- * The session records of the local index. Each change reads, merges and writes its record in one
- * transaction; work that also waits for the service takes its turn in the session's own queue.
+ * Reads and writes the stored sessions, and reports their changes to the screens. Each change reads, merges
+ * and writes its record in one transaction. Work that also waits for the service goes through a queue, one
+ * for each session.
  */
 export class SessionRecords {
   private readonly turns = keyedQueue();
@@ -36,38 +40,38 @@ export class SessionRecords {
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>,
-    private readonly activities: Pick<SessionActivities, 'over'>,
+    private readonly activities: Pick<SessionActivities, 'withNewestActivity'>,
   ) {
     this.mergeReport = createReportMerger(activities);
   }
 
-  /** Starts work that runs after everything that was started before for the same session. */
+  /** Adds work to the session's queue. */
   start(sessionId: string, work: () => Promise<unknown>): void {
     this.turns
       .run(sessionId, work)
       .catch((error) => logFailure('queued session write failed', error));
   }
 
-  /** Returns the record as written, or nothing when there was none or nothing to change. */
+  /** Returns the new record, or undefined if nothing was written. */
   async change(
     sessionId: string,
-    change: (held: Session) => Session | null,
+    change: (stored: Session) => Session | null,
   ): Promise<Session | undefined> {
-    const [written] = await this.options.store.changeSessions([sessionId], (_, held) => {
-      const next = held && change(held);
+    const [written] = await this.options.store.changeSessions([sessionId], (_, stored) => {
+      const next = stored && change(stored);
       return next ? normalizeSession(next) : null;
     });
     if (written) await this.publish(sessionId);
     return written;
   }
 
-  /** Until the user's change has been sent, a list from the service does not overwrite it. */
+  /** Sends a change of the user. Until it is sent, a list from the service does not overwrite the change. */
   async keepingUserChange(change: UserChange, send: () => Promise<void>): Promise<void> {
     this.userChangesOnTheirWay.add(change);
     await send().finally(() => this.userChangesOnTheirWay.delete(change));
   }
 
-  /** The listed session without the fields that the user is changing here. The other fields may be news. */
+  /** Removes the fields that the user is changing on this device. The other fields may have new values. */
   private withoutOwnChanges(listed: SessionReport): SessionReport {
     const userState = listed.userState && { ...listed.userState };
     for (const { sessionId, fields } of this.userChangesOnTheirWay) {
@@ -78,66 +82,69 @@ export class SessionRecords {
     return { ...listed, userState };
   }
 
-  /** Stores a session that a screen has made or changed, but not its activity, which may be old there. */
+  /** Stores a session that a screen has created or changed, without the activity, which may be outdated. */
   async save({ activity: _, ...session }: Session): Promise<void> {
     const { lastActivityAt, lastUserMessageAt, lastVisibleEventAt } = session;
-    await this.options.store.changeSessions([session.id], (_id, held) => {
-      if (!held) return normalizeSession(session);
-      // The stored record may be newer than the screen's, but these times are of what was done just now.
+    await this.options.store.changeSessions([session.id], (_id, stored) => {
+      if (!stored) return normalizeSession(session);
+      // The stored record may be newer than the screen's. But the screen has just set these times.
       const times = { lastActivityAt, lastUserMessageAt, lastVisibleEventAt };
-      return mergeSessionPatch(mergeSessionPatch(held, session), times);
+      return mergeSessionPatch(mergeSessionPatch(stored, session), times);
     });
   }
 
-  /** Merges one report of the relay, without the activity of a session that is stored already. */
-  async takeEvent(report: SessionReport): Promise<ReportOutcome> {
-    const found: { held?: Session; outcome: ReportOutcome } = { outcome: 'drop' };
-    const [written] = await this.options.store.changeSessions([report.id], (_, held) => {
-      const verdict = judgeSessionReport(held, report);
+  /** Merges a session from a relay event. If the session is already stored, its activity is not merged. */
+  async mergeEvent(report: SessionReport): Promise<ReportOutcome> {
+    const found: { stored?: Session; outcome: ReportOutcome } = { outcome: 'drop' };
+    const [written] = await this.options.store.changeSessions([report.id], (_, stored) => {
+      const verdict = judgeSessionReport(stored, report);
       if (verdict !== 'merge') {
         found.outcome = verdict;
         return null;
       }
-      const merged = this.mergeReport(held, report);
+      const merged = this.mergeReport(stored, report);
       if (merged.deletedAt) found.outcome = 'deleted';
-      else found.outcome = isOlderThan(report, held) ? 'late' : 'taken';
-      found.held = held;
+      else found.outcome = isOlderThan(report, stored) ? 'late' : 'merged';
+      found.stored = stored;
       return merged.deletedAt ? null : merged;
     });
-    if (found.outcome === 'taken') this.options.onChange.onSessionsReported([report]);
-    if (written) await this.announce(written, found.held);
+    if (found.outcome === 'merged') this.options.onChange.onSessionsReported([report]);
+    if (written) await this.announce(written, found.stored);
     return found.outcome;
   }
 
-  async takeUserState(sessionId: string, userState: SessionUserState | null): Promise<void> {
-    await this.change(sessionId, (held) => this.mergeReport(held, { id: sessionId, userState }));
+  async mergeUserState(sessionId: string, userState: SessionUserState | null): Promise<void> {
+    await this.change(sessionId, (stored) =>
+      this.mergeReport(stored, { id: sessionId, userState }),
+    );
   }
 
-  /** Stores the exact record, fetched because a report could not be merged. */
-  async takeExact(record: Session): Promise<void> {
-    const found: { held?: Session } = {};
-    const [written] = await this.options.store.changeSessions([record.id], (_, held) => {
-      found.held = held;
-      return this.mergeReport(held, record);
+  /** Merges a whole record that was fetched because an event could not be merged. */
+  async storeFetched(record: Session): Promise<void> {
+    const found: { stored?: Session } = {};
+    const [written] = await this.options.store.changeSessions([record.id], (_, stored) => {
+      found.stored = stored;
+      return this.mergeReport(stored, record);
     });
     this.options.onChange.onSessionsReported([record]);
-    if (found.held) incrementRuntimeMetric('sync.session_realtime_repair');
-    if (written) await this.announce(written, found.held);
+    if (found.stored) incrementRuntimeMetric('sync.session_realtime_repair');
+    if (written) await this.announce(written, found.stored);
   }
 
-  /** Merges the records of an answer. Returns the ids of those that have changed, to be shown later. */
-  async takeList(reports: readonly SessionReport[]): Promise<string[]> {
+  /** Merges the sessions of a list. Returns the ids of those that have changed; they are not shown yet. */
+  async mergeList(reports: readonly SessionReport[]): Promise<string[]> {
     const { store } = this.options;
     const byId = new Map<string, SessionReport[]>();
     for (const report of reports) byId.set(report.id, [...(byId.get(report.id) ?? []), report]);
     const written = await store.changeSessions([...byId.keys()], (id, stored) => {
-      let held = stored;
+      let merged = stored;
       for (const listed of byId.get(id) ?? []) {
-        const report = held ? this.withoutOwnChanges(listed) : listed;
-        if (held || (report.machineId && report.userId)) held = this.mergeReport(held, report);
+        const report = merged ? this.withoutOwnChanges(listed) : listed;
+        if (merged || (report.machineId && report.userId))
+          merged = this.mergeReport(merged, report);
         else console.warn(`[read] dropped session ${id.slice(0, 8)}: no machine or no user`);
       }
-      return held ?? null;
+      return merged ?? null;
     });
     this.options.onChange.onSessionsReported(reports);
     return written.map(({ id }) => id);
@@ -148,7 +155,7 @@ export class SessionRecords {
     if (sessionIds.length > 0) await this.announceAll(sessionIds);
   }
 
-  /** Without ids, shows every listed session. Removes none from the screens. */
+  /** Shows the given sessions, or all listed ones. Removes none from the screens. */
   async announceAll(sessionIds?: readonly string[]): Promise<void> {
     await this.show(sessionIds);
     this.options.onChange.onSessionIndexTargetChange();
@@ -157,13 +164,14 @@ export class SessionRecords {
   async show(sessionIds?: readonly string[]): Promise<void> {
     const { store, onChange } = this.options;
     const sessions = await store.getSessions(sessionIds).catch(() => []);
-    if (sessions.length > 0) onChange.onSessionBatchUpdate(sessions.map(this.activities.over));
+    if (sessions.length > 0)
+      onChange.onSessionBatchUpdate(sessions.map(this.activities.withNewestActivity));
   }
 
   async publish(sessionId: string): Promise<void> {
     const session = await this.options.store.getSession(sessionId).catch(() => undefined);
     if (!session || !isProjectVisibleSession(session)) return;
-    this.options.onChange.onSessionUpdate(this.activities.over(session));
+    this.options.onChange.onSessionUpdate(this.activities.withNewestActivity(session));
   }
 
   async publishAll(): Promise<void> {
@@ -171,12 +179,13 @@ export class SessionRecords {
     show?.();
   }
 
-  /** Returns the function that shows the stored sessions; null when they can't be read. */
+  /** Returns the function that shows the stored sessions, or null if they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const sessions = await this.options.store.getSessions().catch(() => null);
     const visible = sessions?.filter(isProjectVisibleSession);
     if (!visible) return null;
-    return () => this.options.onChange.onSessionsChange(visible.map(this.activities.over));
+    return () =>
+      this.options.onChange.onSessionsChange(visible.map(this.activities.withNewestActivity));
   }
 
   private async announce(session: Session, before?: Session): Promise<void> {

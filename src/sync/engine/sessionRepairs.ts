@@ -8,13 +8,13 @@ import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 interface Repair {
-  /** The newest revision that was announced. */
+  /** The newest revision that an event has named. */
   revision: number;
   failures: number;
   timer?: ReturnType<typeof setTimeout>;
 }
 
-/** Fetches single sessions whose changes were missed, until the phone has them. */
+/** Fetches the whole record of a session if one of its changes was missed. Repeats this until it succeeds. */
 export class SessionRepairs {
   private readonly repairs = new Map<string, Repair>();
   private isStopped = false;
@@ -25,7 +25,9 @@ export class SessionRepairs {
     private readonly findMissing: () => Promise<void>,
   ) {}
 
-  /** Never fails. Runs in the session's queue, so that later changes are merged into the whole record. */
+  /**
+   * Never fails. Call this from the session's queue, so that later changes are merged into the new record.
+   */
   async repair(sessionId: string, revision = 0): Promise<void> {
     const repair = this.repairs.get(sessionId) ?? { revision, failures: 0 };
     repair.revision = Math.max(repair.revision, revision);
@@ -36,7 +38,7 @@ export class SessionRepairs {
       if (!isCompleteSessionProjection(session)) {
         throw new Error('incomplete session index repair projection');
       }
-      await this.records.takeExact(session);
+      await this.records.storeFetched(session);
       this.cancel(sessionId);
       incrementRuntimeMetric('sync.session_repair_succeeded');
     } catch (error) {

@@ -7,7 +7,7 @@ import { deepEqual } from '@/model/value/deepEqual';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
-/** What the user has been shown of a conversation. */
+/** How far the user has read a conversation. */
 export interface ReadWatermark {
   bodyRevision: number;
   visibleMessageCount: number;
@@ -25,17 +25,17 @@ export interface SessionUserStateChange {
 }
 
 /**
- * Sends the changes of a session one after the other, so that the last one counts. All engines share this
- * queue, since a change from an earlier engine may still be on its way.
+ * Sends the changes of a session one after the other, so that the service keeps the last one. All engines
+ * share this queue, since a request of an earlier engine may still be running.
  */
 const sending = keyedQueue();
 
 /**
- * The user's own state of sessions: pins and read marks. A change is stored here first and then sent. A
- * read mark that did not arrive is sent again later. A refused pin stays on this device.
+ * The user's own state of sessions: pins and read marks. A change is stored on this device first and then
+ * sent. If sending fails, a read mark is sent again later, and a pin stays on this device only.
  */
 export class SessionUserStates {
-  /** The sessions whose read mark the service has refused when it was sent again. */
+  /** Sessions whose read mark was refused even when it was sent again. It is not sent until the next pass. */
   private readonly refused = new Set<string>();
 
   constructor(
@@ -51,8 +51,8 @@ export class SessionUserStates {
         ...session,
         userState: applyChange(session, change, now),
       }));
-      // Without a stored record the change is sent all the same, unless the session was deleted: the
-      // database may just have lost the record.
+      // If the session is not stored, the database may have lost the record. So the change is sent all the
+      // same, unless the session was deleted.
       if (!written && (await this.options.store.getSessionDeletion(sessionId))) return;
       await sending.run(sessionId, () => this.send(sessionId, change, written?.userState));
     });
@@ -64,7 +64,7 @@ export class SessionUserStates {
 
   /** Sends the read marks that the service has not confirmed. Never fails. */
   readonly retryPending = singleFlight(async (): Promise<void> => {
-    for (const id of await this.options.store.getSessionIdsWithUnsentRead().catch(() => [])) {
+    for (const id of await this.options.store.getSessionIdsWithUnsentReadMark().catch(() => [])) {
       if (this.refused.has(id)) continue;
       try {
         await sending.run(id, () => this.sendStoredRead(id));
@@ -94,11 +94,11 @@ export class SessionUserStates {
       method: 'PATCH',
       body: JSON.stringify({ pinned, manualUnread, lastReadAt, readWatermark }),
     });
-    // The service has the read mark. If that can't be noted here, the mark is only sent once more.
+    // If this fails, the read mark is sent once more, which does no harm.
     if (isRead(change)) await this.confirmRead(sessionId, state).catch(() => {});
   }
 
-  /** Notes that the read mark was sent, unless a newer one was stored meanwhile. */
+  /** Stores that the read mark was sent, unless a newer one was stored during the request. */
   private async confirmRead(sessionId: string, sent: Session['userState']): Promise<void> {
     await this.records.change(sessionId, (session) => {
       const { userState } = session;
@@ -134,7 +134,7 @@ function applyChange(
   now: string,
 ): SessionUserState {
   const { pinned, manualUnread, lastReadAt, readWatermark: read } = change;
-  const held = watermarkOf({ ...userState, sessionId: id, userId });
+  const before = watermarkOf({ ...userState, sessionId: id, userId });
   const next: SessionUserState = {
     ...userState,
     sessionId: id,
@@ -148,8 +148,8 @@ function applyChange(
     }),
   };
   if (!read) return next;
-  const body = read.bodyRevision >= held.bodyRevision ? read : held;
-  const attention = read.attentionCount >= held.attentionCount ? read : held;
+  const body = read.bodyRevision >= before.bodyRevision ? read : before;
+  const attention = read.attentionCount >= before.attentionCount ? read : before;
   return {
     ...next,
     lastReadBodyRevision: body.bodyRevision,

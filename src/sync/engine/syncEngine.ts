@@ -38,20 +38,23 @@ import {
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 interface BootOptions {
-  /** Shows what is stored and asks the service for nothing. */
+  /** Shows the stored lists, and sends no requests. */
   localOnly?: boolean;
-  /** The service's lists are read when this has settled. From then on the relay reports changes. */
+  /**
+   * Settles when the relay reports changes. The service's lists are read only then, or a change in between
+   * would be missed.
+   */
   listening?: Promise<void>;
 }
 
-/** A look asks only for changes, and screens don't show that it runs. */
-type PassKind = 'full' | 'look';
+/** A "poll" asks only for changes, and screens don't show that it runs. */
+type PassKind = 'full' | 'poll';
 
 /**
- * Mirrors the account's sessions, machines and projects into the local database and, through the
- * change handlers, onto the screens. The relay reports changes as they happen. At the start and after each
- * outage, a pass over the service's lists finds the changes that the relay could not report. A pass that
- * lacks an answer is repeated.
+ * Keeps the account's sessions, machines and projects up to date in the local database, and reports changes
+ * to the screens (`SyncChangeHandlers`). The relay reports changes as they happen. At the start and after
+ * each outage, the engine reads the service's lists to find the changes that the relay could not report. This
+ * is called a pass. A pass is repeated if one of its requests gets no answer.
  */
 export class SyncEngine {
   private readonly records: SessionRecords;
@@ -68,13 +71,13 @@ export class SyncEngine {
   private latestPass = Promise.resolve();
   private booted: BootOptions | null = null;
   private isOpen = false;
-  /** The database belongs to this account and has the current cache version. */
+  /** Whether it was checked that the database belongs to this account and has the current cache version. */
   private isClaimed = false;
   private isStopped = false;
 
   constructor(
     private readonly options: SyncEngineOptions,
-    /** The engine that serves the account now, after the main screens were closed and opened again. */
+    /** Returns the account's current engine: a new one starts when the main screens are opened again. */
     private readonly getSuccessor: () => SyncEngine | null = () => null,
   ) {
     const findMissing = () => this.lists.backfillMissingSessions();
@@ -95,32 +98,32 @@ export class SyncEngine {
     });
   }
 
-  /** Shows what is stored, then catches up with the service. Runs once and never fails. */
+  /** Shows the stored lists, then reads those of the service. Only the first call counts. Never fails. */
   async boot(options: BootOptions = {}): Promise<void> {
     if (this.booted) return;
     this.booted = options;
     await this.pass('full');
   }
 
-  /** Catches up after an outage, or joins the pass that is doing so. Never fails. */
+  /** Starts a pass after an outage, or waits for the pass that is already running. Never fails. */
   async onReconnect({ currentSessionId }: { currentSessionId?: string | null } = {}) {
     this.resetRetries();
     await this.pass('full');
     if (currentSessionId && !this.isStopped) this.recheck.start(currentSessionId);
   }
 
-  /** Finds changes that the relay has failed to report. Does nothing while a pass waits for its repeat. */
-  look(): void {
-    if (!this.passRetry.isWaiting) void this.pass('look');
+  /** Finds changes whose event was lost. Does nothing if a failed pass will be repeated anyway. */
+  poll(): void {
+    if (!this.passRetry.isWaiting) void this.pass('poll');
   }
 
-  /** The newest pass has missed an answer, and will be repeated. */
+  /** Whether the latest pass has failed and will be repeated. */
   get isBehind(): boolean {
     return this.passRetry.isWaiting;
   }
 
-  /** Settles when the stored lists are on the screens, or can't be read. */
-  async storedIsShown(): Promise<void> {
+  /** Settles when the stored lists are on the screens, or if they can't be read. */
+  async storedListsShown(): Promise<void> {
     await this.open().catch(() => {});
   }
 
@@ -129,67 +132,67 @@ export class SyncEngine {
     return this.latestPass;
   }
 
-  /** Returns at once. The events of one session take effect in their order. */
+  /** Returns at once. The events of one session are handled one after the other. */
   handleRelayEvent(frame: RelayEventFrame): void {
-    const told = parseSyncEvent(frame);
-    switch (told?.event) {
+    const event = parseSyncEvent(frame);
+    switch (event?.event) {
       case 'session.update': {
-        const { session } = told.payload;
-        const place = this.activities.takePlace();
-        this.inTurn(session.id, () => this.takeSessionReport(session, place));
+        const { session } = event.payload;
+        const reportNumber = this.activities.newReportNumber();
+        this.inTurn(session.id, () => this.onSessionReport(session, reportNumber));
         return;
       }
       case 'session.user-state': {
-        const { sessionId, userState } = told.payload;
-        this.inTurn(sessionId, () => this.records.takeUserState(sessionId, userState));
+        const { sessionId, userState } = event.payload;
+        this.inTurn(sessionId, () => this.records.mergeUserState(sessionId, userState));
         return;
       }
       case 'session.activity': {
-        const { sessionId, activity } = told.payload;
-        this.activities.take(sessionId, activity);
+        const { sessionId, activity } = event.payload;
+        this.activities.report(sessionId, activity);
         return;
       }
       case 'session.delete':
-        this.forget([told.payload.sessionId]);
-        void this.deletions.confirm(told.payload.sessionId, told.payload);
+        this.forget([event.payload.sessionId]);
+        void this.deletions.confirm(event.payload.sessionId, event.payload);
         return;
       case 'session.queue.update':
         this.options.onChange.onSessionQueueUpdate(
-          told.payload.queue.sessionId,
-          told.payload.queue,
+          event.payload.queue.sessionId,
+          event.payload.queue,
         );
         return;
       case 'machine.removed':
-        if (told.payload.machineId) this.machines.takeRemoval(told.payload.machineId);
+        if (event.payload.machineId) this.machines.onRemoved(event.payload.machineId);
         this.refreshMachines().catch(() => {});
         return;
       case 'machine.status':
-        this.machines.takeStatus(told.payload);
+        this.machines.onStatus(event.payload);
         return;
       case 'machine.agents':
-        this.machines.takeAgents(told.payload);
+        this.machines.onAgents(event.payload);
         return;
       case 'upgrade':
-        this.options.onChange.onUpgradeEvent(told.payload);
+        this.options.onChange.onUpgradeEvent(event.payload);
     }
   }
 
-  /** Takes a machine's answer about its agents like an event of the relay. */
-  takeMachineAgents(found: MachineAgentsEvent): void {
-    this.machines.takeAgents(found);
+  /** Handles a machine's answer about its agents like the same event from the relay. */
+  onMachineAgents(found: MachineAgentsEvent): void {
+    this.machines.onAgents(found);
   }
 
-  /** Without an answer the machines stay as they are. */
+  /** Fetches the list of machines. Without an answer the machines stay as they are. */
   async refreshMachines(): Promise<void> {
     if (await this.readMachines()) void this.backfill();
   }
 
-  /** For a screen that waits for the list: fails if none comes. */
+  /** Like `refreshMachines`, but fails without an answer, for a screen that waits for the list. */
   async reloadMachines(): Promise<void> {
     try {
       const list = await this.machines.fetchList();
       await this.open();
-      await this.machines.takeList(list);
+      await this.machines.storeList(list);
       void this.backfill();
     } catch (error) {
       if (this.current === this) throw error;
@@ -197,7 +200,7 @@ export class SyncEngine {
     }
   }
 
-  /** A project that the service refuses is dropped with its sessions before the call fails. */
+  /** If the service refuses access to the project, removes it with its sessions and fails. */
   async loadProjectSessions(
     projectId: string,
     page: SessionPageOptions = {},
@@ -212,23 +215,23 @@ export class SyncEngine {
     }
   }
 
-  /** Stores a session that a screen has made or changed, and shows nothing. */
+  /** Stores a session that a screen has created or changed, and does not update the screens. */
   persistSession(session: Session): Promise<void> {
     return this.records.save(session);
   }
 
   /**
-   * Reads, changes and writes a stored record in one transaction, and shows it. Returns the record as
-   * written; nothing when there is none or the change returns null.
+   * Reads, changes and writes a stored session in one transaction, and updates the screens. Returns the new
+   * record, or undefined if nothing was written: the session is not stored, or `change` returned null.
    */
   queueSessionUpdate(
     sessionId: string,
-    change: (held: Session) => Session | null,
+    change: (stored: Session) => Session | null,
   ): Promise<Session | undefined> {
     return this.records.change(sessionId, change);
   }
 
-  /** Shows the stored records of sessions that were not changed through the engine. */
+  /** Updates the screens with the stored records of sessions that were changed without the engine. */
   showStored(sessionIds: readonly string[]): Promise<void> {
     return this.records.show(sessionIds);
   }
@@ -255,7 +258,7 @@ export class SyncEngine {
   }
 
   async deleteProject(projectId: string): Promise<void> {
-    const held = await this.projectSessions(projectId);
+    const sessions = await this.projectSessions(projectId);
     const answer = await makeChange(
       () =>
         this.options
@@ -263,8 +266,8 @@ export class SyncEngine {
           .catch(unlessGone),
       () => this.projects.isGone(projectId),
     );
-    // The service names the sessions that it has deleted. It knows no drafts.
-    const drafts = held.filter(
+    // The answer lists the sessions that the service has deleted, but not the draft sessions of this phone.
+    const drafts = sessions.filter(
       ({ agentIdentityId, localCreationState }) =>
         !agentIdentityId && localCreationState === 'draft',
     );
@@ -287,12 +290,12 @@ export class SyncEngine {
     return deleted;
   }
 
-  /** Runs when the app goes to the background. Never fails. */
+  /** Called when the app goes to the background. Never fails. */
   async flushPendingWork(): Promise<void> {
     await Promise.all([this.activities.flush(), this.userStates.retryPending()]);
   }
 
-  /** Empties the database; the engine could boot again. */
+  /** Empties the database. Afterwards the engine can be started again with `boot`. */
   async clearLocalData(): Promise<void> {
     await this.options.store.clearAll();
     this.activities.forget();
@@ -302,13 +305,15 @@ export class SyncEngine {
     this.isOpen = this.isClaimed = false;
   }
 
-  /** Called when the database has lost records. The next pass stores them again, and screens keep theirs. */
-  takeLoss(): void {
+  /**
+   * Called when the database has lost records. The next pass stores them again. Screens keep showing them.
+   */
+  onDatabaseLoss(): void {
     this.isClaimed = false;
     this.lists.forgetPositions();
   }
 
-  /** Ends everything that the engine does by itself. Requests of the user run to their end. */
+  /** Ends everything that the engine does by itself. Running requests of the user are completed. */
   stop(): void {
     this.isStopped = true;
     this.resetRetries();
@@ -316,7 +321,7 @@ export class SyncEngine {
     this.recheck.cancel();
   }
 
-  /** The engine that serves the account now. It gets the answers to the user's requests. */
+  /** The account's current engine. It handles the answers to requests that this engine has sent. */
   private get current(): SyncEngine {
     return this.getSuccessor() ?? this;
   }
@@ -378,16 +383,16 @@ export class SyncEngine {
     }
   }
 
-  /** False without an answer. */
+  /** Returns false without an answer. */
   private async readMachines(): Promise<boolean> {
     const list = await this.machines.request();
-    if (list) await this.machines.takeList(list);
+    if (list) await this.machines.storeList(list);
     return !!list;
   }
 
   /**
    * Checks that the database belongs to this account, and shows the stored lists. If a list can't be read,
-   * the screens keep what they show, and the next pass reads it again.
+   * the screens don't change, and the next pass tries again.
    */
   private readonly open = singleFlight(async (): Promise<void> => {
     if (this.isOpen && this.isClaimed) return;
@@ -420,8 +425,9 @@ export class SyncEngine {
   }
 
   /**
-   * Deletes personal data of another cache version, with drafts and unsent messages. Without a stored
-   * version this is a first start or one after a sign-out, and drafts and unsent messages stay.
+   * Deletes the stored personal data if it was written with another cache version, including drafts and
+   * unsent messages. If no version is stored, this is the first start or the first after a sign-out. Drafts
+   * and unsent messages then stay.
    */
   private async ensureCacheVersion(): Promise<void> {
     const { store, onPersonalDataReset } = this.options;
@@ -437,12 +443,12 @@ export class SyncEngine {
     await store.setSyncCacheVersion(version);
   }
 
-  /** Whether every list has come. */
+  /** Returns whether all requests were answered. */
   private async syncRemote(kind: PassKind): Promise<boolean> {
     const cursor = await this.options.store.getSessionSyncCursor();
-    const [caughtUp, machineList, takeProjects] = await Promise.all([
+    const [caughtUp, machineList, storeProjects] = await Promise.all([
       this.lists
-        .catchUp(cursor, { changesOnly: kind === 'look' })
+        .catchUp(cursor, { changesOnly: kind === 'poll' })
         .catch((error) => this.report('session sync failed', error))
         .then((isWhole) => {
           this.options.onChange.onListAnswer('sessions', isWhole ? 'answered' : 'failed');
@@ -452,46 +458,49 @@ export class SyncEngine {
       this.projects.request(),
     ]);
     if (this.isStopped) return false;
-    // A single list may be wrong, so a look never drops a machine. It counts as failed, and its repeat,
-    // a full pass, decides.
-    if (kind === 'look' && machineList && this.machines.wouldDrop(machineList)) return false;
+    // A single list may be wrong, so a poll never removes a machine. It counts as failed instead, and the
+    // full pass that repeats it removes the machine.
+    if (kind === 'poll' && machineList && this.machines.wouldDrop(machineList)) return false;
     const activities =
       caughtUp &&
       this.activities.refresh().then(
         () => true,
         () => false,
       );
-    const machineIds = machineList ? await this.machines.takeList(machineList) : undefined;
-    await takeProjects?.(machineIds);
-    return !!((await activities) && machineList && takeProjects);
+    const machineIds = machineList ? await this.machines.storeList(machineList) : undefined;
+    await storeProjects?.(machineIds);
+    return !!((await activities) && machineList && storeProjects);
   }
 
-  /** If no machine is known yet, shows the list at once: without a machine the user can do nothing. */
+  /**
+   * Fetches the machines. If none was known, they are shown at once: without a machine the user can do
+   * nothing.
+   */
   private async readFirstMachines(): Promise<MachineList | null> {
     const list = await this.machines.request();
-    if (list && this.machines.knowsNone && !this.isStopped) await this.machines.takeList(list);
+    if (list && this.machines.knowsNone && !this.isStopped) await this.machines.storeList(list);
     return list;
   }
 
-  /** An event may come before the start is done. It waits, since the start may still empty the tables. */
+  /** Handles an event after earlier ones, and only when `open` is done, which may empty the tables. */
   private inTurn(sessionId: string, work: () => Promise<unknown>): void {
     this.records.start(sessionId, () =>
       this.isOpen && this.isClaimed ? work() : this.open().then(work),
     );
   }
 
-  private async takeSessionReport(report: SessionReport, place: number): Promise<void> {
-    const outcome = await this.records.takeEvent(report);
+  private async onSessionReport(report: SessionReport, reportNumber: number): Promise<void> {
+    const outcome = await this.records.mergeEvent(report);
     if (outcome === 'deleted') await this.deletions.confirm(report.id, report);
     else if (outcome === 'repair') {
       incrementRuntimeMetric('sync.session_revision_repair_requested');
       await this.repairs.repair(report.id, report.indexRevision);
-    } else if (outcome === 'taken' && report.activity !== undefined) {
-      this.activities.take(report.id, report.activity, place);
+    } else if (outcome === 'merged' && report.activity !== undefined) {
+      this.activities.report(report.id, report.activity, reportNumber);
     }
   }
 
-  /** Reads the list of changes, which also names deleted sessions. After a failure a later pass does it. */
+  /** Reads the list of changes, which includes deleted sessions. If this fails, the next pass reads it. */
   private async readChanges(): Promise<void> {
     const cursor = await this.options.store.getSessionSyncCursor();
     await this.lists
@@ -501,7 +510,7 @@ export class SyncEngine {
 
   private async confirmDeletions(sessionIds: readonly string[]): Promise<void> {
     this.forget(sessionIds);
-    await this.deletions.takeList(sessionIds.map((id) => ({ id })));
+    await this.deletions.confirmListed(sessionIds.map((id) => ({ id })));
   }
 
   private async discardProjectProjection(projectId: string): Promise<void> {
@@ -509,7 +518,7 @@ export class SyncEngine {
     await this.projects.remove(projectId);
   }
 
-  /** All stored sessions in the project's folder, also those of named agents. */
+  /** All stored sessions in the project's folder, including those of named agents. */
   private async projectSessions(projectId: string): Promise<Session[]> {
     const { store } = this.options;
     const project = (await store.getProjects()).find(({ id }) => id === projectId);
@@ -519,7 +528,7 @@ export class SyncEngine {
     return sessions.filter(({ machineId, workDir }) => buildProjectKey(machineId, workDir) === key);
   }
 
-  /** Removes the sessions, but not for good: they may come back with their machine or project. */
+  /** Removes the sessions without marking them as deleted: their machine or project may return. */
   private async dropSessions(sessionIds: string[]): Promise<void> {
     if (sessionIds.length === 0) return;
     await this.options.store.removeSessions(sessionIds);
@@ -533,7 +542,7 @@ export class SyncEngine {
     for (const id of sessionIds) this.repairs.cancel(id);
   }
 
-  /** Logs nothing for a stopped engine: its next step fails, and that ends its running work. */
+  /** Logs nothing after `stop`, because running work is then expected to fail at its next step. */
   private report(what: string, error: unknown): undefined {
     if (!this.isStopped) logFailure(what, error);
   }

@@ -8,7 +8,7 @@ import type { MachineUpgradeEvent } from '@/model/stores/machinesStore';
 import type { ApiCall } from '@/service/http/httpClient';
 import type { db } from '@/storage/database/db';
 
-/** What the engine uses of the local database. */
+/** The functions of the local database that the engine uses. */
 export type SyncIndexStore = Pick<
   typeof db,
   | 'getSessions'
@@ -16,7 +16,7 @@ export type SyncIndexStore = Pick<
   | 'getSessionSyncTargets'
   | 'getSessionSyncTarget'
   | 'getWorkingSessionIds'
-  | 'getSessionIdsWithUnsentRead'
+  | 'getSessionIdsWithUnsentReadMark'
   | 'getSessionIdsOfOtherMachines'
   | 'getOldestSessionUpdate'
   | 'claimForAccount'
@@ -46,34 +46,34 @@ export type SyncIndexStore = Pick<
   | 'updateMachineAgents'
 >;
 
-/** Through these the engine reports changes. It does not write to the stores of the screens itself. */
+/** The engine calls these functions when something has changed. It does not write to the screens' stores. */
 export interface SyncChangeHandlers {
-  /** The whole visible list. */
+  /** Gets the whole list that is to be shown. */
   onSessionsChange(sessions: Session[]): void;
   onSessionUpdate(session: Session): void;
   onSessionBatchUpdate(sessions: Session[]): void;
-  /** The session's new activity, before it is stored. The session need not be listed. */
+  /** Called before the activity is stored, also for sessions that are not listed. */
   onSessionActivity(sessionId: string, activity: SessionActivity | null): void;
-  /** As the service sent them, with the fields that the database does not keep. */
+  /** Gets sessions as the service sent them, including fields that are not stored. */
   onSessionsReported(reports: readonly SessionReport[]): void;
-  /** Records of some sessions have changed, listed or not. */
+  /** Called when stored sessions have changed, also if they are not listed. */
   onSessionIndexTargetChange(): void;
-  /** The session is gone for good, and with it everything that belongs to it. */
+  /** The session was deleted. All its data on this device has to be deleted too. */
   onSessionDelete(sessionId: string, deletionRevision?: number): void;
-  /** The machine or project of these sessions left the account. They may come back with it. */
+  /** The sessions were removed with their machine or project. If that returns, they return too. */
   onSessionsDropped(sessionIds: string[]): void;
   onMachinesChange(machines: Machine[]): void;
   onMachineRemoved(machineId: string): void;
   onMachineStatus(machineId: string, online: boolean, status: MachineStatus): void;
-  /** Only the types are known. */
+  /** Called when only the types of the machine's agents are known. */
   onMachineAgentList(machineId: string, agentList: string[]): void;
   onMachineAgents(machineId: string, agentList: string[], agents: MachineAgentInfo[]): void;
   onUpgradeEvent(event: MachineUpgradeEvent): void;
   onProjectsChange(projects: Project[]): void;
   onSessionQueueUpdate(sessionId: string, queue: ChatQueueSnapshot): void;
-  /** The service's list was stored, or has not come. */
+  /** Whether the service's list was received and stored, or the request has failed. */
   onListAnswer(list: AccountList, answer: 'failed' | 'answered'): void;
-  /** A pass over the lists of the service begins and ends. */
+  /** Called when a pass over the service's lists begins. */
   onSyncStart(): void;
   onSyncEnd(): void;
 }
@@ -82,13 +82,13 @@ export interface SyncEngineOptions {
   store: SyncIndexStore;
   api: ApiCall;
   onChange: SyncChangeHandlers;
-  /** Local data of another account is dropped at the start. */
+  /** If the database belongs to another account, it is emptied at the start. */
   accountId: string;
-  /** The account's projects as they are on screen, with what the database does not keep of them. */
+  /** The projects that are on screen. They have fields that are not stored in the database. */
   shownProjects?: readonly Project[];
-  /** Local data that was built under another version is dropped at the start. */
+  /** If the local data was stored with another version, it is deleted at the start. */
   cacheVersion?: string;
-  /** Failed work is repeated only while the app is in front. Its return to the front starts a pass. */
+  /** Failed work is repeated only while the app is in front. When it returns to the front, a pass starts. */
   isInFront(): boolean;
   /** Deletes the personal data outside the database, such as drafts. */
   onPersonalDataReset?(): Promise<void>;

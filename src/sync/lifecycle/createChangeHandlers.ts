@@ -19,7 +19,7 @@ import {
 const sessions = useSessionsStore.getState;
 const machines = useMachinesStore.getState;
 
-/** Writes the engine's changes to the stores of the screens and to the account's caches. */
+/** Returns the handlers that write the engine's changes to the stores of the screens. */
 export const createChangeHandlers = (accountId: string): SyncChangeHandlers => ({
   onListAnswer: noteListAnswer,
   onSyncStart: () => sessions().setServerSyncing(true),
@@ -40,7 +40,8 @@ export const createChangeHandlers = (accountId: string): SyncChangeHandlers => (
       .catch(() => {});
     showSessionDeletion(sessionId, accountId);
   },
-  // Drafts and unsent messages stay, since they exist only here. A single wrong list drops sessions.
+  // Drafts and unsent messages exist only on this device, so they stay: the sessions may have been dropped
+  // because a list was wrong.
   onSessionsDropped(sessionIds) {
     personalSessionBodyStore.removeSessions(accountId, sessionIds).catch(() => {});
     closeChatOf(sessionIds);

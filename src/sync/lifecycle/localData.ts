@@ -21,25 +21,25 @@ import { getRelayManager } from '@/sync/relay/relayRegistry';
 
 /** Cache folders with files that the user saves or shares outside the app. */
 const FOLDERS = ['downloads', 'room-invitations'];
-/** This key is stored as long as the database's file has data that are to be deleted. */
+/** This key is stored while the database's file still has data that must be deleted. */
 const WIPING = 'vantorel:wiping';
 
 let lastAccountId: string | undefined;
 
 /**
- * Deletes an account's data when another account, or none, is signed in. Does so once for each change. Code
- * that starts work for a new account calls this first.
+ * Deletes the data of the previous account if another account, or none, is signed in now. Code that starts
+ * work for a new account calls this first.
  */
 export function wipeIfAccountChanged(): void {
   const left = lastAccountId;
   lastAccountId = useAuthStore.getState().user?.id;
   if (!left || left === lastAccountId) return;
   wipeAccount();
-  // When the account signs in again, this phone is a new device to the service.
+  // The list of devices is outdated: if the account signs in again, the service adds this phone as a new one.
   void clearProfileDevices(left);
 }
 
-/** Runs as long as the app. The account may change while neither the main screens nor the sync run. */
+/** Runs until the app is closed, because the account can also change while the sync does not run. */
 export function watchAccountChanges(): () => void {
   wipeIfAccountChanged();
   return useAuthStore.subscribe(wipeIfAccountChanged);
@@ -47,26 +47,26 @@ export function watchAccountChanges(): () => void {
 
 async function emptyDatabase(clear: () => Promise<void>): Promise<void> {
   await Promise.all([clear(), setItem(WIPING, '1').catch(() => {})]);
-  // On a full disk the file still has the data. The key then stays, and the next start empties the file.
+  // If the disk is full, the file still has the data. The key then stays, and the next start empties the file.
   await db
     .save()
     .then(() => removeItem(WIPING))
     .catch(() => {});
 }
 
-/** Runs at the start of the app, which may have been closed before all data were deleted. */
+/** Runs at the start. The app may have been closed before all data was deleted. */
 export async function finishWipe(): Promise<void> {
   const wasWiping = await getItem(WIPING).catch(() => null);
   if (!wasWiping) return;
   const { user } = useAuthStore.getState();
   if (!user) wipeAccount();
-  // An account has signed in since. Its records stay, and only those of others are erased.
+  // Somebody has signed in since then. Keeps the records of that account, and deletes all others.
   else await emptyDatabase(() => db.claimForAccount(user.id, { erases: true })).catch(() => {});
 }
 
 /**
- * Drafts, unsent messages and the files that were picked for them stay: the sign-out may have been forced,
- * and the user may sign in again.
+ * Deletes the account's data, except drafts, unsent messages and the files that were picked for them. The
+ * sign-in may only have expired, and the user may sign in again.
  */
 export function wipeAccount(): void {
   emptyDatabase(() => db.clearAll()).then(
@@ -76,7 +76,10 @@ export function wipeAccount(): void {
   emptyAccountStores();
 }
 
-/** Runs after a sign-out by the user. If the database can't be emptied, deletes all the rest and fails. */
+/**
+ * Runs when the user signs out. Also deletes drafts and unsent messages. If the database can't be emptied,
+ * deletes everything else and then fails.
+ */
 export async function clearAccountLocalData(accountId?: string | null): Promise<void> {
   getRelayManager()?.disconnectAll();
   const engine = getSyncEngine();
@@ -92,7 +95,7 @@ export function clearAccountWritings(accountId: string): void {
   for (const { clearAccount } of UNSENT_WRITING) clearAccount(accountId);
 }
 
-/** Runs when the cache version has changed: what any account has written under the old one is deleted. */
+/** Runs when the cache version has changed. Deletes the drafts and unsent messages of all accounts. */
 export async function resetPersonalCaches(): Promise<void> {
   await Promise.all([
     ...UNSENT_WRITING.map(({ clearAll }) => clearAll()),

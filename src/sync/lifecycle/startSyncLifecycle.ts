@@ -6,10 +6,10 @@ import type { SyncAudience } from '@/sync/syncAudience';
 
 const DEFERRED_CLEAR_MS = 2000;
 
-/** Goes on after the lifecycle was stopped: a sign-out closes the main screens, and that stops it. */
+/** Not cleared when the lifecycle stops, because a sign-out closes the main screens and so stops it. */
 let deferredClear: ReturnType<typeof setTimeout> | undefined;
 
-/** Runs one lifecycle for each sign-in, until the returned function is called. */
+/** Runs a `SyncLifecycle` for the signed-in account, until the returned function is called. */
 export function startSyncLifecycle(audience?: SyncAudience): () => void {
   let lifecycle: SyncLifecycle | null = null;
 
@@ -36,7 +36,7 @@ export function startSyncLifecycle(audience?: SyncAudience): () => void {
   };
 }
 
-/** Deletes the data a second time: a request that was still running may have written some since. */
+/** Deletes the data a second time, because a request that was still running may have stored new data. */
 function clearUnlessSignedIn(): void {
   if (useAuthStore.getState().isAuthenticated) return;
   console.log('[useSync] confirmed unauthenticated, clearing local data');

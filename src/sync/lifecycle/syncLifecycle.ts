@@ -1,5 +1,5 @@
-import { doubtLists } from '@/model/account/listAnswers';
-import { publishAgentRefreshEvent, requestAgentLook } from '@/model/agent/agentEvents';
+import { markListsOutdated } from '@/model/account/listAnswers';
+import { publishAgentRefreshEvent, requestAgentRefresh } from '@/model/agent/agentEvents';
 import { backoff } from '@/model/async/backoff';
 import { boundTo } from '@/model/async/boundTo';
 import { singleFlight } from '@/model/async/singleFlight';
@@ -22,17 +22,20 @@ import { SyncEngine } from '@/sync/engine/syncEngine';
 import { createChangeHandlers } from '@/sync/lifecycle/createChangeHandlers';
 import { resetPersonalCaches } from '@/sync/lifecycle/localData';
 import { logConnectivity } from '@/sync/lifecycle/logConnectivity';
-import { passOnStrandedWords, restoreStrandedDrafts } from '@/sync/outbound/restoreStrandedDrafts';
+import {
+  moveDraftsOfDeletedSessions,
+  restoreLostSessions,
+} from '@/sync/outbound/restoreLostSessions';
 import { buildRelayClientUrl, buildRelayUrl } from '@/sync/relay/connection/relayUrl';
-import { everyLook } from '@/sync/relay/everyLook';
 import { RelayManager } from '@/sync/relay/relayManager';
 import { setRelayManager } from '@/sync/relay/relayRegistry';
+import { startPolling } from '@/sync/relay/startPolling';
 import type { SyncAudience } from '@/sync/syncAudience';
 
-/** Raising either number makes every phone rebuild its personal data at its next start. */
+/** If one of these two numbers changes, each phone deletes its personal data and fetches it again. */
 const SYNC_CACHE_VERSION = `personal-data-epoch:${SESSION_SYNC_DATA_EPOCH}:cutover:2`;
 
-/** How long the first pass waits for the relay. What is stored is on screen meanwhile. */
+/** How long the first pass waits for the relay. The stored lists are already shown. */
 const RELAY_PATIENCE_MS = 1000;
 /** Pauses between attempts while the relay refuses a valid token. */
 const REFUSAL_RETRY = { baseMs: 1000, maxMs: 15_000 };
@@ -42,7 +45,7 @@ type RecoveryReason = 'relay-reconnect' | 'app-foreground' | 'network-restored';
 
 const accessToken = () => useAuthStore.getState().token;
 
-/** The same handlers, which do nothing once `isCurrent` returns false. */
+/** Returns the same handlers, but they do nothing as soon as `isCurrent` returns false. */
 const boundNotifier = <Handlers extends object>(
   handlers: Handlers,
   isCurrent: () => boolean,
@@ -52,19 +55,19 @@ const boundNotifier = <Handlers extends object>(
   });
 
 /**
- * Runs the relay connection and the engine of one account. Both rest while the app is in the background or
- * the network is gone, and catch up afterwards. A renewed access token restarts neither: only the next
- * socket uses it. After the lifecycle has ended, none of its late results reaches the database or a screen.
+ * Runs the relay connection and the engine of one account. Both pause while the app is in the background or
+ * the device is offline, and catch up afterwards. A renewed access token restarts neither of them: only the
+ * next socket uses the token. Results that arrive after `end` are neither stored nor shown.
  */
 export class SyncLifecycle {
   private readonly relay: RelayManager;
   private readonly engine: SyncEngine;
-  private readonly heldMachines = new Set<string>();
+  private readonly acquiredMachines = new Set<string>();
   private readonly subscriptions: (() => void)[] = [];
   private isCurrent = true;
   private networkOnline: boolean | null = null;
   private latestPass: Promise<void>;
-  private mayLackDrafts = true;
+  private mayLackSessions = true;
   private refusals = 0;
   private lastRefusedAt = 0;
   private refusalRetry: ReturnType<typeof setTimeout> | undefined;
@@ -83,18 +86,18 @@ export class SyncLifecycle {
     }
     if (getAppActivity() === 'background' && !audience) this.relay.suspend();
     this.relay.connectUserEvents();
-    // Reported already now: the pass begins by waiting for the relay.
+    // Called before the pass, because the pass first waits for the relay.
     this.audience?.onFirstPass(true);
     this.latestPass = this.engine.boot({ listening: this.firstConnection() });
     void this.latestPass.then(() => this.isCurrent && this.audience?.onFirstPass(false));
-    void this.latestPass.then(() => this.restoreDrafts());
+    void this.latestPass.then(() => this.restoreSessions());
     setRelayManager(this.relay);
     this.followDevice();
     this.subscriptions.push(
-      everyLook(() => this.look()),
+      startPolling(() => this.poll()),
       subscribeDatabaseLosses(() => {
-        this.engine.takeLoss();
-        this.mayLackDrafts = true;
+        this.engine.onDatabaseLoss();
+        this.mayLackSessions = true;
         this.recoverAfterRunningPass();
       }),
       // With a new token, a refused or waiting socket tries again at once. An open socket stays.
@@ -120,10 +123,10 @@ export class SyncLifecycle {
     const relay = new RelayManager({
       buildUrl: buildRelayUrl,
       buildClientUrl: buildRelayClientUrl,
-      // No token after the end: code that still holds this manager must not open a socket on it.
+      // No token after `end`: code that still has this manager must not open another socket.
       getToken: () => (this.isCurrent ? accessToken() : null),
       onConnectivityEvent: (event) => logConnectivity(event, this.networkOnline),
-      onAuthRequired: (refused) => void this.takeRefusal(refused),
+      onAuthRequired: (refused) => void this.onTokenRefused(refused),
     });
     relay.setEventHandler((_, frame) => {
       publishRoomRelayEvent(frame);
@@ -131,16 +134,16 @@ export class SyncLifecycle {
       this.engine.handleRelayEvent(frame);
     });
     relay.setOnReconnect(() => this.recoverAfterRunningPass());
-    relay.onUserConnectionStateChange((state) => state !== 'connected' && doubtLists());
+    relay.onUserConnectionStateChange((state) => state !== 'connected' && markListsOutdated());
     return relay;
   }
 
   /**
-   * Runs when the relay has refused a token. A call over HTTP makes the client renew an expired token, or
-   * sign out. If the token is still valid, the relay is asked again: first at once, then after growing
-   * pauses.
+   * Runs when the relay has refused a token. Sends an HTTP request, which makes the client renew the token if
+   * it has expired, or sign out. If the token is still valid, connects to the relay again: first at once, then
+   * after growing pauses.
    */
-  private async takeRefusal(refused: string): Promise<void> {
+  private async onTokenRefused(refused: string): Promise<void> {
     if (accessToken() === refused) await getProfile().catch(() => {});
     if (!this.isCurrent) return;
     const now = performance.now();
@@ -154,10 +157,10 @@ export class SyncLifecycle {
     this.refusalRetry = setTimeout(() => this.relay.reconnectNow('renewal'), pause);
   }
 
-  private look(): void {
+  private poll(): void {
     this.relay.renewSubscriptions();
-    this.engine.look();
-    requestAgentLook();
+    this.engine.poll();
+    requestAgentRefresh();
   }
 
   private createEngine(): SyncEngine {
@@ -166,14 +169,14 @@ export class SyncLifecycle {
     const handlers = createChangeHandlers(this.accountId);
     const onMachinesChange = (machines: Machine[]) => {
       handlers.onMachinesChange(machines);
-      this.holdMachines(machines.map(({ id }) => id));
+      this.acquireMachines(machines.map(({ id }) => id));
     };
     return new SyncEngine(
       {
         accountId: this.accountId,
         shownProjects: useProjectsStore.getState().projects,
         store: boundTo(db, isCurrent),
-        // The user's requests still leave after the end of this lifecycle, but never under another account.
+        // The user's requests are still sent after the end of this lifecycle, but never with another account.
         api: boundTo({ authApi }, isSameAccount).authApi,
         onChange: boundNotifier({ ...handlers, onMachinesChange }, isCurrent),
         cacheVersion: SYNC_CACHE_VERSION,
@@ -184,19 +187,20 @@ export class SyncLifecycle {
     );
   }
 
-  private holdMachines(machineIds: string[]): void {
-    for (const id of this.heldMachines) {
-      if (!machineIds.includes(id) && this.heldMachines.delete(id)) this.relay.release(id);
+  private acquireMachines(machineIds: string[]): void {
+    for (const id of this.acquiredMachines) {
+      if (!machineIds.includes(id) && this.acquiredMachines.delete(id)) this.relay.release(id);
     }
     for (const id of machineIds) {
-      if (!this.heldMachines.has(id) && this.relay.acquire(id)) this.heldMachines.add(id);
+      if (!this.acquiredMachines.has(id) && this.relay.acquire(id)) this.acquiredMachines.add(id);
     }
   }
 
   /**
-   * The first pass waits for this promise. Otherwise nobody would report what changes between the reading
-   * of a list and the first connection. The wait is short: if the relay connects later, another pass
-   * follows then. The rooms are read without waiting, so they are always read again.
+   * The first pass waits for this promise. Otherwise a change would be missed if it is made after a list was
+   * read, but before the relay is connected. If the relay needs longer than `RELAY_PATIENCE_MS`, the pass
+   * starts without it, and another one follows when it is connected. The rooms are read without waiting, so
+   * they are always read again.
    */
   private firstConnection(): Promise<void> {
     return new Promise((resolve) => {
@@ -222,23 +226,23 @@ export class SyncLifecycle {
 
   private followDevice(): void {
     this.subscriptions.push(
-      subscribeNetwork((report) => this.takeNetwork(report)),
-      subscribeAppActivity((activity) => this.takeActivity(activity)),
+      subscribeNetwork((report) => this.onNetworkReport(report)),
+      subscribeAppActivity((activity) => this.onAppActivity(activity)),
     );
     getNetworkReport().then(
-      (report) => this.networkOnline === null && this.takeNetwork(report),
+      (report) => this.networkOnline === null && this.onNetworkReport(report),
       () => {},
     );
   }
 
-  private takeNetwork({ isConnected }: NetworkReport): void {
+  private onNetworkReport({ isConnected }: NetworkReport): void {
     if (isConnected === null || !this.isCurrent) return;
     this.networkOnline = isConnected;
     this.relay.setNetworkOnline(isConnected);
     if (isConnected) this.recover('network-restored');
   }
 
-  private takeActivity(activity: AppActivity): void {
+  private onAppActivity(activity: AppActivity): void {
     incrementRuntimeMetric(`sync.app_state.${activity}`);
     if (activity === 'active') {
       this.relay.resume();
@@ -249,7 +253,7 @@ export class SyncLifecycle {
     }
   }
 
-  /** The running pass began before the relay was back and may have missed changes, so another follows. */
+  /** Starts another pass after the running one, which may have missed changes: the relay was away. */
   private recoverAfterRunningPass(): void {
     const running = this.latestPass;
     void Promise.all([running, this.engine.passEnded()]).then(() => {
@@ -265,21 +269,21 @@ export class SyncLifecycle {
   private readonly runRecovery = singleFlight(async (reason: RecoveryReason) => {
     publishRoomSyncRequest(reason);
     await this.engine.onReconnect({ currentSessionId: useChatStore.getState().sessionId });
-    await this.restoreDrafts();
+    await this.restoreSessions();
   });
 
   /**
-   * Runs once after the start and after each loss of records. After a failure the next recovery tries
-   * again.
+   * Creates sessions again that only this device knew, and that the database has lost. Runs once after the
+   * start and after each loss of records. After a failure, the next recovery tries again.
    */
-  private async restoreDrafts(): Promise<void> {
-    if (!this.isCurrent || !this.mayLackDrafts) return;
-    this.mayLackDrafts = false;
+  private async restoreSessions(): Promise<void> {
+    if (!this.isCurrent || !this.mayLackSessions) return;
+    this.mayLackSessions = false;
     try {
-      await restoreStrandedDrafts(this.accountId, this.engine);
-      await passOnStrandedWords(this.accountId);
+      await restoreLostSessions(this.accountId, this.engine);
+      await moveDraftsOfDeletedSessions(this.accountId);
     } catch (error) {
-      this.mayLackDrafts = true;
+      this.mayLackSessions = true;
       logFailure('restoring draft sessions failed', error);
     }
   }

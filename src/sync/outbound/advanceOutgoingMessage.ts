@@ -19,9 +19,9 @@ export interface OutgoingMessageAddress {
 }
 
 /**
- * Every change of an outgoing message goes through this function. It applies the event to the outbound
- * cache and, while the session is open, to the shown conversation. If the text belongs in the composer
- * again, `giveBack` gets the message before it leaves the cache. A submitted message is on disk only after
+ * Every change of an outgoing message goes through this function. It changes the message in the outbound
+ * cache and, if the session is open, in the shown conversation. If the text has to return to the composer,
+ * `giveBack` gets the message before it is removed from the cache. A new message is on disk only after
  * `flushChatOutboundStorage`.
  */
 export function advanceOutgoingMessage(
@@ -29,12 +29,12 @@ export function advanceOutgoingMessage(
   event: OutgoingMessageEvent,
   giveBack?: (message: OutgoingMessage) => void,
 ): void {
-  const held = getChatOutboundMessages(accountId, sessionId).find((entry) => entry.id === id);
-  const { message, effects } = stepOutgoingMessage(held ?? null, event, Date.now());
+  const cached = getChatOutboundMessages(accountId, sessionId).find((entry) => entry.id === id);
+  const { message, effects } = stepOutgoingMessage(cached ?? null, event, Date.now());
 
   for (const effect of effects) if (effect.type === 'restoreComposer') giveBack?.(effect.message);
   if (!message) removeChatOutboundMessage(accountId, sessionId, id);
-  else if (message !== held) saveChatOutboundMessage(accountId, sessionId, message, message);
+  else if (message !== cached) saveChatOutboundMessage(accountId, sessionId, message, message);
   for (const effect of effects)
     mutateActiveChatSession(sessionId, (chat) => draw(chat, id, effect));
 }
@@ -42,9 +42,9 @@ export function advanceOutgoingMessage(
 function draw(chat: ChatStore, id: string, effect: OutgoingMessageEffect): void {
   const shown = chat.messages.find((message) => message.id === id);
   if (effect.type === 'show') {
-    // The cache keeps no previews of attachments; the copy on screen has them.
+    // The previews of attachments are not in the cache, but in the message on screen.
     const { attachments } = shown?.content === effect.message.content ? shown : effect.message;
-    // The shown copy keeps its time too, and with it its place among the other messages.
+    // The message on screen also keeps its time, so that it stays in its place.
     const { ts } = shown ?? effect.message;
     chat.upsertMessage({ ...effect.message, attachments, ts });
   } else if (effect.type === 'hide' && shown) {

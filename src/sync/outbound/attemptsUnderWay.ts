@@ -1,5 +1,5 @@
 /**
- * The ids of the messages that are being sent right now. Their sender finds out by itself whether the
- * machine has them, so nothing else sends them or asks about them meanwhile.
+ * The ids of the messages that are being sent right now. The code that sends a message also finds out whether
+ * the machine has received it. Meanwhile no other code may send the message or ask the machine about it.
  */
 export const attemptsUnderWay = new Set<string>();

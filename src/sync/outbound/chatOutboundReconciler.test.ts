@@ -77,7 +77,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-it('asks ever more rarely, never in the background, and at once when forced', async () => {
+it('asks the machine after growing pauses, never in the background, and at once if forced', async () => {
   submit('c');
   submit('parked', { reachable: false });
   const app = start(() => Promise.reject(new Error('timed out')));
@@ -95,7 +95,7 @@ it('asks ever more rarely, never in the background, and at once when forced', as
   expect(cached()).toEqual(['c sending', 'parked local_pending']);
 });
 
-it('keeps an ended message, without asking again, until the replica holds it', async () => {
+it('keeps a completed message until the replica has it, without asking the machine again', async () => {
   const app = start(async () => found('completed'));
   const picture = { path: 'p', name: 'p', mimeType: 'image/png', previewData: 'pixels' };
   submit('c', { attachments: [{ ...picture, kind: 'image' }] });
@@ -110,7 +110,7 @@ it('keeps an ended message, without asking again, until the replica holds it', a
   expect(shown()).toEqual([]);
 });
 
-it('marks a message that the machine does not know, and leaves another chat alone', async () => {
+it('marks a message that the machine does not know as unconfirmed, and does not change another open chat', async () => {
   submit('c');
   useChatStore.setState({ sessionId: 'other', messages: [] });
   start(async () => ({ ...IDENTITY, clientMessageId: 'c', state: 'not_found' }));
@@ -119,7 +119,7 @@ it('marks a message that the machine does not know, and leaves another chat alon
   expect(shown()).toEqual([]);
 });
 
-it('drops the answer that comes after it was stopped', async () => {
+it('ignores an answer that arrives after `stop`', async () => {
   submit('c');
   const app = start(() => new Promise((answer) => setTimeout(answer, 1000, found('failed'))));
   await pass(0.5);

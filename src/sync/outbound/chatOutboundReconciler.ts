@@ -15,9 +15,9 @@ import { idsOfOutgoingMessage, type OutgoingMessageEvent } from './outgoingMessa
 export interface ChatOutboundReconcilerOptions {
   accountId: string;
   store: Pick<PersonalSessionBodyStore, 'subscribe' | 'getMessages'>;
-  /** The account is still signed in and the app is in front. */
+  /** Whether the account is still signed in and the app is in front. */
   isActive(): boolean;
-  /** The chat does not show the newest messages of the replica yet. */
+  /** Whether newer messages of the session are still being fetched, so that the chat can't show them yet. */
   isCatchingUp(sessionId: string): boolean;
   queryStatus(sessionId: string, message: OutboundChatMessage): Promise<DurableMessageStatus>;
 }
@@ -29,8 +29,8 @@ const MESSAGES_PER_READ = 100;
 const keyOf = (sessionId: string, { id }: OutboundChatMessage) => `${sessionId}\0${id}`;
 
 /**
- * Whether to ask the machine about the message. The sender takes care of messages that wait here or are
- * being sent, and about an ended one there is nothing to ask.
+ * Whether to ask the machine about the message. Not if the message waits on this device or is being sent
+ * (`chat/sending` handles these), and not if it is already completed.
  */
 const isUnsettled = ({ id, deliveryState, withdrawn }: OutboundChatMessage) =>
   deliveryState !== 'local_pending' &&
@@ -39,8 +39,8 @@ const isUnsettled = ({ id, deliveryState, withdrawn }: OutboundChatMessage) =>
   !isTerminalDeliveryState(deliveryState);
 
 /**
- * Empties the outbound cache in the background: removes the messages that the replica holds, and asks the
- * machine about the others. It sends no messages and reports no failures.
+ * Empties the outbound cache in the background: removes the messages that the replica has, and asks the
+ * machine whether it has received the others. Sends no messages, and ignores failures.
  */
 export class ChatOutboundReconciler {
   private readonly loop: ReplicaLoop<void> = replicaLoop({
@@ -64,7 +64,7 @@ export class ChatOutboundReconciler {
     void this.request();
   }
 
-  /** `force` ends every pause: something has changed that may bring an answer now. */
+  /** With `force`, asks the machine without waiting for the end of a pause, for example after an outage. */
   async request(force = false): Promise<void> {
     if (!this.isWorking()) return;
     if (force) this.pauses.clear();
@@ -106,7 +106,7 @@ export class ChatOutboundReconciler {
       const slice = messages.slice(start, start + MESSAGES_PER_READ);
       const messageIds = slice.flatMap(idsOfOutgoingMessage);
       const found = await store.getMessages(accountId, sessionId, { messageIds });
-      // Until the chat shows the replica's copy, it shows the one in the cache, which therefore stays.
+      // The chat does not show the replica's copy of these messages yet, but the cached one. So it stays.
       if (this.options.isCatchingUp(sessionId)) return;
       const ids = new Set(found.filter(({ role }) => role === 'user').map(({ id }) => id));
       for (const message of slice) this.advance(sessionId, message, { type: 'replicated', ids });
@@ -125,7 +125,7 @@ export class ChatOutboundReconciler {
     }
   }
 
-  /** False during a pause. Otherwise the next pause begins now, before the question, which may fail. */
+  /** Returns false during a pause. Otherwise starts the next pause, and the caller may send its request. */
   private takeTurn(key: string): boolean {
     const { attempts, at } = this.pauses.get(key) ?? { attempts: 0, at: 0 };
     if (at > performance.now()) return false;

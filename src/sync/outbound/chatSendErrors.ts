@@ -3,7 +3,7 @@ import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 
-/** The machine answered a send with a refusal; the message is its reason. */
+/** The machine has refused a message. The error's text is the reason. */
 export class ChatSendRejectedError extends Error {
   override readonly name = 'ChatSendRejectedError';
 }
@@ -13,7 +13,7 @@ export interface ChatSendFailure {
   message: string;
 }
 
-/** After these errors nobody knows whether the message has arrived. */
+/** Texts of errors after which it is not known whether the machine has received the message. */
 const OUTCOME_UNKNOWN =
   /timed?\s*out|network|websocket|socket((?!socket).)*(closed|lost|hang up)|client disconnected|econnreset|etimedout|epipe|connection (closed|lost|reset)/is;
 

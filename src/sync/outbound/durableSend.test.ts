@@ -48,7 +48,7 @@ it.each([
   { bodyRevision: 1.5 },
   { committedAt: 'soon' },
   { committedAt: 2026 },
-])('takes no acknowledgement with %o', (wrong) => {
+])('refuses an acknowledgement with %o', (wrong) => {
   expect(() => requireDurableSendAck(ok({ ...ACK, ...wrong }), IDENTITY)).toThrow(
     'Invalid daemon durable ACK',
   );
@@ -57,11 +57,12 @@ it.each([
 describe('a durable send', () => {
   const STATUS = { type: 'req', method: 'session.message.status', params: IDENTITY };
 
-  // Every listed answer is asked for, and nothing more: the message, its status, the message again.
+  // The answers to the requests, in this order: the message, its status, the message again. The test fails if
+  // there are more or fewer requests.
   it.each<[string, Answer[], string]>([
     ['is acknowledged', [ok(ACK)], 'acknowledged by the send'],
     ['finds a message whose answer was lost', [TIME_OUT, FOUND], 'acknowledged by the status'],
-    ['doubts a refusal', [refusal('busy'), FOUND], 'acknowledged by the status'],
+    ['checks after a refusal', [refusal('busy'), FOUND], 'acknowledged by the status'],
     ['repeats what never arrived', [undefined, NOT_FOUND, ok(ACK)], 'acknowledged by the send'],
     ['repeats only once', [TIME_OUT, NOT_FOUND, TIME_OUT], 'Error: timed out'],
     ['is refused', [refusal('a'), NOT_FOUND, refusal('b')], 'ChatSendRejectedError: b'],
@@ -71,11 +72,11 @@ describe('a durable send', () => {
       'ChatSendRejectedError: Chat send failed',
     ],
     [
-      'believes a desktop agent that cannot take it',
+      'does not check if a desktop agent cannot accept messages',
       [refusal(CODEX_DESKTOP_SEND_UNAVAILABLE)],
       `ChatSendRejectedError: ${CODEX_DESKTOP_SEND_UNAVAILABLE}`,
     ],
-    ['asks nothing after an empty answer', [ok(undefined)], 'Error: Invalid daemon durable ACK'],
+    ['fails after an empty answer', [ok(undefined)], 'Error: Invalid daemon durable ACK'],
     ['does not repeat in doubt', [TIME_OUT, refusal()], 'Error: Message status unavailable'],
     [
       'does not repeat because another message is unknown',
@@ -83,7 +84,7 @@ describe('a durable send', () => {
       'Error: Invalid daemon durable ACK',
     ],
     [
-      'takes no status that contradicts itself',
+      'refuses a status that contradicts itself',
       [TIME_OUT, ok({ ...ACK, state: 'executing' })],
       'Error: Invalid daemon message status',
     ],
@@ -98,7 +99,7 @@ describe('a durable send', () => {
   });
 });
 
-it('counts a stop only when the machine agrees', async () => {
+it('stopping an agent fails unless the machine confirms it', async () => {
   const { asked, send } = machineThatAnswers([ok({}), refusal('no run'), refusal(''), undefined]);
   const params = { ...IDENTITY, agentType: 'a', agentSessionId: null, workDir: '/w' };
   await requestChatAbort(send, params);

@@ -8,10 +8,10 @@ import { echoes } from '@/model/value/echoes';
 import { DELIVERY_STATES, type DeliveryState } from '@/storage/bodies/bodyRevision';
 import { ensureChatSendAccepted, shouldRestoreComposerAfterSendError } from './chatSendErrors';
 
-/** Sends to the session's machine, and decides how long to wait. No answer counts as a refusal. */
+/** Sends to the session's machine, and decides how long to wait. Returning undefined counts as a refusal. */
 export type SendToMachine = (frame: RelayRequestFrame) => Promise<RelayResponseFrame | undefined>;
 
-/** Every answer about a message must repeat these values. */
+/** Identifies a message. Every answer of the machine about the message must contain the same values. */
 export interface DurableSendIdentity extends PersonalSyncIdentity {
   sessionId: string;
   clientMessageId: string;
@@ -22,7 +22,7 @@ export interface DurableSendAck extends DurableSendIdentity {
   /** The message's id in the conversation. */
   messageId: string;
   deliveryState: DeliveryState;
-  /** The revision of the conversation that holds the message. */
+  /** The conversation's revision that added the message. */
   bodyRevision: number;
   committedAt: string;
 }
@@ -32,11 +32,11 @@ export type DurableMessageStatus =
 
 export interface DurableSendResult {
   ack: DurableSendAck;
-  /** The answer to "chat.enqueue"; absent when the status query found the message. */
+  /** The answer to "chat.enqueue". Missing if the machine already had the message when it was asked. */
   response?: RelayResponseFrame;
 }
 
-/** The machine was asked about a message, and refused to say whether it has the message. */
+/** The machine has refused to tell whether it has a message. */
 export class MessageStatusRefusedError extends Error {}
 
 export interface ChatAbortParams extends PersonalSyncIdentity {
@@ -49,7 +49,7 @@ export interface ChatAbortParams extends PersonalSyncIdentity {
 export const isTerminalDeliveryState = (state: string): boolean =>
   state === 'completed' || state === 'failed' || state === 'cancelled';
 
-/** Picks the fields of the identity: callers may pass a larger record. */
+/** Returns only the fields of the identity, because callers may pass an object with more fields. */
 function identityOf(source: DurableSendIdentity) {
   const { protocolVersion, dataEpoch, daemonInstallationId, sessionId, clientMessageId } = source;
   return { protocolVersion, dataEpoch, daemonInstallationId, sessionId, clientMessageId };
@@ -99,7 +99,7 @@ export async function requestDurableMessageStatus(
   try {
     return parseMessageStatusResponse(response, identity);
   } catch (error) {
-    // The error may also come from the service, if it can't reach the machine, or from the connection.
+    // The machine has not refused if the service can't reach it, or if the connection was lost.
     const isFromMachine =
       response &&
       response.error !== 'machine_offline' &&
@@ -121,8 +121,8 @@ export async function recoverOrRetryDurableSend(
 }
 
 /**
- * Only a `ChatSendRejectedError` says that the machine does not have the message. After any other
- * failure it may have.
+ * Sends a message, and checks after a failure whether the machine has it. If this throws a
+ * `ChatSendRejectedError`, the machine does not have the message. After any other error it may have it.
  */
 export async function sendWithDurableRecovery(
   send: SendToMachine,

@@ -1,6 +1,6 @@
 import { type ChatStore, useChatStore } from '@/model/stores/chatStore';
 
-/** Changes the open chat, but only if it still shows this session: a result may come late. */
+/** Changes the open chat if it still shows this session. Returns false if another session is open. */
 export function mutateActiveChatSession(
   sessionId: string,
   change: (chat: ChatStore) => void,

@@ -51,7 +51,7 @@ const STATES = {
   failed: after(submitted(), acknowledged('failed')),
 };
 
-const EVENTS: Record<string, (held: OutgoingMessage) => OutgoingMessageEvent> = {
+const EVENTS: Record<string, (cached: OutgoingMessage) => OutgoingMessageEvent> = {
   submitted: () => submitted(),
   resent: () => RESENT,
   ack: () => acknowledged('completed', 6),
@@ -64,8 +64,8 @@ const EVENTS: Record<string, (held: OutgoingMessage) => OutgoingMessageEvent> = 
   edited: () => ({ type: 'edited', content: 'changed' }),
   takenBack: () => ({ type: 'takenBack' }),
   withdrawn: () => ({ type: 'withdrawn' }),
-  found: (held) => answered(held, 'completed'),
-  notFound: (held) => answered(held, 'not_found'),
+  found: (cached) => answered(cached, 'completed'),
+  notFound: (cached) => answered(cached, 'not_found'),
   replicated: () => ({ type: 'replicated', ids: new Set(['c']) }),
   others: () => ({ type: 'replicated', ids: new Set(['x']) }),
 };
@@ -94,19 +94,23 @@ const [[, ...COLUMNS] = [], ...ROWS] = TABLE.trim()
   .split('\n')
   .map((line) => line.trim().split(/\s+/));
 
-it.each(ROWS)('moves a message of every state on "%s"', (name, ...expected) => {
-  const reached = COLUMNS.map((column) => {
-    const held = STATES[column as keyof typeof STATES];
-    const event = EVENTS[name]?.(held ?? SENDING) as OutgoingMessageEvent;
-    const { message, effects } = stepOutgoingMessage(held, event, NOW);
-    if (effects.some(({ type }) => type === 'restoreComposer')) return 'back';
-    const [state] =
-      Object.entries(STATES).find(([, known]) => known?.deliveryState === message?.deliveryState) ??
-      [];
-    return state === column ? '.' : state;
-  });
-  expect(reached).toEqual(expected);
-});
+it.each(ROWS)(
+  'changes the state of each message correctly after the event "%s"',
+  (name, ...expected) => {
+    const reached = COLUMNS.map((column) => {
+      const cached = STATES[column as keyof typeof STATES];
+      const event = EVENTS[name]?.(cached ?? SENDING) as OutgoingMessageEvent;
+      const { message, effects } = stepOutgoingMessage(cached, event, NOW);
+      if (effects.some(({ type }) => type === 'restoreComposer')) return 'back';
+      const [state] =
+        Object.entries(STATES).find(
+          ([, known]) => known?.deliveryState === message?.deliveryState,
+        ) ?? [];
+      return state === column ? '.' : state;
+    });
+    expect(reached).toEqual(expected);
+  },
+);
 
 it.each<[string, OutgoingMessageEvent[], boolean | null]>([
   ['the machine never had it', [{ type: 'refused' }], null],
@@ -114,7 +118,7 @@ it.each<[string, OutgoingMessageEvent[], boolean | null]>([
   ['its copy has arrived', [{ type: 'replicated', ids: new Set(['c']) }], true],
   ['another device dropped it', [acknowledged('cancelled')], null],
   ['its agent was quicker', [acknowledged('executing')], false],
-])('follows a message that was deleted while it was being sent: %s', (_name, events, expected) => {
+])('handles a message that was deleted while it was being sent: %s', (_name, events, expected) => {
   let message: OutgoingMessage | null = after(
     submitted(),
     { type: 'leaving' },
@@ -127,10 +131,10 @@ it.each<[string, OutgoingMessageEvent[], boolean | null]>([
 it.each<[string, OutgoingMessageEvent[]]>([
   ['it was sent again', [RESENT]],
   ['the send was acknowledged', [acknowledged('queued')]],
-])('ignores a status that was asked for before %s', (_name, meanwhile) => {
-  const held = after(submitted(), ...meanwhile);
+])('ignores a status that was requested before %s', (_name, meanwhile) => {
+  const cached = after(submitted(), ...meanwhile);
   for (const state of ['not_found', 'failed'] as const) {
-    expect(stepOutgoingMessage(held, answered(SENDING, state), NOW).message).toBe(held);
+    expect(stepOutgoingMessage(cached, answered(SENDING, state), NOW).message).toBe(cached);
   }
 });
 
@@ -164,7 +168,7 @@ it.each<[string, OutgoingMessage, OutgoingMessageEvent, object[]]>([
     [{ message: { status: 'uncertain' } }],
   ],
   [
-    'a failure that the machine never held in the composer',
+    'a failure that the machine never cached in the composer',
     { ...STATES.failed, messageId: null },
     { type: 'reopened' },
     [{ type: 'hide' }, { type: 'restoreComposer', message: { content: 'hello' } }],
@@ -181,6 +185,6 @@ it.each<[string, OutgoingMessage, OutgoingMessageEvent, object[]]>([
     { type: 'replicated', ids: new Set(['c']) },
     [],
   ],
-])('shows %s', (_name, held, event, effects) => {
-  expect(stepOutgoingMessage(held, event, NOW).effects).toMatchObject(effects);
+])('shows %s', (_name, cached, event, effects) => {
+  expect(stepOutgoingMessage(cached, event, NOW).effects).toMatchObject(effects);
 });

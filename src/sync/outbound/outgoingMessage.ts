@@ -7,10 +7,11 @@ import type {
 import type { DurableMessageStatus, DurableSendAck } from './durableSend';
 
 /**
- * A message of the user, from the press on "send" until the conversation's replica holds it.
- * Null: the message is not in the outbound cache, before or after that time.
+ * The states of a message of the user. From the press on "send" until the conversation's replica has the
+ * message, it is in the outbound cache (`storage/documents/chatOutbound.ts`). Before and after that it is
+ * null. The arrows are labelled with the events below.
  *
- *                 submitted, and others go first
+ *                 submitted, but can't be sent yet
  *    null ───────────────────────────────────────────▶ local_pending ─┐ resent, unanswered:
  *     │ submitted                                        │   ▲────────┘ keeps waiting
  *     ▼          unanswered, "not found"                 │
@@ -26,13 +27,14 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
  *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
  *
- * If the user takes a message back while the machine may have it, the message is only marked as `withdrawn`.
- * It is removed when the machine has dropped it or never had it. If the agent is already working on it, the
- * mark is removed instead.
+ * If the user deletes a message that the machine may already have, the message is only marked as `withdrawn`.
+ * It is removed when the machine has deleted it too, or never had it. If the agent is already working on it,
+ * the mark is removed instead.
  *
- * Four parts of the app send events: sending, queue control, the reconciler and the history. An event may come
- * late, so the more reliable source wins: first the replica, then the machine's answer, then this phone's own
- * guess. A late event never brings a message back or makes its state less certain.
+ * Four parts of the app send events: sending, the panel of waiting messages (queue control), the reconciler
+ * and the history. Events may arrive late, so the more reliable source counts: first the replica, then the
+ * machine's answer, then what this phone assumes. A late event never restores a message or makes its state
+ * less certain.
  */
 export type OutgoingMessage = Omit<OutboundChatMessage, 'attachments'> &
   Pick<ChatMessage, 'attachments'>;
@@ -45,37 +47,38 @@ export type OutgoingMessageEvent =
   | { type: 'submitted'; message: Written; reachable: boolean; awaitsFiles?: boolean }
   /** All files of the message are on the machine. */
   | { type: 'completed'; content: string; attachments: ChatMessage['attachments'] }
-  /** `message` is the conversation's copy, since a failed message may have left the cache long ago. */
+  /** `message` is the copy in the conversation, because a failed message may not be in the cache any more. */
   | { type: 'resent'; message: Written }
-  /** The message is being sent now. From here on the machine may have it. */
+  /** The message is about to be sent. From now on the machine may have it. */
   | { type: 'leaving' }
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
-  /** The attempt failed in a way that leaves open whether the machine has the message. */
+  /** Sending has failed, and the machine may have the message or not. */
   | { type: 'unanswered' }
-  /** The relay turned the message away, because the machine is offline. */
+  /** The relay has refused the message, because the machine is offline. */
   | { type: 'unreached' }
-  /** The machine refused the message, or it never left the phone. */
+  /** The machine has refused the message, or it was never sent. */
   | { type: 'refused' }
-  /** The session was opened. `isUnderWay`: an earlier attempt to send the message still runs. */
+  /** The session was opened. `isUnderWay`: whether an earlier attempt to send the message still runs. */
   | { type: 'reopened'; isUnderWay?: boolean }
   // Queue control
   | { type: 'edited'; content: string; attachments?: ChatMessage['attachments'] }
+  /** The user has deleted the message. */
   | { type: 'takenBack' }
   /** The machine does not have the message, or has removed it. */
   | { type: 'withdrawn' }
-  // Reconciler; `asked` is the message as it stood when the question left.
+  // Reconciler. `asked` is the message as it was when the machine was asked about it.
   | { type: 'statusAnswered'; asked: OutgoingMessage; status: DurableMessageStatus }
-  // Reconciler and history: the replica holds messages of these ids.
+  // Reconciler and history. The replica has messages with these ids.
   | { type: 'replicated'; ids: ReadonlySet<string> };
 
 export type OutgoingMessageEffect =
-  /** Add or replace the conversation's copy. */
+  /** Show the message in the conversation, or replace the one that is shown. */
   | { type: 'show'; message: ChatMessage }
   | { type: 'hide' }
   | { type: 'restoreComposer'; message: OutgoingMessage };
 
 export interface OutgoingMessageStep {
-  /** The same object as before when nothing has changed. */
+  /** The same object as before if nothing has changed. */
   message: OutgoingMessage | null;
   effects: OutgoingMessageEffect[];
 }
@@ -97,28 +100,30 @@ const ERROR_TEXT: Partial<Record<OutboundDeliveryState, string>> = {
   cancelled: 'Message cancelled',
 };
 
-/** The machine has not said yet that it has the message. */
+/** Whether the machine has not confirmed the message yet. */
 export const isUnacknowledged = ({ deliveryState: state }: OutgoingMessage): boolean =>
   state === 'sending' || state === 'local_pending' || state === 'unconfirmed';
 
-/** The machine may still have to get the message, or to hear that it was taken back. */
+/** Whether the message may still have to be sent to the machine, or the news that it was deleted. */
 export const isOwed = (message: OutgoingMessage): boolean =>
   isUnacknowledged(message) || !!message.withdrawn;
 
-/** The message and the unsent ones after it. If the message can't be sent, they must not overtake it. */
+/**
+ * The message and the unsent ones after it. If the message can't be sent, these must not be sent before it.
+ */
 export function unsentFrom<Message extends OutgoingMessage>(
-  held: Message[],
+  cached: Message[],
   id: string,
 ): Message[] {
-  const from = held.findIndex((message) => message.id === id);
-  return held.filter(
+  const from = cached.findIndex((message) => message.id === id);
+  return cached.filter(
     (message, at) =>
       at === from ||
       (from >= 0 && at > from && isUnacknowledged(message) && !message.mayHaveArrived),
   );
 }
 
-/** Every id under which the replica may hold the message. */
+/** All ids under which the replica may have the message. */
 export const idsOfOutgoingMessage = (message: OutgoingMessage): string[] => [
   ...new Set([message.id, message.clientMessageId, message.messageId || message.id]),
 ];
@@ -127,74 +132,76 @@ const GONE: OutgoingMessageStep = { message: null, effects: [{ type: 'hide' }] }
 
 /** `now` is in epoch milliseconds. */
 export function stepOutgoingMessage(
-  held: OutgoingMessage | null,
+  cached: OutgoingMessage | null,
   event: OutgoingMessageEvent,
   now: number,
 ): OutgoingMessageStep {
-  const unchanged = { message: held, effects: [] };
+  const unchanged = { message: cached, effects: [] };
   const lastAttemptAt = new Date(now).toISOString();
 
   if (event.type === 'submitted') {
-    if (held) return unchanged;
+    if (cached) return unchanged;
     const message = fresh(event.message);
     if (event.reachable) return enter('sending', message);
     return enter('local_pending', event.awaitsFiles ? { ...message, awaitsFiles: true } : message);
   }
   if (event.type === 'resent') {
-    const state = held?.deliveryState ?? 'failed';
+    const state = cached?.deliveryState ?? 'failed';
     if (state === 'queued' || STATUS[state] === 'sent') return unchanged;
-    // A message that is not in the cache was answered before, so the machine may have it.
-    const message = held ?? { ...fresh(event.message), mayHaveArrived: true as const };
+    // If the message is not in the cache, the machine has answered it before, so the machine may have it.
+    const message = cached ?? { ...fresh(event.message), mayHaveArrived: true as const };
     const next = state === 'local_pending' ? state : 'sending';
     return enter(next, { ...message, lastAttemptAt });
   }
-  if (!held) return unchanged;
+  if (!cached) return unchanged;
 
-  const state = held.deliveryState;
+  const state = cached.deliveryState;
 
   switch (event.type) {
     case 'leaving':
-      if (held.mayHaveArrived) return unchanged;
-      return { message: { ...held, mayHaveArrived: true }, effects: [] };
+      if (cached.mayHaveArrived) return unchanged;
+      return { message: { ...cached, mayHaveArrived: true }, effects: [] };
 
     case 'completed': {
-      const { awaitsFiles: _, ...complete } = held;
+      const { awaitsFiles: _, ...complete } = cached;
       return enter(state, { ...complete, content: event.content, attachments: event.attachments });
     }
 
     case 'acknowledged':
-      return acknowledge(held, event.ack, event.queueMessageId);
+      return acknowledge(cached, event.ack, event.queueMessageId);
 
     case 'unanswered':
-      if (!isOwed(held)) return unchanged;
-      return enter(state === 'sending' ? 'unconfirmed' : state, { ...held, lastAttemptAt });
+      if (!isOwed(cached)) return unchanged;
+      return enter(state === 'sending' ? 'unconfirmed' : state, { ...cached, lastAttemptAt });
 
     case 'unreached': {
-      if (!isUnacknowledged(held)) return unchanged;
-      if (held.withdrawn) return GONE;
-      const { mayHaveArrived: _, ...waiting } = held;
+      if (!isUnacknowledged(cached)) return unchanged;
+      if (cached.withdrawn) return GONE;
+      const { mayHaveArrived: _, ...waiting } = cached;
       return enter('local_pending', { ...waiting, lastAttemptAt });
     }
 
     case 'refused':
-      if (!isUnacknowledged(held)) return unchanged;
-      return held.withdrawn ? GONE : giveBack(held);
+      if (!isUnacknowledged(cached)) return unchanged;
+      return cached.withdrawn ? GONE : giveBack(cached);
 
     case 'reopened': {
-      if (state === 'failed' && !held.messageId) return giveBack(held);
-      // Nothing waits for the machine's answer any more, so the reconciler will ask about the message.
-      const status = state === 'sending' && !event.isUnderWay ? 'uncertain' : held.status;
-      return { message: held, effects: [show({ ...held, status })] };
+      if (state === 'failed' && !cached.messageId) return giveBack(cached);
+      // No code waits for the machine's answer any more. The reconciler will ask about the message.
+      const status = state === 'sending' && !event.isUnderWay ? 'uncertain' : cached.status;
+      return { message: cached, effects: [show({ ...cached, status })] };
     }
 
     case 'edited': {
-      const edited = { ...held, content: event.content, attachments: event.attachments };
-      // The machine has taken the change, so the message is at least in its queue.
-      return enter(isUnacknowledged(held) ? 'queued' : state, edited);
+      const edited = { ...cached, content: event.content, attachments: event.attachments };
+      // The machine has accepted the change, so the message is at least in its queue.
+      return enter(isUnacknowledged(cached) ? 'queued' : state, edited);
     }
 
     case 'takenBack':
-      return held.mayHaveArrived ? { message: { ...held, withdrawn: true }, effects: [] } : GONE;
+      return cached.mayHaveArrived
+        ? { message: { ...cached, withdrawn: true }, effects: [] }
+        : GONE;
 
     case 'withdrawn':
       return GONE;
@@ -202,20 +209,22 @@ export function stepOutgoingMessage(
     case 'statusAnswered': {
       const { asked, status } = event;
       const isOvertaken =
-        held.bodyRevision !== asked.bodyRevision ||
-        held.lastAttemptAt !== asked.lastAttemptAt ||
+        cached.bodyRevision !== asked.bodyRevision ||
+        cached.lastAttemptAt !== asked.lastAttemptAt ||
         state !== asked.deliveryState;
       if (isOvertaken) return unchanged;
-      if (status.state !== 'not_found') return acknowledge(held, status);
-      if (held.withdrawn) return GONE;
-      return held.messageId || state === 'local_pending' ? unchanged : enter('unconfirmed', held);
+      if (status.state !== 'not_found') return acknowledge(cached, status);
+      if (cached.withdrawn) return GONE;
+      return cached.messageId || state === 'local_pending'
+        ? unchanged
+        : enter('unconfirmed', cached);
     }
 
     case 'replicated':
-      if (held.withdrawn || !idsOfOutgoingMessage(held).some((id) => event.ids.has(id)))
+      if (cached.withdrawn || !idsOfOutgoingMessage(cached).some((id) => event.ids.has(id)))
         return unchanged;
-      // If the replica's copy has the machine's id, both copies would be shown. So ours is hidden.
-      return { message: null, effects: event.ids.has(held.id) ? [] : [{ type: 'hide' }] };
+      // If the replica's copy has another id, both copies would be shown, so the old one is hidden.
+      return { message: null, effects: event.ids.has(cached.id) ? [] : [{ type: 'hide' }] };
   }
 }
 
@@ -238,13 +247,13 @@ function fresh({ id, ts, content, attachments, origin, place }: Written): Outgoi
 }
 
 function acknowledge(
-  held: OutgoingMessage,
+  cached: OutgoingMessage,
   { clientMessageId, messageId, deliveryState, bodyRevision }: DurableSendAck,
-  queueMessageId = held.queueMessageId,
+  queueMessageId = cached.queueMessageId,
 ): OutgoingMessageStep {
-  if ((held.bodyRevision ?? 0) > bodyRevision) return { message: held, effects: [] };
-  const acknowledged = { ...held, clientMessageId, messageId, bodyRevision, queueMessageId };
-  if (!held.withdrawn || deliveryState === 'queued') return enter(deliveryState, acknowledged);
+  if ((cached.bodyRevision ?? 0) > bodyRevision) return { message: cached, effects: [] };
+  const acknowledged = { ...cached, clientMessageId, messageId, bodyRevision, queueMessageId };
+  if (!cached.withdrawn || deliveryState === 'queued') return enter(deliveryState, acknowledged);
   if (deliveryState === 'cancelled') return GONE;
   const { withdrawn: _, ...running } = acknowledged;
   return enter(deliveryState, running);

@@ -16,7 +16,7 @@ const card = (id: string, more: Partial<ChatQueueEntry> = {}): ChatQueueEntry =>
 });
 const idsOf = (items: { id: string }[]) => items.map(({ id }) => id);
 
-it('shows a message that several sources know once, in the order of writing', () => {
+it('shows each message once, even if several lists have it, in the order of writing', () => {
   const cards = mergePendingCards(
     [card('a')],
     [card('queued-a', { clientMessageId: 'a' }), card('queued-b', { clientMessageId: 'b' })],

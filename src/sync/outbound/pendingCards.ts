@@ -1,11 +1,11 @@
 import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
 
-/** A row of the panel of waiting messages. */
+/** A row in the panel that lists the waiting messages. */
 type Card = Pick<ChatQueueEntry, 'id' | 'clientMessageId' | 'createdAt'>;
 
 const keyOf = (card: Card) => card.clientMessageId || card.id;
 
-/** A message that has a card is not also shown in the conversation. */
+/** Removes the messages that have a card, so that they are not shown twice. */
 export function withoutPendingCardMessages(
   messages: readonly ChatMessage[],
   cards: readonly Card[],
@@ -14,7 +14,9 @@ export function withoutPendingCardMessages(
   return messages.filter(({ role, id }) => role !== 'user' || !keys.has(id));
 }
 
-/** One card for each message, the oldest first; where lists overlap, the earlier list's is kept. */
+/**
+ * Joins the lists to one card for each message, the oldest first. The first list that has a message counts.
+ */
 export function mergePendingCards<Merged extends Card>(
   waitingHere: readonly Merged[],
   waitingOnMachine: readonly Merged[],
@@ -29,7 +31,7 @@ export function mergePendingCards<Merged extends Card>(
   );
 }
 
-/** Empty (no panel) for an idle agent, unless a message waits inside the agent's own program. */
+/** The cards of the panel. Empty if the agent is idle, unless a message waits in the agent's own program. */
 export function getControllablePendingForPanel(
   queue: ChatQueueSnapshot | null | undefined,
   sessionId: string | null | undefined,

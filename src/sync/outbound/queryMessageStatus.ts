@@ -1,5 +1,5 @@
 import { personalSyncIdentity } from '@/model/session/sessionSync';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { db } from '@/storage/database/db';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
 import { type DurableMessageStatus, requestDurableMessageStatus } from './durableSend';
@@ -13,10 +13,10 @@ export async function queryMessageStatus(
   clientMessageId: string,
   isActive: () => boolean,
 ): Promise<DurableMessageStatus> {
-  // The lists may lack the session: until its first message is confirmed, it has no conversation.
+  // Reads the database, since lists may not show the session before its first message is confirmed.
   const session = await db.getSessionSyncTarget(sessionId);
   if (!isActive()) throw new Error('inactive_account');
-  const machine = heldMachine(session?.machineId);
+  const machine = machineById(session?.machineId);
   const relay = getRelayManager();
   if (!relay || !machine?.online || !machine.daemonInstallationId) {
     throw new Error('machine_offline');

@@ -15,7 +15,7 @@ async function setUp() {
 }
 
 it.each(['client', 'machine'] as const)(
-  "settles a message whose answer was lost when the app ended, under the %s's id",
+  "finds a message that the machine has under the %s's id, after the app died before the answer",
   async (ids) => {
     const { control, phone, outbound } = await setUp();
     control.setMessageIds(HOME.machineId, ids);
@@ -33,7 +33,7 @@ it.each(['client', 'machine'] as const)(
   },
 );
 
-it('asks again at once when the app, the network or the machine is back, and only then', async () => {
+it('asks about a message again at once if the app, the network or the machine is back, but not otherwise', async () => {
   const { control, phone, outbound } = await setUp();
   control.next('chat.enqueue', { type: 'hang' });
   void phone.app.openChat('a').say('Hello');

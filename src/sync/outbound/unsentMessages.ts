@@ -5,7 +5,7 @@ import {
 } from '@/storage/documents/chatOutbound';
 import { isUnacknowledged } from './outgoingMessage';
 
-/** Messages that the user has sent and the machine has not confirmed. */
+/** Messages that the user has sent, but that the machine has not confirmed yet. */
 export const unsentMessages = (accountId: string, sessionId: string): OutboundChatMessage[] =>
   getChatOutboundMessages(accountId, sessionId).filter(
     (message) => isUnacknowledged(message) && !message.withdrawn,

@@ -13,7 +13,7 @@ import {
   loadAttachmentPreview,
 } from '@/sync/previews/attachmentPreviews';
 
-// Node cannot draw: here a picture is its own thumbnail.
+// Node can't make a smaller picture, so here a picture is its own thumbnail.
 vi.mock('@/platform/images', async () => ({
   makeThumbnail: (await import('@/platform/files')).readFileBytes,
   readPictureSize: async () => ({ width: 40, height: 30 }),
@@ -48,7 +48,7 @@ describe('files', () => {
       { data: 'data:video/quicktime;base64,YWJj' },
     ],
     [file('/a.pdf'), ok({ data: 'data:x;base64,YWJj' }), { data: 'data:x;base64,YWJj' }],
-  ])('are shown as what they are (%#)', async (attachment, answer, preview) => {
+  ])('are shown according to their type (%#)', async (attachment, answer, preview) => {
     answers(answer);
     const expected = { content: null, data: null, error: '', ...preview };
     expect(await loadAttachmentPreview('m', attachment)).toEqual(expected);
@@ -66,7 +66,7 @@ describe('files', () => {
     ['/a.pdf', [chunk('abc', 6), chunk('', 6)], 'preview_incomplete'],
     ['/a.png', [chunk('abc', 30_000_000)], tooLarge],
     ['/a.png', [refused()], 'preview_unavailable'],
-  ])('%s tells why it cannot be shown (%#)', async (path, frames, error) => {
+  ])('%s returns the error if it cannot be shown (%#)', async (path, frames, error) => {
     answers(...frames);
     expect(await loadAttachmentPreview('m', file(path))).toEqual({
       content: null,
@@ -75,18 +75,21 @@ describe('files', () => {
     });
   });
 
-  test.each(['/a.md', '/a.pdf', '/a.png'])('%s is listed when it is a folder', async (path) => {
-    const entry = { name: 'b', path: '/b', isDir: false };
-    answers(refused('Not a file'), ok({ entries: [entry, null, { name: 7 }] }));
-    const { directory } = await loadAttachmentPreview('m', file(path), { rootPath: '/' });
-    expect(directory).toEqual({ path, entries: [entry] });
-    const noWaiting = { waitUntilReady: false };
-    expect(request).toHaveBeenLastCalledWith('m', 'fs.ls', { path, rootPath: '/' }, noWaiting);
-  });
+  test.each(['/a.md', '/a.pdf', '/a.png'])(
+    'if %s is a folder, its entries are listed',
+    async (path) => {
+      const entry = { name: 'b', path: '/b', isDir: false };
+      answers(refused('Not a file'), ok({ entries: [entry, null, { name: 7 }] }));
+      const { directory } = await loadAttachmentPreview('m', file(path), { rootPath: '/' });
+      expect(directory).toEqual({ path, entries: [entry] });
+      const noWaiting = { waitUntilReady: false };
+      expect(request).toHaveBeenLastCalledWith('m', 'fs.ls', { path, rootPath: '/' }, noWaiting);
+    },
+  );
 });
 
 describe('the memory', () => {
-  test('holds a failure too, until a refresh', async () => {
+  test('also keeps a failure, until a refresh', async () => {
     await loadAttachmentPreview('m', file('/a.md'));
     answers(ok({ content: 'A' }));
     expect((await loadAttachmentPreview('m', file('/a.md'))).error).toBe('Not connected');
@@ -95,7 +98,7 @@ describe('the memory', () => {
     expect(getCachedFilePreview('other', file('/a.md'))).toBeUndefined();
   });
 
-  test('holds the 64 previews used last, each for 30 minutes after its last use', () => {
+  test('keeps the 64 previews that were used last, each for 30 minutes after its last use', () => {
     vi.useFakeTimers();
     const isHeld = (index: number) => !!getCachedAttachmentPreview('m', { path: `/${index}` });
     for (let index = 0; index <= 64; index++) {
@@ -108,7 +111,7 @@ describe('the memory', () => {
     expect([0, 3].map(isHeld)).toEqual([true, false]);
   });
 
-  test('is not refilled by a load from before it was cleared', async () => {
+  test('stays empty if a load ends after the memory was cleared', async () => {
     answers(ok({ content: 'secret' }));
     const loading = loadAttachmentPreview('m', file('/a.md'));
     await clearAllAttachmentPreviewCaches();
@@ -121,7 +124,7 @@ describe('pictures', () => {
   const chart = file('/chart.png');
   const refresh = () => loadAttachmentPreview('m', chart, { refresh: true });
 
-  test('the conversation and the preview screen share one reading', async () => {
+  test('are read only once for the conversation and the preview screen', async () => {
     answers(chunk('ab', 4), chunk('cd', 4));
     const [uri, preview] = await Promise.all([
       ensureImageAttachmentPreview('m', chart),
@@ -132,7 +135,7 @@ describe('pictures', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
-  test('a refresh shows the picture as it is now, under a new address', async () => {
+  test('have a new address after a refresh, with the current picture', async () => {
     answers(chunk('old'), chunk('new'));
     const before = await ensureImageAttachmentPreview('m', chart);
     const { data } = await refresh();
@@ -141,7 +144,7 @@ describe('pictures', () => {
     expect(await ensureImageAttachmentPreview('m', chart)).toBe(data);
   });
 
-  test('a refresh keeps the thumbnail while offline, but not against a picture too large', async () => {
+  test('keep their thumbnail if a refresh fails offline, but not if the picture is now too large', async () => {
     answers(chunk('old'));
     await ensureImageAttachmentPreview('m', chart);
     expect(await pictureAt((await refresh()).data)).toBe('old');
@@ -149,7 +152,7 @@ describe('pictures', () => {
     expect((await refresh()).error).toMatch('too_large');
   });
 
-  test('two uploads of one name each get their own thumbnail', async () => {
+  test('have their own thumbnail, even if two uploads have the same name', async () => {
     const upload = file('/app/.uploads/image.png');
     const thumbnail = (content: string, transferId: string) =>
       cacheLocalImageAttachmentPreview('m', upload, `data:,${content}`, transferId);
@@ -161,7 +164,7 @@ describe('pictures', () => {
     expect(await pictureAt(await ensureImageAttachmentPreview('m', upload))).toBe('theirs');
   });
 
-  test('an upload that cannot be made smaller is its own preview', async () => {
+  test('are their own preview during an upload if they cannot be made smaller', async () => {
     const uri = 'blob:unreadable';
     expect(await cacheLocalImageAttachmentPreview('m', chart, uri, 't1')).toBe(uri);
   });

@@ -20,7 +20,7 @@ import {
 import { recentCache } from '@/sync/previews/recentCache';
 
 export interface AttachmentPreviewOptions {
-  /** Asks the machine although a preview is cached. */
+  /** Reads the file again, even if a preview is cached. */
   refresh?: boolean;
   rootPath?: string;
 }
@@ -30,10 +30,10 @@ type MachineId = string | null | undefined;
 const CAPACITY = 64;
 const MAX_AGE_MS = 30 * 60 * 1000;
 
-/** The previews in memory, and the loads that fill them. */
+/** The previews in memory, and the functions that load them. */
 function createPreviewMemory() {
   const images = recentCache<string>(CAPACITY, MAX_AGE_MS);
-  /** Failures included. */
+  /** Includes failures. */
   const previews = recentCache<AttachmentPreviewResult>(CAPACITY, MAX_AGE_MS);
 
   const loadImage = singleFlight(
@@ -68,7 +68,7 @@ function createPreviewMemory() {
       previews.set(previewKey(machineId, attachment), result);
       return result;
     },
-    // A refresh does not join a running load of the picture, which may come from the cache.
+    // A refresh does not share the result of a running load, which may be the cached picture.
     (machineId, attachment, { refresh = false }) =>
       `${refresh && attachment.kind === 'image'}:${previewKey(machineId, attachment)}`,
   );
@@ -76,7 +76,7 @@ function createPreviewMemory() {
   return { images, previews, loadImage, load };
 }
 
-/** Cleared by replacing it, so that loads that are still running fill the old one, which nobody reads. */
+/** Cleared by assigning a new memory. Loads that are still running then only fill the old one. */
 let memory = createPreviewMemory();
 
 const ownPreview = ({ kind, previewData }: Attachment) =>
@@ -104,7 +104,7 @@ export function getCachedFilePreview(
   return own || !machineId ? own : memory.previews.get(previewKey(machineId, attachment));
 }
 
-/** The picture's own preview, or its thumbnail if that is at hand. */
+/** The picture's own preview, or its thumbnail if that is in memory. */
 export function getCachedAttachmentPreview(
   machineId: MachineId,
   image: ImageAttachment,
@@ -113,7 +113,7 @@ export function getCachedAttachmentPreview(
   return machineId ? memory.images.get(previewKey(machineId, image)) : undefined;
 }
 
-/** The URI of the picture's thumbnail; null when it can't be loaded. */
+/** The URI of the picture's thumbnail, or null if it can't be loaded. */
 export async function ensureImageAttachmentPreview(
   machineId: MachineId,
   image: ImageAttachment,
@@ -134,10 +134,10 @@ export function cacheImageAttachmentPreview(
 }
 
 /**
- * Returns the thumbnail of a picture that is being uploaded, or the picture itself if none can be made. The
- * thumbnail is stored under the id of the transfer: two uploads may ask for the same path, and only the
- * machine decides where it saves each. Once the path is known, pass the thumbnail to
- * `cacheImageAttachmentPreview`.
+ * Returns the thumbnail of a picture that is being uploaded, or the picture itself if no thumbnail can be
+ * made. Until the upload is complete, the picture's path on the machine is not final, and two uploads may
+ * have the same one. So the thumbnail is stored under the id of the transfer. When the path is known, pass
+ * the thumbnail to `cacheImageAttachmentPreview`.
  */
 export async function cacheLocalImageAttachmentPreview(
   machineId: MachineId,

@@ -11,13 +11,13 @@ export interface AttachmentPreviewResult {
   content: string | null;
   /** The URI of a picture's thumbnail; for PDF, audio and video a data URI. */
   data: string | null;
-  /** The raw text of the failure, not meant for the user; empty when the preview was loaded. */
+  /** The error's own text, which must not be shown to the user. Empty if the preview was loaded. */
   error: string;
   directory?: FsDirectoryListing;
 }
 
 const BINARY_TYPE = /^(application\/pdf$|audio\/|video\/)/i;
-const UNTOLD_TYPE = /^(application\/octet-stream)?$/i;
+const NO_REAL_TYPE = /^(application\/octet-stream)?$/i;
 
 export const previewOf = (result: Partial<AttachmentPreviewResult>): AttachmentPreviewResult => ({
   content: null,
@@ -47,7 +47,7 @@ export async function readFilePreview(
     if (!BINARY_TYPE.test(mimeType) && !BINARY_TYPE.test(typeOfName)) {
       return previewOf({ content: await readText(file) });
     }
-    const type = UNTOLD_TYPE.test(mimeType) ? typeOfName : mimeType;
+    const type = NO_REAL_TYPE.test(mimeType) ? typeOfName : mimeType;
     return previewOf({ data: await readDataUri(file, type) });
   } catch (error) {
     return failedPreview(error);

@@ -30,14 +30,14 @@ test.each([
   const [head, base64 = ''] = (await preview('~/report.pdf')).data?.split(',') ?? [];
 
   expect(head).toBe('data:application/pdf;base64');
-  // Unlike Node's own decoder, `atob` refuses padding in the middle, as a viewer would.
+  // `atob` refuses padding in the middle of the text, as a viewer would. Node's own decoder does not.
   expect(sha256(Buffer.from(atob(base64), 'binary'))).toBe(sha256(bytes));
   expect(control.requests('fs.read')).toMatchObject(
     offsets.map((offset) => ({ body: { offset, length: 786_432 } })),
   );
 });
 
-test('a text and a folder are shown, and forgotten on signing out', async () => {
+test('a text and a folder are shown, and their previews are deleted at the sign-out', async () => {
   const { phone, preview } = await machineWith('notes.md', '# 笔记');
   expect((await preview('~/notes.md')).content).toBe('# 笔记');
   expect((await preview('~')).directory?.entries).toMatchObject([{ name: 'notes.md' }]);

@@ -19,8 +19,8 @@ export const isSvg = ({ path, mimeType = '' }: ImageAttachment): boolean =>
   /\.svg$/i.test(path) || bareMimeType(mimeType) === 'image/svg+xml';
 
 /**
- * Returns the picture's thumbnail, with `refresh` a new one. If a refresh gets no answer, for example
- * because the machine is offline, it returns the earlier thumbnail.
+ * Returns the picture's thumbnail. With `refresh`, a new one is made. If the machine does not answer then, the
+ * old one is returned.
  */
 export async function readImagePreview(
   machineId: string,

@@ -25,7 +25,7 @@ async function contentOf(cacheKey: string) {
   return new TextDecoder().decode(await readFileBytes(uri));
 }
 
-/** A load that has written its first chunk and waits for the second. */
+/** Starts a load that has written its first chunk and waits for the second. */
 async function halfLoaded(cacheKey: string) {
   let arrive = (_chunk: FileChunk) => {};
   const second = new Promise<FileChunk>((resolve) => {
@@ -45,7 +45,7 @@ afterEach(() => vi.useRealTimers());
 test.each([
   ['chunks of any length', [chunk('a', '4'), chunk('bcd', '4')], 'abcd'],
   ['a first chunk without a size', [chunk('ab'), chunk('cd')], 'ab'],
-])('a file is made of %s, and not read a second time', async (_, chunks, content) => {
+])('a picture is read from %s, and not read a second time', async (_, chunks, content) => {
   const uri = await load('m:/a.svg', ...chunks);
   expect(await contentOf('m:/a.svg')).toBe(content);
   expect(await load('m:/a.svg')).toBe(uri);
@@ -60,12 +60,12 @@ test.each([
   ['preview_incomplete', [chunk('ab', 4), chunk('cde', 4)]],
   ['preview_incomplete', [chunk('ab', 4), { length: 2, totalSize: 4 }]],
   ['Not connected', [chunk('ab', 4)]],
-])('a load that fails with "%s" leaves nothing behind (%#)', async (message, chunks) => {
+])('a load that fails with "%s" leaves no files (%#)', async (message, chunks) => {
   await expect(load('m:/a.svg', ...chunks)).rejects.toThrow(message);
   expect(await names()).toEqual([]);
 });
 
-test('a picture that was on its way does not come back after a clearing', async () => {
+test('a picture that was loading while the cache was cleared is not stored', async () => {
   const finish = await halfLoaded('m:/a.svg');
   await clearNativeImagePreviewCache();
   await expect(finish()).rejects.toThrow();
@@ -89,7 +89,7 @@ describe('pruning', () => {
     await vi.waitFor(async () => expect(await names()).toEqual(expected));
   });
 
-  test('removes the partial files of loads that died, and keeps those of running ones', async () => {
+  test('removes partial files, except those of running loads', async () => {
     const finish = await halfLoaded('m:/slow.svg');
     await folder.write('dead.part', 'ab');
     await load('m:/quick.svg', chunk('ab'));

@@ -12,9 +12,9 @@ import {
 
 export interface ImagePreviewRequest extends ChunkedFile {
   cacheKey: string;
-  /** An SVG is kept as it is; of every other picture a small copy is made. */
+  /** Whether the picture is an SVG. It is stored as it is, and all other pictures as small copies. */
   svg: boolean;
-  /** Reads the picture although a thumbnail exists, which stays until the new one is made. */
+  /** Reads the picture again, even if a thumbnail exists. The old one stays until the new one is made. */
   refresh?: boolean;
 }
 
@@ -24,10 +24,10 @@ const MAX_FILES = 120;
 const MAX_BYTES = 96 * 1024 * 1024;
 
 const folder = cacheFolder('chat-image-previews');
-/** Work on one thumbnail takes turns, because it shares one partial file. */
+/** Only one load for each thumbnail runs at a time, because they would write to the same partial file. */
 const turns = keyedQueue();
 const partsInUse = new Set<string>();
-/** Counts how often the cache was cleared. A picture that was loading then is not stored. */
+/** Counts how often the cache was cleared. A picture that was still loading at that time is not stored. */
 let generation = 0;
 
 export const getNativeImagePreviewCacheDirectoryUri = (): string => folder.uri;
@@ -85,17 +85,17 @@ function ensureThumbnail(
   });
 }
 
-/** Remembers the thumbnail's size, so that a page can keep room for it before it is drawn. */
+/** Stores the thumbnail's width and height, so that a page can leave space for it before it is loaded. */
 async function rememberSize(uri: string): Promise<void> {
   if (previewSizes.has(uri)) return;
   try {
     previewSizes.set(uri, await readPictureSize(uri));
   } catch {
-    // For a picture that can't be read, the page shows only the name, and needs no size.
+    // If the picture can't be read, the page shows only its name, and needs no size.
   }
 }
 
-/** Keeps the newest thumbnails within the limits, and the partial files of running loads. */
+/** Deletes all but the newest thumbnails. Keeps the partial files of running loads. */
 const prune = singleFlight(async () => {
   const newestFirst = (await folder.list()).sort(
     (a, b) => (b.modifiedAt ?? 0) - (a.modifiedAt ?? 0),

@@ -3,18 +3,18 @@ import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { text } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { acrossBreaks } from '@/sync/previews/acrossBreaks';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import {
   type ChunkedFile,
   type FileChunk,
   PreviewTooLargeError,
 } from '@/sync/previews/readFileChunks';
+import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
 
 export interface MachineFile {
   machineId: string;
   path: string;
-  /** The folder that the machine confines the request to; the path itself unless given. */
+  /** The machine refuses paths outside this folder. The default is the path itself. */
   rootPath?: string;
 }
 
@@ -24,7 +24,7 @@ export async function listDirectory(file: MachineFile): Promise<FsDirectoryListi
   return listing;
 }
 
-/** Null for a file that the machine does not take for text. */
+/** Returns null if the machine says that the file is not a text. */
 export async function readText(file: MachineFile): Promise<string | null> {
   const { content } = await ask<{ content?: unknown }>(file, 'fs.read', { encoding: 'auto' });
   return text(content) ?? null;
@@ -32,7 +32,7 @@ export async function readText(file: MachineFile): Promise<string | null> {
 
 export const inChunks = (file: MachineFile): ChunkedFile => ({
   maxSize: IMAGE_PREVIEW_MAX_SIZE,
-  readChunk: acrossBreaks((offset) =>
+  readChunk: repeatLostChunks((offset) =>
     ask<FileChunk>(file, 'fs.read', {
       offset,
       length: IMAGE_PREVIEW_CHUNK_BYTES,
@@ -41,7 +41,7 @@ export const inChunks = (file: MachineFile): ChunkedFile => ({
   ),
 });
 
-/** Fails at once without a connection, so that nobody waits for it in front of a preview. */
+/** Fails at once without a connection, so that the person does not have to wait for the error. */
 async function ask<Payload>(
   { machineId, path, rootPath = path }: MachineFile,
   method: 'fs.ls' | 'fs.read',

@@ -1,12 +1,12 @@
 import { IMAGE_PREVIEW_MAX_SIZE } from './previewLimits';
 
-/** A machine's answer to "fs.read" for a range. Numbers may arrive as texts. */
+/** A machine's answer to "fs.read" for a part of a file. The numbers may be texts. */
 export interface FileChunk {
   /** Base64. */
   data?: string;
-  /** Bytes in this chunk; may be fewer than were asked for. */
+  /** The number of bytes in this chunk; may be less than requested. */
   length?: number | string;
-  /** Bytes in the whole file. Without it, the first chunk is the file. */
+  /** The number of bytes in the whole file. If it is missing, the first chunk is the whole file. */
   totalSize?: number | string;
 }
 
@@ -26,7 +26,7 @@ export class PreviewTooLargeError extends Error {
   }
 }
 
-/** The chunks that have arrived do not make up the whole file. */
+/** Some chunks are missing, or the file has changed while it was being read. */
 export class PreviewIncompleteError extends Error {
   override readonly name = 'PreviewIncompleteError';
 
@@ -35,7 +35,7 @@ export class PreviewIncompleteError extends Error {
   }
 }
 
-/** Hands the file's chunks to `take` in order, and returns the number of its bytes. */
+/** Passes the file's chunks to `take` in order, and returns the number of bytes in the file. */
 export async function readFileChunks(
   { maxSize, readChunk }: ChunkedFile,
   take: (base64: string) => unknown,

@@ -1,17 +1,17 @@
 import { useCallback, useEffect, useRef, useState } from 'react';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
-import { holdMachine } from '@/sync/relay/holdMachine';
 import type { MachineEventHandler } from '@/sync/relay/machineChannels';
 import type { RelayManager } from '@/sync/relay/relayManager';
+import { subscribeToMachine } from '@/sync/relay/subscribeToMachine';
 
 export interface MachineRelay {
   state: RelayConnectionState;
-  /** Waits for the connection; fails with "Not connected" without a machine or a sign-in. */
+  /** Waits for the connection. Fails with "Not connected" if there is no machine or nobody is signed in. */
   send(frame: RelayRequestFrame): Promise<RelayResponseFrame>;
 }
 
-/** Returns a hook that holds a machine as long as the screen is mounted. See `holdMachine`. */
+/** Returns a hook that calls `subscribeToMachine` while the screen is mounted. */
 export function createUseRelay(getManager: () => RelayManager | null) {
   // biome-ignore lint/correctness/noComponentHookFactories: called once, when a module loads
   return function useRelay(
@@ -29,7 +29,7 @@ export function createUseRelay(getManager: () => RelayManager | null) {
         setState('disconnected');
         return;
       }
-      return holdMachine(machineId, {
+      return subscribeToMachine(machineId, {
         onState: setState,
         onEvent: (frame) => latestOnEvent.current?.(frame),
         getManager,

@@ -6,36 +6,36 @@ export type MachineEventHandler = (frame: RelayEventFrame) => void;
 export type RelayStateListener = (state: RelayConnectionState) => void;
 
 interface Channel {
-  holds: number;
+  users: number;
   handlers: Set<MachineEventHandler>;
   stateListeners: Set<RelayStateListener>;
 }
 
-/** Counts the holds of each machine, and keeps the listeners for its events and its state. */
+/** Counts how often each machine was acquired, and keeps the listeners for its events and its state. */
 export class MachineChannels {
   private readonly channels = new Map<string, Channel>();
 
-  hold(machineId: string, handler?: MachineEventHandler): void {
+  acquire(machineId: string, handler?: MachineEventHandler): void {
     const channel = this.channel(machineId);
-    channel.holds += 1;
+    channel.users += 1;
     if (handler) channel.handlers.add(handler);
   }
 
-  /** True when this was the last hold. All listeners of the machine are then removed too. */
-  letGo(machineId: string, handler?: MachineEventHandler): boolean {
+  /** Returns true if nobody uses the machine any more. All its listeners are then removed too. */
+  release(machineId: string, handler?: MachineEventHandler): boolean {
     const channel = this.channel(machineId);
-    channel.holds -= 1;
+    channel.users -= 1;
     if (handler) channel.handlers.delete(handler);
-    return channel.holds <= 0 && this.channels.delete(machineId);
+    return channel.users <= 0 && this.channels.delete(machineId);
   }
 
-  /** The machines that somebody holds. */
-  held(): string[] {
-    return [...this.channels.keys()].filter((machineId) => this.isHeld(machineId));
+  /** The machines that somebody uses. */
+  acquired(): string[] {
+    return [...this.channels.keys()].filter((machineId) => this.isAcquired(machineId));
   }
 
-  isHeld(machineId: string): boolean {
-    return (this.channels.get(machineId)?.holds ?? 0) > 0;
+  isAcquired(machineId: string): boolean {
+    return (this.channels.get(machineId)?.users ?? 0) > 0;
   }
 
   onState(machineId: string, listener: RelayStateListener): () => void {
@@ -46,15 +46,15 @@ export class MachineChannels {
     };
   }
 
-  tellState(machineId: string, state: RelayConnectionState): void {
-    if (this.isHeld(machineId)) callAll(this.channel(machineId).stateListeners, state);
+  notifyState(machineId: string, state: RelayConnectionState): void {
+    if (this.isAcquired(machineId)) callAll(this.channel(machineId).stateListeners, state);
   }
 
-  tellStateToAll(state: RelayConnectionState): void {
-    for (const machineId of this.held()) this.tellState(machineId, state);
+  notifyStateToAll(state: RelayConnectionState): void {
+    for (const machineId of this.acquired()) this.notifyState(machineId, state);
   }
 
-  tellEvent(machineId: string, frame: RelayEventFrame): void {
+  notifyEvent(machineId: string, frame: RelayEventFrame): void {
     callAll(this.channels.get(machineId)?.handlers ?? [], frame);
   }
 
@@ -69,7 +69,7 @@ export class MachineChannels {
   private channel(machineId: string): Channel {
     const existing = this.channels.get(machineId);
     if (existing) return existing;
-    const channel: Channel = { holds: 0, handlers: new Set(), stateListeners: new Set() };
+    const channel: Channel = { users: 0, handlers: new Set(), stateListeners: new Set() };
     this.channels.set(machineId, channel);
     return channel;
   }

@@ -34,7 +34,9 @@ export interface RelayClientOptions {
   onResponse?(frame: RelayResponseFrame): void;
 }
 
-/** The older way to a machine: a socket for this machine alone. Used without a shared socket's address. */
+/**
+ * The older connection: a socket for one machine only. Used if no address of a shared socket is configured.
+ */
 export class RelayClient {
   private socket: RelaySocket | null = null;
   private state: RelayConnectionState = 'disconnected';

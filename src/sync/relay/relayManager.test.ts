@@ -4,13 +4,13 @@ import {
   type ScriptedSocket,
   scriptedSockets,
 } from '@/sync/relay/connection/testing/scriptedSockets';
-import { holdMachine } from '@/sync/relay/holdMachine';
 import { RelayConnectionError, RelayManager } from '@/sync/relay/relayManager';
 import {
   getRelayManager,
   setRelayManager,
   subscribeRelayConnectivity,
 } from '@/sync/relay/relayRegistry';
+import { subscribeToMachine } from '@/sync/relay/subscribeToMachine';
 
 beforeEach(() => {
   vi.useFakeTimers();
@@ -54,7 +54,7 @@ function answer(socket: ScriptedSocket, payload: unknown): void {
   socket.says({ type: 'relay', machineId, frame: { type: 'res', id, ok: true, payload } });
 }
 
-it('unsubscribes a machine with the last of its holds', () => {
+it('unsubscribes a machine only when its last user has released it', () => {
   const { manager, service } = setUp();
   const [first, second] = [vi.fn(), vi.fn()];
   manager.acquire('m', first);
@@ -72,7 +72,7 @@ it('unsubscribes a machine with the last of its holds', () => {
   expect([first, second].map((handler) => handler.mock.calls.length)).toEqual([1, 2]);
 });
 
-it("gives every event to the event handler, also when a screen's handler fails", () => {
+it("passes every event to the event handler, even if a screen's handler throws", () => {
   const { manager, service } = setUp();
   const report = vi.spyOn(console, 'error').mockImplementation(() => {});
   const heard: string[] = [];
@@ -88,7 +88,7 @@ it("gives every event to the event handler, also when a screen's handler fails",
   report.mockRestore();
 });
 
-it('waits for the connection, sends, and leaves no hold behind', async () => {
+it('waits for the connection, sends, and releases the machine', async () => {
   const { manager, service } = setUp();
   const response = manager.sendWhenReady('m', REQUEST);
   vi.advanceTimersByTime(9000);
@@ -114,7 +114,7 @@ test.each<[string, string, (context: ReturnType<typeof setUp>) => void]>([
   expect(context.manager.getClient('m')).toBeNull();
 });
 
-it('leaves a refused connection alone until somebody asks for a retry', async () => {
+it('does not repeat a refused connection until `reconnectNow` is called', async () => {
   const { manager, service, auth } = setUp();
   manager.connectUserEvents();
   service.latest.closes(4001);
@@ -130,7 +130,7 @@ it('leaves a refused connection alone until somebody asks for a retry', async ()
   expect(controls(service.latest)).toEqual(['subscribe m']);
 });
 
-it('announces a burst of reconnections once, half a second after the last', () => {
+it('reports several quick reconnections only once, half a second after the last', () => {
   const { manager, service } = setUp();
   const recover = vi.fn();
   manager.setOnReconnect(recover);
@@ -150,7 +150,7 @@ it('announces a burst of reconnections once, half a second after the last', () =
   expect(recover).toHaveBeenCalledTimes(1);
 });
 
-it('keeps holds and listeners through the background, and starts there without a socket', () => {
+it('keeps acquired machines and listeners in the background, and opens no socket there', () => {
   const { manager, service } = setUp();
   const states: string[] = [];
   manager.acquire('m');
@@ -178,7 +178,7 @@ it('keeps holds and listeners through the background, and starts there without a
   ]);
 });
 
-it('rebuilds a client that has stopped making progress', () => {
+it('replaces a client that stays in "connecting"', () => {
   const { manager, service } = setUp();
   manager.connectUserEvents();
   service.latest.closes(1006);
@@ -196,7 +196,7 @@ it('rebuilds a client that has stopped making progress', () => {
   expect(manager.getUserConnectionState()).toBe('connected');
 });
 
-it('reaches machines by sockets of their own when there is no shared one', async () => {
+it('opens a socket for each machine if there is no shared one', async () => {
   const { manager, service } = setUp({ isShared: false });
   const heard = vi.fn();
   const machine = manager.acquire('m', heard);
@@ -216,12 +216,12 @@ it('reaches machines by sockets of their own when there is no shared one', async
   expect([service.latest.isClosed, vi.getTimerCount()]).toEqual([true, 0]);
 });
 
-it('moves a held machine to the manager that takes over, and releases it there', () => {
+it('subscribeToMachine moves to a new relay manager, and releases the machine there', () => {
   const [old, next] = [setUp(), setUp()];
   const states: string[] = [];
   const phases: (string | undefined)[] = [];
   const unsubscribe = subscribeRelayConnectivity((snapshot) => phases.push(snapshot?.phase));
-  const letGo = holdMachine('m', { onState: (state) => states.push(state) });
+  const release = subscribeToMachine('m', { onState: (state) => states.push(state) });
   setRelayManager(old.manager);
   old.manager.acquire('m');
   old.service.latest.ticks();
@@ -236,7 +236,7 @@ it('moves a held machine to the manager that takes over, and releases it there',
   expect(states.at(-1)).toBe('connected');
   expect([phases.at(0), phases.at(-1)]).toEqual([undefined, 'connected']);
 
-  letGo();
+  release();
   unsubscribe();
   expect(controls(next.service.latest)).toEqual(['subscribe m', 'unsubscribe m']);
   expect(getRelayManager()).toBe(next.manager);

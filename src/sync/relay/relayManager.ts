@@ -32,14 +32,14 @@ const STUCK_CONNECTING_MS = 12_000;
 const STUCK_RECOVERING_MS = 10_000;
 const RETRY_GRACE_MS = 1000;
 
-/** A channel to one machine. The code that has called `acquire` must call `release`. */
+/** The connection to one machine. Whoever gets it from `acquire` must call `release` in the end. */
 export interface RelayMachineHandle {
   getState(): RelayConnectionState;
   send(frame: RelayRequestFrame, timeoutMs?: number): Promise<RelayResponseFrame>;
   sendEvent(frame: RelayEventFrame): void;
 }
 
-/** The request never left, because no connection came about. */
+/** The request was not sent, because there was no connection. */
 export class RelayConnectionError extends Error {
   override readonly name = 'RelayConnectionError';
 
@@ -49,18 +49,21 @@ export class RelayConnectionError extends Error {
 }
 
 export interface RelayManagerOptions {
-  /** The address of a machine's own socket. Only used without `buildClientUrl`, the shared socket's. */
+  /** The address of a socket for one machine. Only used if `buildClientUrl` is missing. */
   buildUrl(machineId: string): string;
+  /** The address of the socket that all machines share. */
   buildClientUrl?(): string;
   getToken(): string | null | undefined;
   onConnectivityEvent?(event: RelayConnectivityEvent): void;
-  /** The relay has refused this access token: it has to be renewed, or the user signed out. */
+  /**
+   * Called when the relay has refused an access token. The token has to be renewed, or the user signed out.
+   */
   onAuthRequired?(refused: string): void;
 }
 
 /**
- * Owns the relay connection of one sign-in. To reach a machine, call `acquire`, and in the end `release` on
- * the same manager. As long as one caller holds a machine, the socket is subscribed to its events.
+ * Owns the relay connection of the signed-in account. To use a machine, call `acquire`, and in the end
+ * `release` on the same manager. Between the two calls the socket is subscribed to the machine's events.
  */
 export class RelayManager {
   private readonly machines = new MachineChannels();
@@ -75,7 +78,7 @@ export class RelayManager {
   private isOnline = true;
   private reconnectDebounce: ReturnType<typeof setTimeout> | undefined;
   private watchdog: ReturnType<typeof setTimeout> | undefined;
-  /** Without a shared socket: the socket of each machine, and the machines that were connected before. */
+  /** Only used without a shared socket: the socket of each machine, and the machines that were connected. */
   private readonly machineClients = new Map<string, RelayClient>();
   private readonly machinesConnectedOnce = new Set<string>();
 
@@ -84,7 +87,7 @@ export class RelayManager {
     private readonly environment: RelayEnvironment = relayEnvironment,
   ) {}
 
-  /** Called after the connection came back; once for several reconnections in a row. */
+  /** The callback runs after the connection is back. Several reconnections in a row cause only one call. */
   setOnReconnect(callback: () => void): void {
     this.onReconnect = callback;
   }
@@ -118,14 +121,14 @@ export class RelayManager {
     return listen(this.connectivityListeners, listener);
   }
 
-  /** Each report of "online" also starts a new attempt, even if no outage was known. */
+  /** With `true`, always tries to connect again, even if the device was not known to be offline. */
   setNetworkOnline(online: boolean): void {
     this.isOnline = online;
     this.client?.setNetworkOnline(online);
     if (online) this.reconnectNow('network-restored');
   }
 
-  /** Replaces a client that is down by a new one. False when no connection can be made now. */
+  /** Opens a new socket if the old one is not connected. Returns false if no connection is possible now. */
   reconnectNow(reason = 'manual'): boolean {
     const token = this.options.getToken();
     if (this.isSuspended || !this.isOnline || !this.options.buildClientUrl || !token) return false;
@@ -145,52 +148,52 @@ export class RelayManager {
     return this.openSubscribedClient(token);
   }
 
-  /** Null when nobody is signed in; then nothing is held. */
+  /** Returns null if nobody is signed in. `release` must not be called then. */
   acquire(machineId: string, handler?: MachineEventHandler): RelayMachineHandle | null {
     const token = this.options.getToken();
     if (!token) return null;
-    this.machines.hold(machineId, handler);
+    this.machines.acquire(machineId, handler);
     if (!this.options.buildClientUrl) return this.openMachineClient(machineId, token);
     if (!this.isSuspended) {
       const client = this.openClient(token);
       client?.subscribe(machineId);
-      if (client?.getState() === 'connected') this.machines.tellState(machineId, 'connected');
+      if (client?.getState() === 'connected') this.machines.notifyState(machineId, 'connected');
     }
     return this.handle(machineId);
   }
 
-  /** The last release of a machine also removes all its listeners. */
+  /** When nobody uses the machine any more, all its listeners are removed too. */
   release(machineId: string, handler?: MachineEventHandler): void {
-    if (!this.machines.letGo(machineId, handler)) return;
+    if (!this.machines.release(machineId, handler)) return;
     this.client?.unsubscribe(machineId);
     this.machineClients.get(machineId)?.disconnect();
     this.machineClients.delete(machineId);
     this.machinesConnectedOnce.delete(machineId);
   }
 
-  /** Subscribes again to all held machines. The service confirms no subscription, so one may be lost. */
+  /** Subscribes again to all acquired machines, because a subscription may be lost without an error. */
   renewSubscriptions(): void {
-    for (const machineId of this.machines.held()) this.client?.subscribe(machineId);
+    for (const machineId of this.machines.acquired()) this.client?.subscribe(machineId);
   }
 
   getClient(machineId: string): RelayMachineHandle | null {
-    if (this.options.buildClientUrl && this.machines.isHeld(machineId))
+    if (this.options.buildClientUrl && this.machines.isAcquired(machineId))
       return this.handle(machineId);
     return this.machineClients.get(machineId) ?? null;
   }
 
   getState(machineId: string): RelayConnectionState {
-    if (this.options.buildClientUrl && this.machines.isHeld(machineId))
+    if (this.options.buildClientUrl && this.machines.isAcquired(machineId))
       return this.getUserConnectionState();
     return this.machineClients.get(machineId)?.getState() ?? 'disconnected';
   }
 
-  /** The listener is told while the machine is held; the same state may come several times. */
+  /** The listener is only called while the machine is acquired, and may get the same state several times. */
   onStateChange(machineId: string, listener: RelayStateListener): () => void {
     return this.machines.onState(machineId, listener);
   }
 
-  /** Needs no hold, and fails at once without a connection. */
+  /** Can be called without `acquire`. Fails at once if there is no connection. */
   async send(
     machineId: string,
     frame: RelayRequestFrame,
@@ -202,7 +205,7 @@ export class RelayManager {
     return client.send(frame, timeoutMs);
   }
 
-  /** Waits for the connection first; the time for the answer counts from the sending. */
+  /** Waits for the connection first. `responseTimeoutMs` begins when the request is sent. */
   async sendWhenReady(
     machineId: string,
     frame: RelayRequestFrame,
@@ -221,7 +224,7 @@ export class RelayManager {
     }
   }
 
-  /** Runs at the end of the sign-in. Removes all listeners without calling them. */
+  /** Called when the account has signed out. Removes all listeners without calling them. */
   disconnectAll(): void {
     incrementRuntimeMetric('relay.manager.disconnect_all');
     clearTimeout(this.reconnectDebounce);
@@ -235,16 +238,16 @@ export class RelayManager {
     this.isSuspended = false;
   }
 
-  /** Closes the sockets while the app is in the background. Holds and listeners stay. */
+  /** Closes the sockets while the app is in the background. Acquired machines and listeners are kept. */
   suspend(): void {
     if (this.isSuspended) return;
     incrementRuntimeMetric('relay.manager.suspend');
     this.isSuspended = true;
-    this.machines.tellStateToAll('disconnected');
+    this.machines.notifyStateToAll('disconnected');
     this.closeSockets();
   }
 
-  /** May also be called when nothing was suspended. A client that is down is then replaced at once. */
+  /** Opens the sockets again. If they were not suspended, but are disconnected, connects again at once. */
   resume(): boolean {
     incrementRuntimeMetric('relay.manager.resume');
     const wasSuspended = this.isSuspended;
@@ -252,7 +255,7 @@ export class RelayManager {
     const token = this.options.getToken();
     if (!token) return false;
     if (!this.options.buildClientUrl) {
-      for (const machineId of this.machines.held()) this.openMachineClient(machineId, token);
+      for (const machineId of this.machines.acquired()) this.openMachineClient(machineId, token);
       return this.machineClients.size > 0;
     }
     if (!wasSuspended && this.client?.getState() === 'disconnected') {
@@ -274,7 +277,7 @@ export class RelayManager {
         if (failedWith) reject(new RelayConnectionError(failedWith));
         else resolve();
       };
-      const look = (snapshot: RelayConnectivitySnapshot) => {
+      const check = (snapshot: RelayConnectivitySnapshot) => {
         if (handle.getState() === 'connected') settle();
         else if (snapshot.phase === 'blocked' || snapshot.phase === 'offline') settle(snapshot);
       };
@@ -282,8 +285,8 @@ export class RelayManager {
       const unlistenState = this.onStateChange(machineId, (state) => {
         if (state === 'connected') settle();
       });
-      const unlistenConnectivity = this.onUserConnectivityChange(look);
-      look(this.getUserConnectivitySnapshot());
+      const unlistenConnectivity = this.onUserConnectivityChange(check);
+      check(this.getUserConnectivitySnapshot());
     });
   }
 
@@ -295,7 +298,7 @@ export class RelayManager {
 
   private openClient(token: string): MultiplexRelayClient | null {
     if (this.client) {
-      // A client that the relay has refused stays down until `reconnectNow`.
+      // A client that the relay has refused stays disconnected until `reconnectNow` is called.
       if (this.client.getConnectivitySnapshot().phase !== 'blocked') this.client.connect();
       return this.client;
     }
@@ -323,7 +326,7 @@ export class RelayManager {
         onConnected: () => {
           setRuntimeGauge('relay.main.open', 1);
           this.notifyUserState('connected');
-          this.machines.tellStateToAll('connected');
+          this.machines.notifyStateToAll('connected');
           if (this.wasConnected) {
             incrementRuntimeMetric('relay.main.reconnected');
             this.announceReconnect();
@@ -334,14 +337,14 @@ export class RelayManager {
           setRuntimeGauge('relay.main.open', 0);
           incrementRuntimeMetric('relay.main.disconnected');
           this.notifyUserState('disconnected');
-          this.machines.tellStateToAll('disconnected');
+          this.machines.notifyStateToAll('disconnected');
         },
         onConnectivityChange: (snapshot) => {
           for (const listener of this.connectivityListeners) callAll([listener], { ...snapshot });
           const { phase } = snapshot;
           const state = phase === 'connected' || phase === 'connecting' ? phase : 'disconnected';
           this.notifyUserState(state);
-          this.machines.tellStateToAll(state);
+          this.machines.notifyStateToAll(state);
           this.updateWatchdog(snapshot);
         },
         onConnectivityEvent: (event) => {
@@ -366,11 +369,11 @@ export class RelayManager {
         token,
         onEvent: (frame) => this.passEvent(machineId, frame),
         onConnected: () => {
-          this.machines.tellState(machineId, 'connected');
+          this.machines.notifyState(machineId, 'connected');
           if (this.machinesConnectedOnce.has(machineId)) this.announceReconnect();
           this.machinesConnectedOnce.add(machineId);
         },
-        onDisconnected: () => this.machines.tellState(machineId, 'disconnected'),
+        onDisconnected: () => this.machines.notifyState(machineId, 'disconnected'),
       },
       this.environment,
     );
@@ -382,7 +385,7 @@ export class RelayManager {
 
   private passEvent(machineId: string, frame: RelayEventFrame): void {
     incrementRuntimeMetric(`relay.inbound.${frame.event}`);
-    this.machines.tellEvent(machineId, frame);
+    this.machines.notifyEvent(machineId, frame);
     callAll([this.eventHandler], machineId, frame);
   }
 

@@ -21,7 +21,7 @@ export function setRelayManager(manager: RelayManager | null): void {
   managers.publish(manager);
 }
 
-/** Calls the listener at once and at every change, across replacements of the manager. */
+/** Calls the listener at once and at every change, even if the manager is replaced. */
 export function subscribeRelayConnectivity(
   listener: (snapshot: RelayConnectivitySnapshot | null) => void,
 ): () => void {
@@ -31,7 +31,7 @@ export function subscribeRelayConnectivity(
 }
 
 /**
- * Calls the listener when another manager takes over, as after each sign-in. The old manager's holds are
- * then of no use: release the machines there, and acquire them on the new one.
+ * Calls the listener when the manager is replaced, for example after a sign-in. Machines that were acquired on
+ * the old manager must be released there, and acquired on the new one.
  */
 export const subscribeRelayManager = managers.subscribe;

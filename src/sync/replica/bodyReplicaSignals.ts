@@ -4,20 +4,28 @@ import type { Session, SessionActivity } from '@/model/session/session';
 
 const targetChanges = createEventBus<void>('bodyReplicaTargets');
 
-/** Session records were stored. Their conversations may have new revisions, which the replica fetches. */
+/**
+ * Call this when sessions were stored. Their conversations may have new revisions, which are then fetched.
+ */
 export const publishPersonalBodyReplicaTargetChange = (): void => targetChanges.publish();
 
 export const subscribePersonalBodyReplicaTargetChange = (listener: () => void): (() => void) =>
   targetChanges.subscribe(listener);
 
-/** Whether a run of the chat on screen has just ended. Its last message may not have been streamed. */
+/**
+ * Whether an agent's run has just ended in the chat on screen (`presented`). The last message should then be
+ * fetched, because the stream may not have sent it.
+ */
 export const shouldRecoverVisibleBodyAfterRun = (
   previous: SessionActivity | null | undefined,
   activity: SessionActivity | null | undefined,
   presented: boolean,
 ): boolean => presented && !!previous && !activity;
 
-/** This text changes only with values that matter to the replica: not with a name, a time or the order. */
+/**
+ * A text that changes if a value changes that is important for the replica, but not with names, times or the
+ * order.
+ */
 export const buildPersonalBodyReplicaMachineSignal = (machines: readonly Machine[]): string =>
   signalOf(machines, (machine) => [
     machine.id,

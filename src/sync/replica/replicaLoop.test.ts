@@ -6,7 +6,7 @@ afterEach(() => void vi.useRealTimers());
 
 const wait = (ms: number) => new Promise((done) => setTimeout(done, ms));
 
-/** Each pass takes 100 ms and fails when it was asked for "bad". */
+/** Each pass takes 100 ms, and fails if "bad" was requested. */
 function slowLoop() {
   const start = Date.now();
   const log: string[] = [];
@@ -22,7 +22,7 @@ function slowLoop() {
   return { loop, log };
 }
 
-it('serves what is asked during a pass in one further pass, also after a failure', async () => {
+it('handles all requests that arrive during a pass in one further pass, even after a failure', async () => {
   const { loop, log } = slowLoop();
   const run = loop.request('bad').then(() => log.push('settled'));
   await vi.advanceTimersByTimeAsync(50);
@@ -33,7 +33,7 @@ it('serves what is asked during a pass in one further pass, also after a failure
   expect(log).toEqual(['0: bad', 'failed bad', '100: a+b', 'rest', 'settled']);
 });
 
-it('does not let a distant retry hold up a near one', async () => {
+it('a late retry does not delay an earlier one', async () => {
   const { loop, log } = slowLoop();
   loop.requestLater(300_000, 'far');
   loop.requestLater(5000, 'near');
@@ -42,7 +42,7 @@ it('does not let a distant retry hold up a near one', async () => {
   expect(log).toEqual(['5000: far+near+between', 'rest']);
 });
 
-it('does nothing more once stopped', async () => {
+it('does nothing after `stop`', async () => {
   const { loop, log } = slowLoop();
   void loop.request('bad');
   await vi.advanceTimersByTimeAsync(50);
@@ -54,7 +54,7 @@ it('does nothing more once stopped', async () => {
   expect(log).toEqual(['0: bad']);
 });
 
-it('works on two items at a time, past a failure, until stopped', async () => {
+it('works on two items at a time until stopped, even if one fails', async () => {
   const { loop, log } = slowLoop();
   const start = Date.now();
   const done = loop.forEach(

@@ -1,29 +1,31 @@
 import { workerPool } from '@/model/async/workerPool';
 
 export interface ReplicaLoopOptions<Work> {
-  /** Serves everything that was requested since the previous pass began, oldest first. */
+  /** Does all the work that was requested since the previous pass began, the oldest first. */
   pass(requested: Work[]): Promise<void>;
-  /** A pass failed. What was requested meanwhile is still served. */
+  /** Called when a pass has failed. Requests that were made during the pass are still handled. */
   onFailure(error: unknown, requested: Work[]): void;
-  /** The run has nothing left to do. Not called after `stop`. */
+  /** Called when no work is left. Not called after `stop`. */
   onRest?(): void;
 }
 
 export interface ReplicaLoop<Work> {
-  /** Notes the work and starts a run unless one is under way. Settles with that run; never fails. */
+  /** Adds the work to the next pass. Settles when no work is left; never fails. */
   request(work: Work): Promise<void>;
-  /** Requests the work after the delay. All such work shares one timer, and the earliest time wins. */
+  /**
+   * Requests the work after the delay. All delayed work shares one timer, which fires at the earliest time.
+   */
   requestLater(delayMs: number, work: Work): void;
   /**
-   * Works through the items in order, two at a time, and begins none after `stop`. The failure of
-   * an item goes to `onFailure` and holds up no other.
+   * Runs the task for each item, two at a time, and starts none after `stop`. If a task fails, `onFailure` is
+   * called, and the other tasks still run.
    */
   forEach<Item>(
     items: readonly Item[],
     task: (item: Item) => Promise<unknown>,
     onFailure?: (item: Item, error: unknown) => unknown,
   ): Promise<void>;
-  /** Ends the loop for good. A running pass goes on, but can check `stopped` between its steps. */
+  /** Ends the loop for good. A running pass is not interrupted, but can check `stopped` between its steps. */
   stop(): void;
   readonly stopped: boolean;
 }
@@ -33,11 +35,11 @@ const WORKERS = 2;
 /**
  * Runs the passes of a replica one after the other.
  *
- *              request                 request: only noted
+ *              request                 request: kept for the next pass
  *     resting ─────────▶ running ◀──┐
- *        ▲                │  └──────┘  pass ended, more was noted: another pass
+ *        ▲                │  └──────┘  pass ended, and there are new requests: another pass
  *        └────────────────┘
- *        pass ended, nothing noted                 (any) ── stop ──▶ stopped
+ *        pass ended, no new requests               (any) ── stop ──▶ stopped
  *
  * A pass must never wait for the promise of `request`, which settles only after the pass.
  */
@@ -64,7 +66,7 @@ export function replicaLoop<Work = void>(options: ReplicaLoopOptions<Work>): Rep
   function requestAll(work: Work[]): Promise<void> {
     if (stopped) return Promise.resolve();
     requested.push(...work);
-    // The run begins a moment later, so that requests made together share a pass.
+    // The pass begins a moment later, so that requests that are made together share it.
     running ??= Promise.resolve().then(run);
     return running;
   }

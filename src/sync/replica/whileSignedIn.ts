@@ -5,9 +5,8 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 export const isAccountReplicaSyncEnabled = (): boolean => surface !== 'browser';
 
 /**
- * Calls `start` for the account that is signed in. The function that `start` returns is called when the
- * account changes, and at the end. The end comes when the returned function is called. A renewed token
- * changes nothing.
+ * Calls `start` for the signed-in account, and again after each change of the account. Before that, it calls
+ * the function that the last `start` has returned. Call the function that `whileSignedIn` returns to end this.
  */
 export function whileSignedIn(start: (accountId: string) => () => void): () => void {
   if (!isAccountReplicaSyncEnabled()) return () => {};

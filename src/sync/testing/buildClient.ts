@@ -5,7 +5,7 @@ import type * as client from '@/sync/testing/client';
 
 export type Client = typeof client;
 
-/** The test's replacements for these folders of `platform/`. */
+/** The test's replacements for some folders of `platform/`. */
 export interface Device {
   appState: typeof import('@/platform/appState');
   database: typeof import('@/platform/database');
@@ -38,8 +38,8 @@ async function bundle(): Promise<string> {
 }
 
 /**
- * Loads the client as a new process would: every module is evaluated anew, with the given device, and with
- * `globals` in place of those of Node. Several clients can run side by side.
+ * Loads all modules of the client again, as a new start of the app would. They use the given device, and
+ * `globals` instead of Node's own functions. Several clients can run at the same time.
  */
 export async function buildClient(
   device: Device,

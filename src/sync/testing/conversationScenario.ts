@@ -6,19 +6,22 @@ import { HOME } from '../../../local-service/server';
 
 type OpenChat = ReturnType<Client['openChat']>;
 
-/** Messages are recognised by their words: a text that came back to the composer is sent with a new id. */
+/**
+ * What the test remembers. A text that has returned to the composer is sent with a new id, so each message
+ * has a unique word by which it is recognised.
+ */
 interface Memory {
-  /** The sessions that the person writes in; some began as drafts. */
+  /** The sessions in which the person writes. Some began as draft sessions. */
   chats: string[];
   /** Every word that the person has typed, with its session. */
   typed: Map<string, string>;
-  /** The words that were stored on disk. A kill may lose all others. */
+  /** The words that were stored on disk. All others may be lost if the app is killed. */
   saved: Set<string>;
-  /** The words that were deleted from a queue. The agent may have begun with them before. */
+  /** The words that the person has deleted from a queue. The agent may have started with them already. */
   withdrawn: Set<string>;
-  /** The words that were certainly deleted before the agent began with them. */
+  /** The words that were deleted before the agent could start with them. */
   cancelled: Set<string>;
-  /** The chat that is in front, for each launch of the app. */
+  /** The open chat, for each launch of the app. */
   open: WeakMap<Client, OpenChat>;
 }
 
@@ -54,14 +57,14 @@ const isLive = ({ control }: World, id: string) => {
 
 type Act = (world: World, memory: Memory, sessionId: string, pick: number) => unknown;
 
-/** A step in one of the chats that the phone shows. */
+/** Returns a step that runs in one of the chats that the phone shows. */
 const here = (act: Act) => (world: World, memory: Memory, pick: number) => {
   const shown = world.phone.listed.filter(({ id }) => memory.chats.includes(id));
   const session = choose(shown, pick);
   if (session) act(world, memory, session.id, pick);
 };
 
-/** A step in one of the chats that the machine has. */
+/** Returns a step that runs in one of the chats that the machine has. */
 const there = (act: Act) => (world: World, memory: Memory, pick: number) => {
   const id = choose(
     memory.chats.filter((chat) => isLive(world, chat)),
@@ -86,7 +89,7 @@ export const conversationScenario = scenario<Memory>({
     sendMany: here(async (world, memory, id) => {
       for (let count = 0; count < 3; count += 1) await send(world, memory, id);
     }),
-    /** The app dies after the press on "send", mostly before everything is stored. */
+    /** The app dies soon after the press on "send", usually before everything is stored. */
     sendAndDie: here(async (world, memory, id, pick) => {
       const { phone } = world;
       const chat = write(world, memory, id);
@@ -121,13 +124,13 @@ export const conversationScenario = scenario<Memory>({
       const chat = memory.open.get(app);
       const card = choose(chat?.cards() ?? [], pick);
       if (!chat || !card || card.canDelete === false) return;
-      const held = app.getChatOutboundMessages(HOME.userId, chat.session.sessionId);
-      const text = held.find(({ id }) => id === card.id)?.content ?? card.fullText;
+      const cached = app.getChatOutboundMessages(HOME.userId, chat.session.sessionId);
+      const text = cached.find(({ id }) => id === card.id)?.content ?? card.fullText;
       for (const word of wordsOf(text)) memory.withdrawn.add(word);
       void chat.queue.handleDeleteQueued(card.id);
     },
 
-    /** Now and then more than a page. */
+    /** Sometimes more messages than fit on a page. */
     agentWrites: there(({ control }, _, id, pick) => {
       for (let count = pick % 20 ? 1 : 210; count > 0; count -= 1) {
         control.addMessage(id, {
@@ -137,7 +140,7 @@ export const conversationScenario = scenario<Memory>({
         });
       }
     }),
-    /** The next message keeps its agent busy, and those after it wait in the queue. */
+    /** With the next message the agent asks a question and waits. Later messages wait in the queue. */
     agentAsks: ({ control }) =>
       control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]),
     agentStops: there(({ control }, _, id) => control.stopAgent(id)),

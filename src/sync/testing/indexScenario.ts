@@ -12,23 +12,23 @@ interface Memory {
   deleted: Set<string>;
   /** The newest read time of each session that the app has reported as sent. */
   read: Map<string, string>;
-  /** Pins whose request has not succeeded: such a pin may stay on the phone alone. */
+  /** Sessions whose pin was not confirmed by the service. It may be pinned only on the phone. */
   unconfirmedPins: string[];
   isGuestHere: boolean;
-  /** The guest machine is away whenever a backfill page is read, and no event reports its removal. */
+  /** Whether the guest machine is away during each request for a page of old sessions, without any event. */
   isGuestFickle: boolean;
-  /** When the phone last asked for a backfill page. */
+  /** When the phone has last requested a page of old sessions (the backfill). */
   pageAskedAt: number;
   runs: ReturnType<typeof watchRuns>;
 }
 
-/** A machine that leaves the account and comes back, with the sessions on it. */
+/** A machine that is removed from the account and added again, with its sessions. */
 const GUEST = 'machine_guest';
 
-/** So many newer sessions that a page of the newest sessions has none of the others. */
+/** The number of additional sessions. They are newer, so a page of the newest sessions has no others. */
 const BYSTANDERS = 55;
 
-/** The longest time for a backfill page and the list of machines after it, requests and answers. */
+/** The longest time in which a page of old sessions and then the list of machines can be fetched. */
 const PAGE_CONFIRMED_MS = 4 * LONGEST_DELAY_MS;
 
 const ignore = () => {};
@@ -39,8 +39,8 @@ function guestLeaves({ control }: World, memory: Memory): void {
 }
 
 /**
- * The guest machine comes back, but not between a backfill page and the list of machines after it, unless
- * the phone has noticed its absence before. Afterwards the phone could not notice it any more.
+ * Adds the guest machine again. If the phone has not noticed its absence, this waits until the list of
+ * machines was read that follows a page of old sessions. Otherwise the phone could never notice the absence.
  */
 function guestReturns({ control, phone }: World, memory: Memory): void {
   const { machines, remoteResolved } = phone.app.useMachinesStore.getState();
@@ -51,7 +51,7 @@ function guestReturns({ control, phone }: World, memory: Memory): void {
   memory.isGuestHere = true;
 }
 
-/** A step on one of the sessions that the service has. */
+/** Returns a step that changes one of the sessions at the service. */
 const elsewhere =
   (act: (world: World, id: string, pick: number) => void) =>
   (world: World, { ids }: Memory, pick: number) => {
@@ -62,7 +62,7 @@ const elsewhere =
     if (id) act(world, id, pick);
   };
 
-/** A step on one of the sessions that the phone shows. */
+/** Returns a step that changes one of the sessions that the phone shows. */
 const here =
   (act: (world: World, memory: Memory, id: string, pick: number) => Promise<unknown>) =>
   (world: World, memory: Memory, pick: number) => {
@@ -73,7 +73,7 @@ const here =
     if (session) act(world, memory, session.id, pick).catch(ignore);
   };
 
-/** Sessions, machines and projects change on both sides. */
+/** Sessions, machines and projects change on the phone and at the service. */
 export const indexScenario = scenario<Memory>({
   setUp(world) {
     const { control, addSession } = world;
@@ -110,14 +110,14 @@ export const indexScenario = scenario<Memory>({
         control.changeSession(`bystander${index}`, { title: `${pick}` });
       }
     },
-    /** Reports only the changed field, while the whole record is on its way too. */
+    /** Reports only the changed field in an event, in addition to the event with the whole record. */
     patch: elsewhere(({ control }, id, pick) => {
       const change = { modelId: pick % 3 ? `model${pick}` : null };
       const { indexRevision } = control.changeSession(id, change);
       const session = { id, indexRevision, ...change };
       control.sendEvent({ accountId: HOME.userId }, 'session.update', { session });
     }),
-    /** Up to four changes in a row, as when the agent goes on with the next message. */
+    /** Up to four changes in a row, as if the agent continued with the next message. */
     run: elsewhere(({ control }, id, pick) => {
       for (let index = pick % 4; index >= 0; index -= 1) {
         const runs = (pick + index) % 3 > 0;
@@ -189,11 +189,13 @@ export const indexScenario = scenario<Memory>({
       );
     const truth = control.sessions(HOME.userId).filter(({ id }) => isGuestHere || id !== 'guest');
     const ready = truth.filter(({ localReady }) => localReady);
-    /** A session that was begun on the phone is there before the service knows or lists it. */
-    const expectSame = (held: Session[], told: Session[]) => {
-      const isTold = ({ id }: Session) => told.some((session) => session.id === id);
-      const compared = held.filter((session) => !session.localCreationState || isTold(session));
-      expect(summary(compared)).toEqual(summary(told));
+    /** Ignores sessions that were created on the phone and that the service does not know or list yet. */
+    const expectSame = (onPhone: Session[], atService: Session[]) => {
+      const isAtService = ({ id }: Session) => atService.some((session) => session.id === id);
+      const compared = onPhone.filter(
+        (session) => !session.localCreationState || isAtService(session),
+      );
+      expect(summary(compared)).toEqual(summary(atService));
     };
     expectSame(await phone.app.db.getSessionSyncTargets(), truth);
     expectSame(phone.listed, ready);

@@ -5,7 +5,7 @@ interface Timer {
   real?: ReturnType<typeof setTimeout>;
 }
 
-/** Timers up to this length only let other work run first. They fire on a manual clock too. */
+/** Shorter timers only let other work run first. They also fire on a manual clock. */
 const YIELD_MS = 5;
 
 /**
@@ -20,7 +20,7 @@ export class PhoneClock {
 
   constructor(private readonly isManual: boolean) {}
 
-  /** The time by which timers fall due. */
+  /** The time that decides when timers fire. */
   get elapsed(): number {
     return this.skipped + (this.isManual ? 0 : Math.floor(performance.now()));
   }
@@ -50,12 +50,12 @@ export class PhoneClock {
     for (const id of this.timers.keys()) this.arm(id);
   }
 
-  /** The user puts the time of day back. Timers fire as before. */
+  /** Sets the time of day back, as a user could do. This does not change the timers. */
   putBack(ms: number): void {
     this.putBackBy += ms;
   }
 
-  /** Replaces Node's timers and clocks for the client. After its end (`isAlive`) no timer starts. */
+  /** The client's timers and clocks. No timer starts any more when `isAlive` returns false. */
   globals(isAlive: () => boolean) {
     const now = () => Date.now() + this.skipped - this.putBackBy;
     const stop = (id?: number) => this.stop(id);

@@ -1,19 +1,20 @@
 const forever = () => new Promise<never>(() => {});
 
 /**
- * One run of the app, from its launch to its sudden end. Each call of the client to its device or to the
- * network is a step. After the end no step begins, and a step that has begun never settles.
+ * One run of the app, until it is killed. Each time the client uses its device or the network, that is a step.
+ * After `kill` no step begins, and a running step never settles.
  */
 export class PhoneProcess {
   isAlive = true;
-  /** Steps so far, and those of them that are under way. */
+  /** The number of steps so far. */
   steps = 0;
+  /** The number of running steps. */
   busy = 0;
   /** The number of the step before which the process dies. */
   diesAt = Number.POSITIVE_INFINITY;
   private readonly cleanUps: (() => void)[] = [];
 
-  /** False once the process is dead. */
+  /** Counts a step. Returns false if the process is dead. */
   count(): boolean {
     if (++this.steps >= this.diesAt) this.kill();
     return this.isAlive;

@@ -3,17 +3,20 @@ import { WebSocket } from 'ws';
 import type { PhoneClock } from '@/sync/testing/phoneClock';
 import type { PhoneProcess } from '@/sync/testing/phoneProcess';
 
-/** Something on its way between phone and service. */
+/** A request, an answer or a frame between phone and service. */
 export interface Passage {
   /** An HTTP request or its answer; a frame that the phone sends or receives. */
   kind: 'request' | 'answer' | 'sent' | 'received';
-  /** "GET /sessions" without the query; of a frame its event, its method or else its type. */
+  /** For HTTP, for example "GET /sessions", without the query. For a frame, its event, method or type. */
   name: string;
   /** The path and query of an HTTP call. */
   url?: string;
 }
 
-/** A number delays the passage by so many milliseconds of the phone's clock, a promise until it settles. */
+/**
+ * What happens to a passage. A number delays it by that many milliseconds of the phone's clock, and a promise
+ * until the promise settles.
+ */
 export type Fate = 'pass' | 'drop' | 'repeat' | number | Promise<void>;
 
 /** How long to wait for the answer to a ping. Some sockets never answer. */
@@ -29,7 +32,7 @@ function frameName(data: string | Uint8Array): string {
 /** A browser keeps no more cookies of one site. */
 const MOST_COOKIES = 150;
 
-/** Real HTTP calls and sockets for one process. The test decides what happens to everything that passes. */
+/** Real HTTP calls and sockets for one process. The test decides what happens to each passage (`fateOf`). */
 export class PhoneWire {
   readonly sockets = new Set<WebSocket>();
   private readonly cookies = new Map<string, string>();
@@ -45,7 +48,7 @@ export class PhoneWire {
     });
   }
 
-  /** Settles when the sockets have brought everything that the service has sent so far. */
+  /** Settles when the phone has received all frames that the service has sent so far. */
   async drain(): Promise<void> {
     const signal = AbortSignal.timeout(PONG_PATIENCE_MS);
     const drained = [...this.sockets].map((socket) => {
@@ -83,7 +86,7 @@ export class PhoneWire {
     return { ok, status, statusText, text: async () => body } as Response;
   };
 
-  /** Adds cookies only to a call that asks for them, as a browser does. */
+  /** Adds cookies only if the request has `credentials: 'include'`, as a browser does. */
   private withCookies(request: RequestInit): RequestInit {
     if (request.credentials !== 'include') return request;
     const cookie = [...this.cookies].map(([name, value]) => `${name}=${value}`).join('; ');

@@ -12,9 +12,9 @@ interface Memory {
   open?: OpenRoom & { app: Client };
   /** Every text that the person has typed. */
   typed: string[];
-  /** The texts that were stored on disk. A kill may lose all others. */
+  /** The texts that were stored on disk. All others may be lost if the app is killed. */
   saved: Set<string>;
-  /** The texts that the service has dropped, which the phone may still have. */
+  /** The texts that the service has deleted because they were too old. The phone may still have them. */
   expired?: string[];
 }
 
@@ -23,13 +23,13 @@ const DRAFTS = 'vantorel:roomDrafts:v1';
 const accountId = HOME.userId;
 const ids = (messages: readonly RoomMessage[]) => messages.map(({ id }) => id);
 
-/** The messages that the service still shows to the person. */
+/** The messages that the service shows to the person. */
 function history({ control }: World): RoomMessage[] {
   const floor = +control.roomHistoryFloor(ROOM, accountId);
   return control.roomMessages(ROOM).filter(({ sequence }) => +sequence >= floor);
 }
 
-/** Opens the room unless it is open in this launch. */
+/** Returns the open room. Opens it if it was not opened since the last launch. */
 function inRoom({ phone: { app } }: World, memory: Memory): OpenRoom {
   if (memory.open?.app !== app) memory.open = { app, ...app.openRoom(accountId, ROOM) };
   return memory.open;
@@ -53,21 +53,21 @@ function say(world: World, memory: Memory): Promise<void> {
 }
 
 /**
- * Every message that the stored window includes is stored. The window is read first, since messages are
- * never stored after a window that includes them.
+ * Checks that all messages in the stored window are stored. Reads the window before the messages, because new
+ * messages may be stored in between.
  */
-async function expectWindowIsBacked(world: World): Promise<void> {
+async function expectWindowIsStored(world: World): Promise<void> {
   const { db } = world.phone.app;
   const window = await db.getRoomSyncState(accountId, ROOM);
   if (!window) return;
-  const held = new Set(ids(await db.getRoomMessages(accountId, ROOM)));
+  const stored = new Set(ids(await db.getRoomMessages(accountId, ROOM)));
   const claimed = history(world)
     .filter(({ sequence }) => +sequence >= +window.windowStartSequence)
     .filter(({ sequence }) => +sequence <= +window.windowEndSequence);
-  expect(ids(claimed).filter((id) => !held.has(id))).toEqual([]);
+  expect(ids(claimed).filter((id) => !stored.has(id))).toEqual([]);
 }
 
-/** A room is open while its replica writes the same tables. */
+/** A person uses an open room, while the replica writes to the same tables. */
 export const roomScenario = scenario<Memory>({
   setUp({ control }) {
     control.addRoom(accountId, { id: ROOM, name: 'Open' });
@@ -89,7 +89,7 @@ export const roomScenario = scenario<Memory>({
       void say(world, memory);
     },
     scrollRoom: (world, memory) => void inRoom(world, memory).conversation.loadOlderMessages(),
-    /** Seldom, or no history would grow long. */
+    /** Does something only sometimes, or no history would become long. */
     clearRoom({ phone: { app }, control }, _, pick) {
       const lastSequence = control.roomMessages(ROOM).at(-1)?.sequence ?? '0';
       if (pick % 4 === 0) control.clearRoomHistory(ROOM, accountId);
@@ -100,10 +100,10 @@ export const roomScenario = scenario<Memory>({
     expireInRoom({ control }, memory, pick) {
       if (pick % 4 > 0) return;
       const texts = () => control.roomMessages(ROOM).map(({ text }) => text);
-      const held = texts();
+      const before = texts();
       control.expireRoomMessages(ROOM, 1 + (pick % 300));
       const kept = new Set(texts());
-      memory.expired = [...(memory.expired ?? []), ...held.filter((text) => !kept.has(text))];
+      memory.expired = [...(memory.expired ?? []), ...before.filter((text) => !kept.has(text))];
     },
     leaveEnd: (world, memory, pick) =>
       inRoom(world, memory).conversation.setActive(pick % 2 === 0, pick % 2 === 1),
@@ -121,8 +121,8 @@ export const roomScenario = scenario<Memory>({
   /** The person returns to the newest message, and sends the text that is still in the composer. */
   async settle(world, memory) {
     if (memory.expired) {
-      // The phone learns only from a page that messages have expired, so it gets a reason to fetch one. An
-      // open room goes on showing them, so it is opened again.
+      // The phone only notices expired messages when it fetches a page, so a new message makes it fetch one.
+      // An open room goes on showing the expired ones, so the room is opened again.
       world.control.addRoomMessage(ROOM, 'Ben', 'Anybody here?');
       await world.phone.pass(16_000);
       reopenRoom(world, memory);
@@ -143,7 +143,7 @@ export const roomScenario = scenario<Memory>({
       const expected = memory.saved.has(text) ? [1] : [0, 1];
       expect(expected, `times that "${text}" stands in the room`).toContain(times);
     }
-    await expectWindowIsBacked(world);
+    await expectWindowIsStored(world);
     const { conversation } = inRoom(world, memory);
     await phone.idle();
     const { state, messages, hasOlder, membership } = conversation.getState();

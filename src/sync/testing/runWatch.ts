@@ -3,7 +3,7 @@ import type { World } from '@/sync/testing/startWorld';
 
 type Told = Record<string, unknown>;
 
-/** Finds each run of an agent that an answer or a frame reports. */
+/** Finds all runs of agents that an answer or a frame contains. */
 function* toldRuns(value: unknown): Generator<[sessionId: string, runId: string | null]> {
   if (typeof value !== 'object' || value === null) return;
   const { activity, sessionId, id, runId } = value as Told;
@@ -14,8 +14,8 @@ function* toldRuns(value: unknown): Generator<[sessionId: string, runId: string 
 }
 
 /**
- * Notes in which order the phone hears of the agents' runs in its sessions, and whether its lists ever go
- * back to an older run.
+ * Records in which order the phone is told of the agents' runs. Finds out whether the phone's lists ever
+ * return to an older run.
  */
 export function watchRuns({ phone }: World) {
   const told = new Map<string, (string | null)[]>();
@@ -38,11 +38,11 @@ export function watchRuns({ phone }: World) {
     return text;
   };
 
-  function look(): void {
+  function check(): void {
     for (const { id, activity } of phone.listed) {
       const run = activity?.runId ?? null;
       const before = shown.get(id);
-      // This run was stored before the launch.
+      // The list shows a run that was stored before the launch.
       if (before === undefined && !told.get(id)?.includes(run)) tell(id, run);
       const runs = told.get(id) ?? [];
       const now = before === undefined ? runs.lastIndexOf(run) : runs.indexOf(run, before);
@@ -53,15 +53,15 @@ export function watchRuns({ phone }: World) {
 
   return {
     steppedBack,
-    /** To be called after each launch. */
+    /** Call this after each launch. */
     follow(): void {
       if (app === phone.app) return;
       app = phone.app;
       // After a start the lists show the stored runs, which may be older than those shown before.
       told.clear();
       shown.clear();
-      look();
-      app.useSessionsStore.subscribe(look);
+      check();
+      app.useSessionsStore.subscribe(check);
     },
   };
 }

@@ -3,26 +3,28 @@ import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
-/** One part of an account's life, its rooms for example. A run mixes the steps of all scenarios. */
+/** Steps for one part of the app, for example rooms. A run mixes the steps of all scenarios. */
 interface Scenario<Memory> {
-  /** Runs before the sign-in. Returns an object in which the steps note what `atRest` needs. */
+  /** Runs before the sign-in. Returns an object in which the steps store what `atRest` needs. */
   setUp(world: World): Memory;
   /**
-   * What a person, another device or a machine may do next. `pick` is any whole number. A step does not
-   * wait for the app, which may die in the middle, but notes a result when one comes.
+   * What a person, another device or a machine may do next. `pick` is a random number from which a step can
+   * derive its details. A step must not wait for the app, which may die meanwhile.
    */
   steps: Record<string, (world: World, memory: Memory, pick: number) => void>;
-  /** Called for everything that passes while the network is bad. May decide what happens to it. */
+  /** Called for each passage while the network is bad. May decide what happens to it. */
   meddle?(world: World, memory: Memory, passage: Passage): Fate | undefined;
-  /** After each step, while the app runs. */
+  /** Checks that run after each step. */
   always?(world: World, memory: Memory): void;
-  /** Runs when the network is good again, and does what only a person would do. */
+  /**
+   * Runs when the network is good again. Does what only a person can do, such as sending a failed message.
+   */
   settle?(world: World, memory: Memory): Promise<void>;
-  /** Compares phone and service when the network has long been good again, and after one more start. */
+  /** Compares phone and service at the end, and once more after another start of the app. */
   atRest(world: World, memory: Memory): Promise<void>;
 }
 
-/** Gives each run its own memory. */
+/** Prepares a scenario for `seededRun`, which starts it with a new memory for each run. */
 export const scenario = <Memory>({
   setUp,
   steps,
@@ -53,8 +55,8 @@ const mishaps = scenario({
     kill: ({ phone }, _, pick) => phone.killAfter(1 + (pick % 120)),
     breakSocket: ({ control }) => control.closeSockets(1006),
     /**
-     * A new token does not expire at once: if it is refused right after its renewal, the user is signed
-     * out.
+     * Does not expire a new token at once, because the user is signed out if a token is refused right after
+     * its renewal.
      */
     expireToken({ control, phone }, { token, seenAt }) {
       if (token && phone.clock.elapsed - seenAt > LONGEST_DELAY_MS)
@@ -73,9 +75,9 @@ const mishaps = scenario({
     },
     network: ({ phone }, _, pick) => phone.setOnline(pick % 3 > 0),
   },
-  always({ phone }, held) {
+  always({ phone }, memory) {
     const token = phone.app.useAuthStore.getState().token ?? '';
-    if (token !== held.token) Object.assign(held, { token, seenAt: phone.clock.elapsed });
+    if (token !== memory.token) Object.assign(memory, { token, seenAt: phone.clock.elapsed });
   },
   atRest: async () => {},
 });
@@ -86,7 +88,7 @@ export const LONGEST_DELAY_MS = 4000;
 const REST_MS = 330_000;
 const LONGEST_WRITE_MS = 1000;
 
-/** The same numbers in [0, 1) for the same seed. */
+/** Returns random numbers in [0, 1), always the same ones for a seed. */
 function randomFrom(seed: number): () => number {
   let state = seed;
   return () => {
@@ -95,7 +97,7 @@ function randomFrom(seed: number): () => number {
   };
 }
 
-/** Delays of different lengths change the order in which things arrive. */
+/** Loses, repeats or delays a `share` of all passages. Different delays also change the order. */
 function badNetwork(seed: number, share: number): () => Fate {
   const random = randomFrom(seed);
   return () => {
@@ -106,7 +108,7 @@ function badNetwork(seed: number, share: number): () => Fate {
   };
 }
 
-/** Runs through mishaps and the scenarios' steps in random order, over a bad network. */
+/** Runs the scenarios' steps and mishaps, such as a killed app, in random order over a bad network. */
 export function seededRun(given: ReturnType<typeof scenario>[]) {
   const scenarios = [mishaps, ...given];
   const names = scenarios.flatMap(({ stepNames }) => stepNames);
@@ -140,12 +142,13 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
       phone.disturb = () => 'pass';
       phone.disk = 'good';
       phone.writeMs = phone.databaseMs = 0;
-      // A step may still be waiting for the slow store before it kills the app.
+      // Waits, because a step that kills the app may still be waiting for the slow store.
       await phone.pass(LONGEST_WRITE_MS);
       phone.killAfter(Number.POSITIVE_INFINITY);
       phone.writeMs = 0;
       if (!phone.isAlive) await phone.launch();
-      // Each report of the device starts a recovery. The app has to catch up without unnecessary ones.
+      // Only reports what has changed: each report makes the app fetch everything, and it has to catch up
+      // without that.
       if (!phone.isOnline) phone.setOnline(true);
       if (phone.activity !== 'active') phone.setActivity('active');
       control.setMachineOnline(HOME.machineId, true);

@@ -7,15 +7,15 @@ import { HOME } from '../../../local-service/server';
 const { userId, machineId } = HOME;
 const OTHER = 'machine_other';
 const ROOMS = ['room_a', 'room_b'];
-/** Asked for together: when one of them fails, both are asked for again. */
+/** These two lists are requested together. If one fails, both are requested again. */
 const ROOM_LISTS = ['GET /rooms', 'GET /rooms/join-requests/mine'];
 const THROWN = /(Type|Range)Error|SqliteError:|listener failed|crashed/;
 
-/** A record at the service. The phone may lack it if a value in one of its `sources` was spoiled. */
+/** A record at the service. It may be missing on the phone if one of its `sources` had a wrong value. */
 interface Expected {
   name: string;
   sources: string[];
-  /** If a value of this machine was spoiled, the phone may even remove the record. */
+  /** If this machine had a wrong value, the phone may even remove the record. */
   machineId?: string;
 }
 
@@ -86,14 +86,14 @@ async function onPhone({ phone }: World): Promise<Set<string>> {
   return new Set(lists.flat().map(({ id }) => id));
 }
 
-/** Lets the phone read every list. The list of agents is read as by its screen. */
+/** Lets the phone read all lists. The list of agents is usually read by its screen, so the test reads it. */
 async function catchUp({ phone }: World): Promise<void> {
   const { db, agentAccountClient } = phone.app;
   await phone.pass(1000);
   await agentAccountClient.listAgents().then((list) => db.replaceAgents(userId, list), ignore);
 }
 
-/** Causes every kind of event, and the calls that follow from events and from a person's actions. */
+/** Causes all kinds of events and requests. */
 async function play({ phone, control, addSession }: World): Promise<void> {
   const { app } = phone;
   const tell = (event: string, payload: Record<string, unknown>) =>
@@ -116,7 +116,7 @@ async function play({ phone, control, addSession }: World): Promise<void> {
   tell('session.queue.update', { queue: { sessionId: 'a', pending: [waiting] } });
   control.scriptReply(machineId, []);
   void app.openChat('a', { ports: { newMessageId: () => 'a_sent' } }).say('Go on');
-  // A project with a spoiled id is left out: the service would refuse it, and the phone would rightly
+  // Leaves out a project with a wrong id ("x"). The service would refuse it, and the phone would correctly
   // remove its sessions.
   const project = app.useProjectsStore.getState().projects.find(({ id }) => id !== 'x');
   if (project) await app.accountRuntime.loadProjectSessions(project.id).catch(ignore);
@@ -124,16 +124,16 @@ async function play({ phone, control, addSession }: World): Promise<void> {
 }
 
 /**
- * Uses the app while the spoiler changes values in everything that reaches the phone, either from the first
- * sign-in on or from a later start on. Then starts the app once more, without the spoiler. Records without
- * spoiled values must be there each time, and all of them at the end.
+ * Uses the app while the spoiler puts wrong values into the answers and frames that the phone receives, either
+ * from the first sign-in on or from a later start on. Then starts the app once more without the spoiler. All
+ * records without wrong values must be on the phone each time, and at the end all records.
  */
 export async function spoiledRun(spoiler: Spoiler, from: 'first start' | 'later start') {
   const world = await openWorld({ manualClock: true });
   const { phone, control } = world;
   try {
     const atService = await setUp(world);
-    let held = new Set<string>();
+    let knownBefore = new Set<string>();
     const expectAllBut = async (excused: ReadonlySet<unknown>, when: string) => {
       const here = await onPhone(world);
       const missing = (await atService())
@@ -141,7 +141,9 @@ export async function spoiledRun(spoiler: Spoiler, from: 'first start' | 'later 
         .filter(
           ({ sources, machineId }) => ![...sources, machineId].some((id) => spoiler.misled.has(id)),
         )
-        .filter(({ name, sources }) => held.has(name) || !sources.some((id) => excused.has(id)))
+        .filter(
+          ({ name, sources }) => knownBefore.has(name) || !sources.some((id) => excused.has(id)),
+        )
         .map(({ name }) => name);
       const thrown = phone.log.filter((line) => THROWN.test(line));
       const spoils = JSON.stringify([...spoiler.spoils].filter(([, spoil]) => spoil));
@@ -152,7 +154,7 @@ export async function spoiledRun(spoiler: Spoiler, from: 'first start' | 'later 
     await phone.signIn();
     await catchUp(world);
     if (from === 'later start') {
-      held = await onPhone(world);
+      knownBefore = await onPhone(world);
       phone.kill();
       control.addMessage('a', { id: 'a_missed', ts: 2, payload: 'Meanwhile' });
       for (const id of ROOMS) control.addRoomMessage(id, 'Cy', 'Meanwhile');

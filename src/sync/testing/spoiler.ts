@@ -3,13 +3,13 @@ import type { Passage } from '@/sync/testing/phoneWire';
 
 export type Path = string[];
 
-/** Replaces what is at the path by the value; undefined removes it. */
+/** A wrong value and the place where it is put. `undefined` removes the value at this path. */
 export interface Spoil {
   path: Path;
   value: unknown;
 }
 
-/** Asked once for each kind of answer or frame, with the paths to all values of the first one. */
+/** Chooses the wrong value for a kind of answer or frame. Called once, with the paths to all values in it. */
 export type ChooseSpoil = (kind: string, paths: Path[]) => Spoil | undefined;
 
 export const SPOILED_VALUES = [null, 0, 7, -1.5, '', 'x', [], [null], {}, { id: 1 }, undefined];
@@ -30,7 +30,7 @@ const at = (root: unknown, path: Path): unknown =>
 const UUID = /[\da-f-]{36}/;
 const NAMES = /^(id|sessionId|machineId|roomId)$/;
 
-/** The id of a record, or else all ids that are named in it. */
+/** The id of the record. If it has none, all ids that it contains. */
 function subjectsOf(value: unknown): unknown[] {
   if (isRecord(value) && value.id && value.type !== 'res') return [value.id];
   return pathsIn(value)
@@ -38,13 +38,13 @@ function subjectsOf(value: unknown): unknown[] {
     .map((path) => at(value, path));
 }
 
-/** Replaces one value in each kind of answer and frame by a wrong one, always the same value. */
+/** Puts one wrong value into each kind of answer and frame, always the same value at the same place. */
 export class Spoiler {
-  /** The ids of the records in which a value was spoiled, and the kinds that were spoiled whole. */
+  /** The ids of the records with wrong values, and the kinds of answers that were wrong as a whole. */
   readonly victims = new Set<unknown>();
   /**
-   * The victims whose wrong value looks like a right one: another id, another revision, a list without
-   * them. No reader can notice that.
+   * The victims whose wrong value looks valid, so that the app can't notice it: another id, another revision,
+   * or a list in which the record is missing.
    */
   readonly misled = new Set<unknown>();
   readonly spoils = new Map<string, Spoil | undefined>();

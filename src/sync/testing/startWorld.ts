@@ -3,7 +3,10 @@ import type { SessionPatch } from '@/model/session/session';
 import { type PhoneOptions, TestPhone } from '@/sync/testing/testPhone';
 import { HOME, startLocalService } from '../../../local-service/server';
 
-/** A fresh service and a phone on which the app runs, signed out. Both end with the test. */
+/**
+ * Starts a new service and a phone with the running app, on which nobody is signed in. Both end with the
+ * test.
+ */
 export async function startWorld(options: PhoneOptions = {}) {
   const world = await openWorld(options);
   onTestFinished(world.close);
@@ -12,7 +15,7 @@ export async function startWorld(options: PhoneOptions = {}) {
 
 export type World = Awaited<ReturnType<typeof openWorld>>;
 
-/** For callers that need several in a row, and close each. */
+/** Like `startWorld`, but the caller must call `close`. For tests that need several worlds in a row. */
 export async function openWorld(options: PhoneOptions = {}) {
   const service = await startLocalService();
   const { control } = service;
@@ -29,7 +32,7 @@ export async function openWorld(options: PhoneOptions = {}) {
       control.addSession({ ...HOME, workDir: 'project', id, title: id, ...fields }, [
         { id: `${id}_first`, role: 'user', ts: ++lastMessageAt, payload: `Hello, ${id}` },
       ]),
-    /** The paths and queries of the HTTP calls that match, as in `control.requests`. */
+    /** The paths and queries of the HTTP requests with this name, as in `control.requests`. */
     asked: (name = 'GET *') => control.requests(name).map(({ url }) => url),
     async close() {
       phone.close();

@@ -25,16 +25,16 @@ import type { LocalService } from '../../../local-service/server';
 export interface PhoneOptions {
   /** Timers fire only when the test lets time `pass`. */
   manualClock?: boolean;
-  /** False leaves the replicas out: only relay and engine run, and no session gets listed. */
+  /** True by default. If false, only relay and engine run, and lists show no sessions. */
   replicas?: boolean;
 }
 
-/** As often as the service sends its heartbeat. */
+/** How often the service sends a heartbeat. */
 const TICK_MS = 15_000;
 
 /**
- * The whole client without a screen, against a local service: real sockets, a real database file.
- * It can be killed at any moment and launched again on the files that it has left.
+ * Runs the whole client without screens against a local service, with real sockets and a real database file.
+ * The app can be killed at any moment and launched again with the files that it has written.
  */
 export class TestPhone {
   /** The modules of the latest launch. */
@@ -44,20 +44,22 @@ export class TestPhone {
   /** What the client has written to its console. */
   readonly log: string[] = [];
   readonly clock: PhoneClock;
-  /** As last set. */
+  /** Set this with `setActivity`. */
   activity: AppActivity = 'active';
   isOnline = true;
-  /** How the disk treats the database's file. */
+  /** Whether the disk with the database's file works. */
   disk: DiskState = 'good';
-  /** The app is never killed, since it would lose the changes that a full disk has refused. */
+  /**
+   * If true, `killAfter` does nothing, because the app would lose the changes that a full disk has refused.
+   */
   outlivesDisk = false;
   /** Decides what happens to each request, answer and frame. */
   disturb: (passage: Passage) => Fate = () => 'pass';
-  /** How long the key-value store takes to keep a document, in milliseconds of the phone's clock. */
+  /** How long the key-value store takes to write a document, in milliseconds of the phone's clock. */
   writeMs = 0;
   /** How long the database takes for each statement that writes, in milliseconds of the phone's clock. */
   databaseMs = 0;
-  /** Sees each answer and frame when it reaches the phone, and may change its text. */
+  /** Gets each answer and frame that the phone receives, and may change its text. */
   rewrite?: (passage: Passage, text: string) => string;
 
   readonly directory = mkdtempSync(join(tmpdir(), 'phone-'));
@@ -102,7 +104,7 @@ export class TestPhone {
     return this.wire?.sockets.size ?? 0;
   }
 
-  /** Kills the running app and starts a new one, as its layouts do. Does not wait for the sync. */
+  /** Kills the running app and starts it again. Does not wait for the sync. */
   async launch(): Promise<void> {
     this.kill();
     this.clock.stopAll();
@@ -135,14 +137,14 @@ export class TestPhone {
     if (this.options.replicas !== false) app.sendWaitingMessages();
   }
 
-  /** Closes the main screens and opens them again. The sync ends and begins with them. */
+  /** Closes the main screens and opens them again, which also ends the sync and starts it again. */
   showMainScreens(): void {
     this.hideMainScreens?.();
     const { startSync, startSyncLifecycle } = this.app;
     this.hideMainScreens = this.options.replicas === false ? startSyncLifecycle() : startSync();
   }
 
-  /** As the demo account, unless another number is given. */
+  /** Signs in with the phone number, or with the demo account. */
   async signIn(phoneNumber?: string): Promise<void> {
     const { token, refreshToken, user } = this.service.control.signIn(phoneNumber);
     await this.app.useAuthStore.getState().login(token, refreshToken, user);
@@ -152,12 +154,15 @@ export class TestPhone {
     return this.app.useAuthStore.getState().logout();
   }
 
-  /** No timer, answer or frame reaches the client any more, and an open transaction is lost. */
+  /** Ends the app at once. No timer fires any more, no answer arrives, and an open transaction is lost. */
   kill(): void {
     this.process.kill();
   }
 
-  /** The app dies after so many further steps. Its calls may never settle then, so don't wait for them. */
+  /**
+   * Kills the app after this number of further steps. Its calls may never settle then, so don't wait for
+   * them.
+   */
   killAfter(steps: number): void {
     if (this.outlivesDisk) return;
     this.process.diesAt = this.process.steps + steps;
@@ -168,13 +173,13 @@ export class TestPhone {
     this.activities.publish(activity);
   }
 
-  /** While offline, nothing passes. */
+  /** While the phone is offline, all requests and frames are lost. */
   setOnline(isConnected: boolean): void {
     this.isOnline = isConnected;
     this.networks.publish({ isConnected });
   }
 
-  /** Keeps the next such passage on its way until the returned function is called. */
+  /** Delays the next passage of this kind and name until the returned function is called. */
   hold(kind: Passage['kind'], name: string): () => void {
     let release = () => {};
     const until = new Promise<void>((resolve) => {
@@ -184,7 +189,10 @@ export class TestPhone {
     return release;
   }
 
-  /** Settles when the client only waits for a timer or a held passage. Never settles while a call hangs. */
+  /**
+   * Settles when the client only waits for timers or passages that `hold` delays. Never settles if the service
+   * leaves an HTTP request without an answer.
+   */
   async idle(): Promise<void> {
     const { process } = this;
     for (let steps = -1; process.isAlive; await nextTurn()) {
@@ -195,7 +203,7 @@ export class TestPhone {
     }
   }
 
-  /** Moves the clock from timer to timer, and waits for what each starts. Ends early if the app dies. */
+  /** Advances the clock from timer to timer, and waits for `idle` after each. Ends early if the app dies. */
   async pass(ms: number): Promise<void> {
     await this.idle();
     for (let left = ms; left > 0 && this.isAlive; ) {
@@ -215,10 +223,10 @@ export class TestPhone {
 
   private fateOf(passage: Passage): Fate {
     if (!this.isOnline) return 'drop';
-    const held = this.holds.findIndex(
+    const index = this.holds.findIndex(
       ({ kind, name }) => kind === passage.kind && name === passage.name,
     );
-    return (held >= 0 && this.holds.splice(held, 1)[0]?.until) || this.disturb(passage);
+    return (index >= 0 && this.holds.splice(index, 1)[0]?.until) || this.disturb(passage);
   }
 
   private device(process: PhoneProcess): Device {
@@ -263,8 +271,8 @@ export class TestPhone {
   private openDatabase(process: PhoneProcess, name: string, onHolding?: OnHolding): Database {
     const isFile = name !== MEMORY_DATABASE;
     const connection = new Sqlite(isFile ? join(this.directory, name) : name);
-    // In tests only the app dies, never the phone's system. So written data are safe without waiting for
-    // the disk.
+    // In tests only the app dies, never the phone's system. So data is safe even if it has not reached the
+    // disk.
     connection.pragma('synchronous = OFF');
     const close = () => void connection.close();
     process.onEnd(close);

@@ -1,10 +1,10 @@
 import fc from 'fast-check';
 import type { TestPhone } from '@/sync/testing/testPhone';
 
-/** A composer, as a person at the keyboard uses it. */
+/** A composer in which the test types like a person. */
 export interface TypedField {
   text(): string;
-  /** The field reports this text after a key. */
+  /** Called after each key with the new text. */
   change(text: string): void;
   enter(): unknown;
   /** Lets time pass, for the app and for the service. */
@@ -30,7 +30,7 @@ interface Line {
   interruption: Interruption & { beforeKey: number };
 }
 
-/** Some words contain others, which finds code that recognises a message by its text alone. */
+/** Some words contain others. This finds faults in code that recognises a message only by its text. */
 const word = fc.constantFrom('ok', 'okra', 'o', 'yes', 'see', 'see you', '好', '好的', '1');
 
 const interruption = fc.record({
@@ -48,7 +48,7 @@ export const lines: fc.Arbitrary<Line[]> = fc.array(
   { minLength: 2, maxLength: 6 },
 );
 
-/** Types the lines without waiting for anything, each with Enter. Returns those that were entered. */
+/** Types the lines, each with Enter, without waiting for the app. Returns the lines that were sent. */
 export async function typeLines(field: TypedField, toType: readonly Line[]): Promise<string[]> {
   const entered: string[] = [];
   for (const { text, pauses, interruption } of toType) {
@@ -69,7 +69,7 @@ export async function typeLines(field: TypedField, toType: readonly Line[]): Pro
 const ANOTHER_PERSON = '+8613900000777';
 const HOUR_MS = 3_600_000;
 
-/** Interrupts somebody who writes in a screen on this phone, and opens the screen again. */
+/** Interrupts a person who is writing in a screen, and then opens the screen again. */
 export async function interruptOnPhone(
   phone: TestPhone,
   { what, awayMs }: Interruption,

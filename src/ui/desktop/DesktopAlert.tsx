@@ -14,7 +14,7 @@ export function DesktopAlert({ dialog }: { dialog: DrawnDialog }) {
   const safest = useRef<View>(null);
   const cancel = buttons.find(({ style }) => style === 'cancel');
   const others = buttons.filter((button) => button !== cancel);
-  const onlyWayOn = others.length === 1 ? others[0] : null;
+  const onlyOther = others.length === 1 ? others[0] : null;
   return (
     <DesktopDialog title={title} initialFocusRef={safest} onClose={() => dismissDialog(dialog)}>
       <View role="alert" style={styles.content}>
@@ -29,7 +29,7 @@ export function DesktopAlert({ dialog }: { dialog: DrawnDialog }) {
               key={index}
               compact
               actionRef={index === 0 ? safest : undefined}
-              primary={!!cancel && button === onlyWayOn && button.style !== 'destructive'}
+              primary={!!cancel && button === onlyOther && button.style !== 'destructive'}
               destructive={button.style === 'destructive'}
               label={button.text}
               onPress={() => chooseButton(dialog, button)}

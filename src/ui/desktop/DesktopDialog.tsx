@@ -26,11 +26,11 @@ export interface DesktopDialogProps {
   /** While an operation of the dialog is running, the dialog says so and can't be closed. */
   busy?: boolean;
   /**
-   * Keeps the upper edge in place when the content changes. In a centred dialog, a button would move while
-   * it is pressed.
+   * Keeps the upper edge in place when the height of the content changes. In a centred dialog, a button
+   * could move while the person presses it.
    */
   steady?: boolean;
-  /** Another dialog lies above this one. */
+  /** Whether another dialog is open on top of this one. */
   suspended?: boolean;
 }
 

@@ -4,7 +4,7 @@ import { FieldLabel } from '@/ui/input/FieldLabel';
 
 interface Props {
   label: string;
-  /** Marks the visible label. Screen readers are told by the control itself. */
+  /** Marks the visible label. For screen readers, the control itself has to say that it is required. */
   required?: boolean;
   children: ReactNode;
 }

@@ -11,7 +11,7 @@ export interface DesktopModalFrameProps {
   frameRef: RefObject<View | null>;
   initialFocusRef?: RefObject<object | null>;
   returnFocusRef?: RefObject<object | null>;
-  /** Another dialog lies above this one. */
+  /** Whether another dialog is open on top of this one. */
   suspended?: boolean;
   onEscape(): void;
   onPressBeside(): void;
@@ -21,7 +21,8 @@ export interface DesktopModalFrameProps {
 }
 
 /**
- * The frame of every modal on the desktop. It takes the focus when it opens, and returns it when it closes.
+ * The frame of every modal on the desktop. When it opens, the focus moves into it. When it closes, the
+ * focus moves back.
  */
 export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFrameProps) {
   const { suspended = false, initialFocusRef, returnFocusRef } = props;

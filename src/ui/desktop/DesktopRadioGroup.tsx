@@ -24,12 +24,15 @@ interface Props<Id extends string> {
   testID?: string;
 }
 
-/** Tab focuses the chosen option. The arrow keys choose the option beside the focused one. */
+/** The Tab key focuses the chosen option. The arrow keys choose the next or the previous option. */
 export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
   const { label, options, value, disabled = false, onChange, testID } = props;
   const styles = useStyles();
   const buttons = useRef(new Map<Id, View>());
-  /** May differ from `value`: the caller can ask the person to confirm the change, and they can refuse. */
+  /**
+   * May differ from `value`: the caller can ask the person to confirm a change, and the person can refuse
+   * it.
+   */
   const [focusedId, setFocusedId] = useState<Id | null>(null);
   const current = options.findIndex(({ id }) => id === (focusedId ?? value));
 

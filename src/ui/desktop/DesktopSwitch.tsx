@@ -10,7 +10,7 @@ interface Props {
 }
 
 /**
- * An invisible checkbox lies over the drawn switch, and handles the pointer, the keyboard and screen
+ * The switch is only drawn. An invisible checkbox on top of it handles the mouse, the keyboard and screen
  * readers.
  */
 export function DesktopSwitch({ value, onValueChange, disabled = false, ...props }: Props) {

@@ -7,8 +7,8 @@ export function elementWithTestId(testID: string): HTMLElement | null {
 }
 
 /**
- * In the next frame, focuses the first of these elements that is visible. The returned function cancels
- * this.
+ * Focuses the first of these elements that is visible. This happens before the next repaint, unless the
+ * returned function is called.
  */
 export function focusTestId(...testIDs: string[]): () => void {
   const frame = requestAnimationFrame(() => {

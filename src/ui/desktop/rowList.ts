@@ -4,8 +4,8 @@ import { nextMenuIndex } from './menu/menuRules';
 const ARROWS: Record<string, string> = { j: 'ArrowDown', k: 'ArrowUp' };
 
 /**
- * Sorted by their position on the screen, because a list that recycles its rows mixes up their order in the
- * document.
+ * Returns the rows, sorted by their position on the screen. In the document, they may have another order,
+ * because the list recycles its rows.
  */
 function rowsIn(list: string): HTMLElement[] {
   const rows = document.querySelectorAll<HTMLElement>(
@@ -44,8 +44,8 @@ export const rowsOfFolder = (list: string) =>
   ({ ...keysOf(list), dataSet: { rows: list }, tabIndex: -1 }) as const;
 
 /**
- * Call this before the list shows another folder. The pressed row disappears with its folder, so the list
- * itself has the focus until the new rows are there.
+ * Call this before the list shows another folder. The pressed row disappears, and the focus would be lost
+ * with it. Therefore the list itself gets the focus until the new rows are shown.
  */
 export const holdFocusInRows = (list: string): void => listNamed(list)?.focus();
 

@@ -1,8 +1,8 @@
 /**
- * The desktop app's window has no title bar. The person moves the window by dragging an area with this
- * mark.
+ * Props for an area with which the person can move the window by dragging. The desktop app's window has no
+ * title bar.
  */
 export const movesWindow = { dataSet: { desktopDrag: 'true' } };
 
-/** For the controls inside such an area: a press on them does not move the window. */
+/** Props for a control inside such an area. Dragging the control does not move the window. */
 export const keepsWindow = { dataSet: { desktopDrag: 'false' } };

@@ -12,7 +12,8 @@ const [SHOW, HIDE] =
     : (['keyboardDidShow', 'keyboardDidHide'] as const);
 
 /**
- * An iPhone whose keyboard fades in and out (an accessibility setting) reports 0 when no keyboard is open.
+ * The upper edge of the keyboard on the screen, or undefined if no keyboard is open. In that case, an
+ * iPhone on which the keyboard fades in and out (an accessibility setting) reports 0.
  */
 const topOfKeyboard = (): number | undefined =>
   (Keyboard.isVisible() && Keyboard.metrics()?.screenY) || undefined;
@@ -24,8 +25,8 @@ interface Props {
 }
 
 /**
- * Leaves the part empty that the keyboard covers. React Native's `KeyboardAvoidingView` works only at the
- * top of the screen, because it mistakes its position in its parent for its position on the screen.
+ * Adds padding where the keyboard covers the view. React Native's `KeyboardAvoidingView` works only at the
+ * top of the screen, because it uses its position in its parent instead of its position on the screen.
  */
 export function AboveKeyboard({ enabled = true, style, children }: Props) {
   const view = useRef<View>(null);
@@ -44,15 +45,15 @@ export function AboveKeyboard({ enabled = true, style, children }: Props) {
     );
   };
 
-  const follow = useEffectEvent((event: KeyboardEvent, top?: number) => {
+  const onKeyboardEvent = useEffectEvent((event: KeyboardEvent, top?: number) => {
     keyboardTop.current = top || undefined;
     avoidKeyboard(event);
   });
   useEffect(() => {
     const shown = Keyboard.addListener(SHOW, (event) =>
-      follow(event, event.endCoordinates.screenY),
+      onKeyboardEvent(event, event.endCoordinates.screenY),
     );
-    const hidden = Keyboard.addListener(HIDE, (event) => follow(event));
+    const hidden = Keyboard.addListener(HIDE, (event) => onKeyboardEvent(event));
     return () => {
       shown.remove();
       hidden.remove();

@@ -12,7 +12,7 @@ const SLOT_WIDTH = 48;
 const LETTER_WIDTH = 10;
 
 export interface AppPageHeaderProps {
-  /** An element is shown in place of the heading. */
+  /** A text is shown as a heading, an element as it is. */
   title: string | ReactElement;
   titleProps?: Pick<TextProps, 'ellipsizeMode' | 'style'>;
   onBack?: () => void;
@@ -69,7 +69,7 @@ export function AppPageHeader({
   );
 }
 
-/** An estimate, in which a Chinese character counts as two letters. */
+/** Estimates whether a title is too long for one line. A Chinese character counts as two letters. */
 function useIsLong(title: string): boolean {
   const { width, fontScale } = useWindowDimensions();
   const letters = title.replace(/[^\0-\xff]/g, '..').length;

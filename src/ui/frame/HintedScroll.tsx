@@ -14,7 +14,10 @@ interface Props {
   style: ViewStyle;
 }
 
-/** A scroll area with a hint while there is more content below. Some systems hide their scroll bars. */
+/**
+ * A scroll area that shows a hint while there is more content below. Without the hint, people might not
+ * notice, because some systems hide their scroll bars.
+ */
 export function HintedScroll({ children, style }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -5,7 +5,7 @@ import { useFieldInView } from './useFieldInView';
 
 interface Props {
   avoidsKeyboard?: boolean;
-  /** Leave it out if the children contain a list that scrolls by itself. */
+  /** If set, the content scrolls. Leave this out if the children contain a list that scrolls by itself. */
   scrollProps?: ScrollViewProps & { ref?: Ref<ScrollView> };
   /** Stays below the content and above the keyboard. */
   footer?: ReactNode;

@@ -1,8 +1,8 @@
 import { type Href, useFocusEffect, useRouter } from 'expo-router';
 
 /**
- * Goes from an address outside the signed-in frame to a screen inside it. If the frame is already open, a
- * plain redirect would open a second one above it, with all its sheets.
+ * Opens a screen inside the signed-in part of the app, from an address outside of that part. If that part
+ * is already open, a plain redirect would open it a second time, on top of the first one.
  */
 export function RedirectToMain({ href }: { href: Href }) {
   const router = useRouter();

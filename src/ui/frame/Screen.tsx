@@ -21,7 +21,7 @@ interface ScreenProps {
   header?: ReactNode;
   /** For sections and cards: a scrolling column on a background of another colour. */
   grouped?: boolean;
-  /** Leave it off around a list that scrolls by itself. */
+  /** Whether the content scrolls. Set this to false around a list that scrolls by itself. */
   scrolls?: boolean;
   scrollProps?: ScrollViewProps & { ref?: Ref<ScrollView> };
   /** The edges at which the screen leaves space for the system's bars. */
@@ -42,7 +42,8 @@ export function Screen(props: ScreenProps) {
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const keepsBottom = !useContext(BottomEdgeTaken) && edges.includes('bottom');
-  // Scrolling content passes beneath the system's bar. Only its end stays above the bar.
+  // Scrolling content is also visible behind the system's bar at the lower edge. At the end of the content,
+  // there is enough space above the bar.
   const scrollsUnder = keepsBottom && scrolls && !footer;
   const framesBottom = keepsBottom && !scrollsUnder;
 

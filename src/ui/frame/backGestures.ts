@@ -7,8 +7,8 @@ export const getIOSFullScreenBackGestureOptions = (platform: string) =>
 export const getChatGestureOptions = getIOSFullScreenBackGestureOptions;
 
 /**
- * The pages of a room are swiped sideways, so only a swipe from the edge goes back. With a `blocker`, no
- * swipe does.
+ * In a room, a swipe to the side changes the page. Therefore only a swipe from the edge of the screen goes
+ * back. With a `blocker`, no swipe goes back.
  */
 export const getRoomWorkspaceBackGestureOptions = (platform: string, blocker?: string | null) => ({
   gestureEnabled: platform === 'ios' && !blocker,
@@ -20,8 +20,8 @@ export const SESSION_SWIPEABLE_BACK_GESTURE_OFFSET = 9999;
 export const SESSION_SWIPEABLE_CLOSE_GESTURE_OFFSET = 10;
 
 /**
- * How far a row must be dragged to the right before it reacts. A closed row never does, so that the drag
- * goes back. An open row hides its actions.
+ * How far a row must be dragged to the right before it moves. A closed row never moves, so that the swipe
+ * goes back to the previous screen. An open row closes.
  */
 export const getSessionSwipeableLeftDragOffset = (open: boolean): number =>
   open ? SESSION_SWIPEABLE_CLOSE_GESTURE_OFFSET : SESSION_SWIPEABLE_BACK_GESTURE_OFFSET;

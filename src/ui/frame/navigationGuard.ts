@@ -1,5 +1,5 @@
 type Navigation = () => void;
-/** May run the navigation at once, later or never. */
+/** Decides about a navigation: may run it at once, later or never. */
 type Guard = (navigation: Navigation) => void;
 
 /** Lets a screen with unsaved work delay or prevent a navigation away from it. */
@@ -22,5 +22,8 @@ export function createNavigationGuard() {
   };
 }
 
-/** The phone's guard. Ask it before the whole stack is replaced, because the screens get no event then. */
+/**
+ * The phone's guard. Call `request` before you replace the whole stack of screens, because the screens get
+ * no event in this case.
+ */
 export const navigationGuard = createNavigationGuard();

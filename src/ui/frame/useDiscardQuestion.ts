@@ -8,8 +8,8 @@ type Navigation = () => void;
 
 /**
  * Asks for confirmation before a screen with unsaved changes closes: by its header, a gesture, the phone's
- * back button, a link or a notification. A navigation that is passed to the returned function runs without
- * the question.
+ * back button, a link or a notification. The returned function runs a navigation without asking, for
+ * example after the changes were saved.
  */
 export function useDiscardQuestion(isChanged: boolean): (go: Navigation) => void {
   const navigation = useNavigation();

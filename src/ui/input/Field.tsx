@@ -21,7 +21,7 @@ import { FieldLabel } from './FieldLabel';
 export interface FieldProps extends Omit<TextInputProps, 'style'> {
   ref?: Ref<TextInput>;
   label: string;
-  /** Hides the label, except from screen readers, where the surroundings say what the field is for. */
+  /** Shows the label only to screen readers. For a field whose purpose is clear from the text around it. */
   hidesLabel?: boolean;
   /** Marks a field that has to be filled in, in a form that also has optional fields. */
   required?: boolean;
@@ -105,8 +105,8 @@ export function Field({
 }
 
 /**
- * A field selects its text only while the text is unchanged. In a half-typed text, the next letter would
- * replace everything.
+ * A field selects its text only if the person has not changed the text yet. Otherwise, the next letter
+ * would replace everything that they have typed.
  */
 function useSelectsOnFocus({ selectTextOnFocus, value }: TextInputProps): boolean {
   const [shown] = useState(value);
@@ -149,6 +149,7 @@ const useStyles = themedStyles((colors) => ({
   },
   // The action has its own padding.
   beforeAction: { paddingRight: 0 },
-  // The highest field still fits above a phone's keyboard. A longer text scrolls inside.
+  // Even at its greatest height, the field fits above a phone's keyboard. A longer text scrolls inside the
+  // field.
   lines: { minHeight: 96, maxHeight: 220, textAlignVertical: 'top' },
 }));

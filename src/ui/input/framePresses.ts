@@ -2,15 +2,15 @@ import type { KeyPress } from '@/model/screen/keyboardShortcut';
 import { hasKeyboard } from './keyboard';
 
 /**
- * Keys and buttons that are pressed inside an iframe don't reach the page around it. These functions repeat
- * the presses there.
+ * The page around an iframe gets no events for keys and buttons that are pressed inside the iframe. These
+ * functions create the same events in the page.
  */
 
 const isInFrame = (): boolean => document.activeElement instanceof HTMLIFrameElement;
 
-/** False when a listener has called `preventDefault`. */
+/** Returns false if a listener has called `preventDefault`. */
 const repeat = (event: Event): boolean => !!document.activeElement?.dispatchEvent(event);
-const anew = { bubbles: true, cancelable: true };
+const eventOptions = { bubbles: true, cancelable: true };
 
 /**
  * A listener may move the focus to a text field when a letter is pressed. The letter is then typed into
@@ -19,20 +19,21 @@ const anew = { bubbles: true, cancelable: true };
 export function repeatKeyPress(press: KeyPress): void {
   if (!hasKeyboard) return;
   const isFirst = isInFrame();
-  if (isFirst && !repeat(new KeyboardEvent('keydown', { ...press, ...anew }))) return;
+  if (isFirst && !repeat(new KeyboardEvent('keydown', { ...press, ...eventOptions }))) return;
   if (press.key.length === 1 && !press.metaKey && !press.ctrlKey) write(press.key, isFirst);
 }
 
 export function repeatButtonPress(): void {
-  if (hasKeyboard && isInFrame()) repeat(new MouseEvent('mousedown', { ...anew, detail: 1 }));
+  if (hasKeyboard && isInFrame())
+    repeat(new MouseEvent('mousedown', { ...eventOptions, detail: 1 }));
 }
 
-/** The position in the field behind the last letter from the frame. */
+/** The position in the field after the last letter that came from the iframe. */
 let endOfFrameText = 0;
 
 /**
- * The frame still gets a few letters before the focus has moved to the field. They are inserted in front of
- * later letters, which the field may already have got itself.
+ * A fast typist presses a few more keys in the iframe before the focus has moved to the field. These
+ * letters are inserted before those that were already typed in the field itself.
  */
 function write(letter: string, isFirst: boolean): void {
   const field = document.activeElement;

@@ -1,6 +1,9 @@
 import { surface } from '@/platform/surface';
 
-/** False on the phone, where the hooks for shortcuts and for the focus do nothing. */
+/**
+ * Whether the surface is used with a keyboard. On the phone surface, the hooks for shortcuts and for the
+ * focus do nothing.
+ */
 export const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
 
 export function isEditable(target: EventTarget | null): boolean {

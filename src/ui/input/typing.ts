@@ -1,6 +1,6 @@
 import { delay } from '@/model/async/delay';
 
-/** After this time without a key press, the person counts as not typing. */
+/** How long after the last key press a person counts as typing. */
 const REST_MS = 700;
 
 let typedAt = Number.NEGATIVE_INFINITY;

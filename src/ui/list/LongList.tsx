@@ -24,8 +24,8 @@ export function LongList<Item>({ ref, ...props }: LongListProps<Item>) {
 }
 
 /**
- * A row's size is reported a moment after it was measured. The row may have left the list by then. Its size
- * is then dropped, because FlashList would throw an error.
+ * The size of a row is reported a moment after it was measured. If the row is no longer in the list by
+ * then, its size is ignored, because FlashList would throw an error.
  */
 function Cell({ onLayout, index: _, ...view }: ViewProps & { index: number }) {
   const report = useLatest(onLayout);

@@ -1,8 +1,8 @@
 import { LongList, type LongListProps } from './LongList';
 
 /**
- * By default FlashList keeps the visible rows in place. A record that moves to the top would then be out of
- * view.
+ * By default, FlashList scrolls so that the visible rows stay in place when others are added above them. A
+ * record that moves to the top would then be out of view.
  */
 const FOLLOWS_NO_ROW = { disabled: true };
 

@@ -44,20 +44,22 @@ export interface SwipeRowProps extends AccessibilityProps {
   onHoverIn?(): void;
   onHoverOut?(): void;
   /**
-   * Called after the row has closed, without a question. The row can be swiped only if it has `onDelete` or
-   * `actions`.
+   * Called when the delete button is pressed. `SwipeRow` itself does not ask for confirmation. The row can
+   * be swiped only if it has `onDelete` or `actions`.
    */
   onDelete?(): void;
   /** The name of the deletion for screen readers. */
   deleteLabel?: string;
   deleteWidth?: number;
-  /** Buttons with text, shown instead of the bin. For a row that offers more than a deletion. */
+  /**
+   * Buttons with a text, shown instead of the delete button. For a row with other actions besides deletion.
+   */
   actions?: readonly SwipeAction[];
   disabled?: boolean;
   /** The page's background by default. It must be opaque, because the row covers its actions. */
   backgroundColor?: string;
   pressedColor?: string;
-  /** The record is open beside the list. */
+  /** Set if the record is open beside the list. */
   'aria-current'?: true;
   style?: StyleProp<ViewStyle>;
   /** The delete button gets this id with `-delete` after it. */
@@ -65,17 +67,17 @@ export interface SwipeRowProps extends AccessibilityProps {
   children: ReactNode;
 }
 
-// Each render of the swipeable sets up its gestures again. So it is rendered once, and the row's changing
-// content reaches it through a context.
+// `ReanimatedSwipeable` creates its gestures anew whenever it renders. Therefore its props should not
+// change: it gets the constant `CONTENT_SLOT` as its child, and the row's real content through a context.
 const Swipeable = memo(ReanimatedSwipeable);
-const Face = createContext<ReactNode>(null);
-const FaceSlot = () => use(Face);
-const FACE_SLOT = <FaceSlot />;
+const RowContent = createContext<ReactNode>(null);
+const ContentSlot = () => use(RowContent);
+const CONTENT_SLOT = <ContentSlot />;
 
 /** Closes the open row. Only one row is open at a time. */
 let closeOpenRow: (() => void) | null = null;
 
-/** A row of a list that can be pressed, held for its menu, and swiped to the left for its actions. */
+/** A row of a list. A long press opens its menu, and a swipe to the left shows its actions. */
 export function SwipeRow(props: SwipeRowProps) {
   const { colors } = useTheme();
   const {
@@ -113,7 +115,7 @@ export function SwipeRow(props: SwipeRowProps) {
     [deleteLabel, deleteWidth, isOpen, actionTestID, close, latestOnDelete],
   );
 
-  const renderWords = () => (
+  const renderTextActions = () => (
     <View style={styles.inOrder}>
       {actions?.map(({ name, label, destructive, onPress: act }) => (
         <Pressable
@@ -154,7 +156,7 @@ export function SwipeRow(props: SwipeRowProps) {
     if (!isOpen) act?.();
   };
 
-  const face = (
+  const content = (
     <Pressable
       role="button"
       accessibilityActions={[
@@ -176,7 +178,7 @@ export function SwipeRow(props: SwipeRowProps) {
   );
 
   return (
-    <Face value={face}>
+    <RowContent value={content}>
       <Swipeable
         ref={swipeable}
         enabled={!row.disabled && !!(onDelete || actions)}
@@ -184,12 +186,12 @@ export function SwipeRow(props: SwipeRowProps) {
         rightThreshold={28}
         overshootRight={false}
         dragOffsetFromLeftEdge={getSessionSwipeableLeftDragOffset(isOpen)}
-        renderRightActions={actions ? renderWords : onDelete && renderAction}
+        renderRightActions={actions ? renderTextActions : onDelete && renderAction}
         {...events}
       >
-        {FACE_SLOT}
+        {CONTENT_SLOT}
       </Swipeable>
-    </Face>
+    </RowContent>
   );
 }
 

@@ -10,7 +10,10 @@ interface Props
   onChange: (on: boolean) => void;
 }
 
-/** A row with a switch. While `busy`, a spinner replaces the switch. The switch gets the test id. */
+/**
+ * A row with a switch. While `busy`, a spinner replaces the switch. `testID` is set on the switch, not on
+ * the row.
+ */
 export function SwitchRow({ on, onChange, testID, ...row }: Props) {
   const { colors } = useTheme();
   const control = (

@@ -2,11 +2,11 @@ import type { RefObject } from 'react';
 
 export interface ListItemActionsProps {
   visible: boolean;
-  /** "actions" shows the menu first, "delete" goes straight to the confirmation. */
+  /** "actions" shows the menu first. "delete" asks at once whether to delete. */
   mode: 'actions' | 'delete';
   /** The row's name. */
   title: string;
-  /** The pin action is offered when it has both a label and a handler. */
+  /** The menu contains the pin action only if `pinLabel` and `onTogglePin` are set. */
   pinLabel?: string;
   deleteLabel: string;
   deleteConfirmTitle?: string;

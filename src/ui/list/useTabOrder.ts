@@ -5,9 +5,10 @@ import { runtimePlatform } from '@/platform/os';
 const RESTS_AFTER_MS = 100;
 
 /**
- * Sorts the rows in the document by their position on the screen, which a list that recycles its rows
- * doesn't do. In a browser, Tab and screen readers follow the document. Returns the function that the list
- * has to call after each layout. Phones need none.
+ * In a browser, the Tab key and screen readers go through the rows in the order of the document. A list
+ * that recycles its rows mixes up this order. Returns a function that sorts the rows in the document by
+ * their position on the screen. The list has to call it after each layout. Undefined on phones, which don't
+ * need this.
  */
 export function useTabOrder<Item>(
   listRef: RefObject<FlashListRef<Item> | null>,
@@ -31,8 +32,8 @@ function orderRows(list: HTMLElement): void {
   const topOf = (row: Element) => (row as HTMLElement).offsetTop;
   const rows = [...container.children].sort((one, other) => topOf(one) - topOf(other));
   if (rows.every((row, at) => row === container.children[at])) return;
-  // A row that is moved in the document loses the focus and the selection. So the row with either of them
-  // stays, and the other rows are moved around it.
+  // When a row is moved in the document, it loses the focus and the selected text. Therefore the row that
+  // has one of these stays, and the other rows are moved around it.
   const rowWith = (node: Node | null) => rows.findIndex((row) => row.contains(node));
   const places = [rowWith(document.activeElement), rowWith(getSelection()?.anchorNode ?? null)];
   const still = places.find((at) => at >= 0) ?? 0;

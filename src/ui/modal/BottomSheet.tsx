@@ -32,7 +32,9 @@ export interface BottomSheetHandle {
 export interface BottomSheetProps extends SheetHeaderProps {
   ref?: Ref<BottomSheetHandle>;
   isOpen: boolean;
-  /** The close button or the system's back was pressed: the owner sets `isOpen` to false. */
+  /**
+   * Called for the close button and for the system's back button. The caller has to set `isOpen` to false.
+   */
   onClose: () => void;
   children?: ReactNode;
   /** On the desktop, a wide window shows a centred dialog instead of the sheet. */
@@ -46,8 +48,8 @@ export interface BottomSheetProps extends SheetHeaderProps {
   /** Stays in view below the children. */
   footer?: ReactNode;
   /**
-   * Shown above the body without scrolling. The screen's own toast, for example, would be hidden beneath
-   * the sheet.
+   * Shown on top of the body, and doesn't scroll. For example a toast: the toast of the screen would be
+   * hidden behind the sheet.
    */
   overlay?: ReactNode;
   /** Gets the screen reader's focus when the sheet closes. */
@@ -58,7 +60,8 @@ export function BottomSheet(props: BottomSheetProps) {
   const { width } = useWindowDimensions();
   const fitsDialog = surface === 'desktop' && !!props.preferDialogOnWeb && width >= 768;
   const [isDialog, setIsDialog] = useState(fitsDialog);
-  // An open sheet doesn't turn into a dialog, or back, because its fields would lose their text.
+  // An open sheet never changes into a dialog, or a dialog into a sheet, because the fields would lose
+  // their text.
   if (isDialog !== fitsDialog && !props.isOpen) setIsDialog(fitsDialog);
   return isDialog ? <SheetDialog {...props} /> : <FullScreenSheet {...props} />;
 }
@@ -125,7 +128,7 @@ interface SheetPageProps extends Omit<BottomSheetProps, 'ref' | 'returnFocusRef'
 }
 
 /**
- * A closing sheet keeps its last content while it slides away, even if its owner has already cleared the
+ * While a sheet slides away, it keeps showing its last content, even if the caller has already removed the
  * content.
  */
 const SheetPage = memo(DrawnSheetPage, (_, next) => !next.isOpen);

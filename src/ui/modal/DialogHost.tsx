@@ -26,7 +26,10 @@ import type { Tone } from '@/ui/theme/tones';
 import { useSettled } from '@/ui/time/useSettled';
 import { AppModal } from './AppModal';
 
-/** Draws the alerts and action sheets that the system leaves to the app. One stands at the root. */
+/**
+ * Shows the alerts and action sheets for which the system has no dialog of its own. The app's root
+ * component renders this once.
+ */
 export function DialogHost() {
   const styles = useStyles();
   const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
@@ -46,7 +49,7 @@ export function DialogHost() {
       <AnimatedView
         aria-hidden
         style={[styles.backdrop, fadeIn]}
-        // A plain view, which the keyboard's focus skips.
+        // A plain view instead of a button, so that the Tab key skips it.
         onStartShouldSetResponder={() => true}
         onResponderRelease={() => isSettled && dismissDialog(dialog)}
       />
@@ -174,7 +177,10 @@ function choiceTone({ style }: DialogButton): Tone {
   return style === 'cancel' ? 'primary' : 'brand';
 }
 
-/** Whether a label fits on one line in half an alert; Chinese characters are twice as wide. */
+/**
+ * Whether a label fits on one line of a button that is half as wide as the alert. A Chinese character
+ * counts as two letters.
+ */
 const fitsHalf = (label: string): boolean =>
   [...label].reduce((width, character) => width + (character > '\u2e7f' ? 2 : 1), 0) <= 13;
 

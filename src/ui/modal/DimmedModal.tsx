@@ -24,7 +24,7 @@ export function DimmedModal({ label, onRequestClose, onPressBeside, children, ..
       <View
         aria-hidden
         style={styles.backdrop}
-        // A plain view, which the keyboard's focus skips.
+        // A plain view instead of a button, so that the Tab key skips it.
         onStartShouldSetResponder={() => true}
         onResponderRelease={onPressBeside}
       />

@@ -23,9 +23,9 @@ export interface FieldDialogProps {
   confirmDisabled?: boolean;
   /** The opacity of the confirm button while it is disabled. By default the button turns pale instead. */
   disabledOpacity?: number;
-  /** Also for the keyboard's done key. */
+  /** Also called for the "done" key of the keyboard. */
   onConfirm(): void;
-  /** Also for the system's back and a press beside the dialog. */
+  /** Also called for the system's back button and for a press beside the dialog. */
   onCancel(): void;
   /** The field and the buttons get this id with `-input`, `-cancel` or `-confirm` after it. */
   testID?: string;

@@ -2,8 +2,8 @@ import { useCallback, useEffect, useRef } from 'react';
 import { usePresence } from './usePresence';
 
 /**
- * Like `usePresence`, with a `close` that runs the next step when the modal has left the screen. Before
- * that, iOS would refuse to show a second modal.
+ * Like `usePresence`, and also returns a function `close(then)`. It calls `then` when the modal has left
+ * the screen. Before that, iOS would refuse to show another modal.
  */
 export function useLeavingModal(isOpen: boolean, onClose: () => void) {
   const nextStep = useRef<(() => void) | undefined>(undefined);
@@ -17,7 +17,7 @@ export function useLeavingModal(isOpen: boolean, onClose: () => void) {
   useEffect(() => {
     if (!presence.isPresent) runNextStep();
   }, [presence.isPresent, runNextStep]);
-  // The owner may also unmount the modal instead of closing it.
+  // The caller may also unmount the modal instead of closing it.
   useEffect(() => () => void setTimeout(runNextStep), [runNextStep]);
 
   const close = (then?: () => void) => {

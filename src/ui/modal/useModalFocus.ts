@@ -12,8 +12,8 @@ interface EscapeBinding {
 }
 
 /**
- * The newest binding handles Escape. While a modal is open, none does, because a modal handles Escape
- * itself.
+ * The newest binding handles the Escape key. While a modal is open, no binding is used, because the modal
+ * handles Escape itself.
  */
 const escapeBindings: EscapeBinding[] = [];
 

@@ -3,14 +3,14 @@ import { os } from '@/platform/os';
 import { useLatest } from '@/ui/useLatest';
 
 /**
- * iOS and browsers report when a modal has left the screen. For Android, this is the length of the
- * animation.
+ * How long to wait for the report that a modal has left the screen. Android sends no such report, so the
+ * time there is the length of the animation.
  */
 const longestExit = os === 'ios' ? 1000 : 320;
 
 /**
- * Keeps a modal mounted until it has left the screen. Each opening mounts the modal again, because in a
- * browser the modal that was mounted last is on top.
+ * Keeps a modal mounted until it has left the screen. After that, the modal is unmounted, so that the next
+ * opening mounts it again: in a browser, the modal that was mounted last is on top.
  */
 export function usePresence(isOpen: boolean) {
   const [isPresent, setIsPresent] = useState(isOpen);

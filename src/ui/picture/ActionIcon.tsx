@@ -4,7 +4,7 @@ export type ActionIconName = 'back' | 'add' | 'more';
 
 const strokes = { back: 'M15 5 L8 12 L15 19', add: 'M12 4 V20 M4 12 H20' };
 
-/** The three icons of the page header, drawn a little finer than those of the icon set. */
+/** The three icons of the page header. Their lines are a little thinner than those of the other icons. */
 export function ActionIcon({
   name,
   size = 24,

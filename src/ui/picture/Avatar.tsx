@@ -26,7 +26,7 @@ export interface RoomIdentityAvatarProps {
   size?: number;
   variant?: AvatarVariant;
   offline?: boolean;
-  /** Makes screen readers read out the name, where it isn't written beside the picture. */
+  /** Makes screen readers read out the name. For a picture without the name beside it. */
   spoken?: boolean;
 }
 
@@ -35,7 +35,9 @@ const pictureUrl = (avatar: ProfileAvatar | null | undefined, source: PictureSou
     ? resolveProfileAvatarUrl(avatar[source], getApiBaseUrl(), avatar.version)
     : null;
 
-/** Screen readers skip the picture unless `spoken`, because the name is usually beside it. */
+/**
+ * Screen readers skip the picture unless `spoken` is set, because the name is usually beside the picture.
+ */
 export function RoomIdentityAvatar({
   name,
   avatar,

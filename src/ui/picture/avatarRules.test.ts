@@ -46,7 +46,7 @@ test.each([
   ]);
 });
 
-test('a larger avatar has rounder corners, a tile has square ones', () => {
+test('the corners of an avatar are rounder the larger it is, and those of a tile are square', () => {
   expect([
     avatarBorderRadius(38),
     avatarBorderRadius(44),

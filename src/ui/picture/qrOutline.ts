@@ -8,8 +8,8 @@ export interface QrOutline {
 }
 
 /**
- * Draws neighbouring dark modules of a row as one rectangle, because hairlines would show between single
- * squares.
+ * Draws neighbouring dark modules of a row as one rectangle. Between single squares, thin lines would be
+ * visible.
  */
 export function qrOutline(text: string, margin: number): QrOutline {
   const { modules } = create(text, { errorCorrectionLevel: 'M' });
@@ -24,8 +24,8 @@ export function qrOutline(text: string, margin: number): QrOutline {
 }
 
 /**
- * The code of an invitation that is passed on, with the full margin of four modules. Null for a blank text,
- * or one that is too long.
+ * The QR code of an invitation that a person shares. It has the margin of four modules that the standard
+ * demands. Null if the text is blank or too long.
  */
 export function shareInviteQrOutline(text: string): QrOutline | null {
   try {

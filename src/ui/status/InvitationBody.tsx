@@ -3,7 +3,7 @@ import { View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** The body of a screen that invites the person to something: an icon, and the text and buttons below. */
+/** The body of a screen for an invitation: an icon, with the text and buttons below it. */
 export function InvitationBody({ icon, children }: { icon: IconName; children: ReactNode }) {
   const styles = useStyles();
   return (

@@ -106,7 +106,7 @@ const styles = StyleSheet.create({
     gap: 12,
     paddingVertical: 12,
   },
-  // If the buttons leave less than this width for the text, they move below it.
+  // If there is less than this width for the text beside the buttons, the buttons move below the text.
   words: { flexGrow: 1, flexBasis: 104, gap: 2 },
   actions: { gap: 12, marginTop: 12 },
 });

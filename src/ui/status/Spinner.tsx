@@ -3,10 +3,7 @@ import { ActivityIndicator, type ActivityIndicatorProps } from 'react-native';
 import { useTheme } from '@/ui/theme/theme';
 import { markColor, type Tone } from '@/ui/theme/tones';
 
-/**
- * Screen readers say "Loading". Pass `aria-hidden` inside a control that already tells them that it is
- * busy.
- */
+/** Screen readers say "Loading". Set `aria-hidden` inside a control that is itself announced as busy. */
 export function Spinner({ tone = 'brand', ...rest }: ActivityIndicatorProps & { tone?: Tone }) {
   const { t } = useTranslation();
   const color = markColor(useTheme().colors, tone);

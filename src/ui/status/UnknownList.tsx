@@ -4,7 +4,7 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { LoadState } from './LoadState';
 
-/** A failure is ignored here, because the `ListAnswer` of each list reports it. */
+/** A failure is ignored here, because the `ListAnswer` of each list already contains it. */
 export const reloadLists = (): void => void accountRuntime.reloadLists().catch(() => {});
 
 interface Props {

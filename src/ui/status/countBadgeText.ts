@@ -1,6 +1,6 @@
 import type { TFunction } from 'i18next';
 
-/** Null when there is nothing to count. */
+/** The text in a badge. Null if the count is 0. */
 export const countBadgeText = (count: number): string | null =>
   count > 99 ? '99+' : count > 0 ? String(count) : null;
 

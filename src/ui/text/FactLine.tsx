@@ -10,8 +10,8 @@ interface Props extends Pick<TextProps, 'selectable' | 'step' | 'tone'> {
 }
 
 /**
- * Shows facts with a dot between them, on as many lines as needed. No line begins or ends with a dot.
- * Presses go through the text to the view behind it, unless the text can be selected.
+ * Shows facts with a dot between them, on as many lines as needed. No line begins or ends with a dot. A
+ * press on a text that can't be selected is handled by the view behind it.
  */
 export function FactLine({ facts, ...text }: Props) {
   const shown = facts.filter((fact) => isValidElement(fact) || isKnown(fact));
@@ -43,7 +43,8 @@ export function FactLine({ facts, ...text }: Props) {
 const DOT_WIDTH = 12;
 
 const styles = StyleSheet.create({
-  // Each fact has a dot before it. The first dot of every line lies outside the frame, which cuts it off.
+  // There is a dot before each fact. The first dot of every line is outside the frame, and therefore not
+  // visible.
   frame: { overflow: 'hidden', pointerEvents: 'box-none' },
   facts: {
     flexDirection: 'row',

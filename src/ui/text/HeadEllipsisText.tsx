@@ -6,15 +6,18 @@ import { Text, type TextProps } from '@/ui/Text';
 const LEFT_TO_RIGHT = '\u200e';
 
 /**
- * A browser cuts a line only at its end. So the line runs from right to left, which puts its end on the
- * left. Two marks keep the text itself from left to right.
+ * A browser can shorten a line only at its end. Therefore the line has the writing direction of Hebrew,
+ * whose end is on the left. The invisible marks keep the text itself readable from left to right.
  */
 function resolveHeadEllipsisText(text: string, platform: string) {
   if (platform !== 'web') return { text, ellipsizeMode: 'head' as const };
   return { text: LEFT_TO_RIGHT + text + LEFT_TO_RIGHT, style: styles.leftwards };
 }
 
-/** One line that is cut at its start, for paths and names of models, which differ at their ends. */
+/**
+ * One line that is shortened at its start. For paths and names of models, which often differ only at their
+ * ends.
+ */
 export function HeadEllipsisText({ children, style, ...rest }: TextProps & { children: string }) {
   const cut = resolveHeadEllipsisText(visibleName(children), runtimePlatform);
   return (

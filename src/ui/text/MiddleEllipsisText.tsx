@@ -7,7 +7,9 @@ import { cutMiddle } from './cutMiddle';
 
 type Props = TextProps & { children: string };
 
-/** One line that is cut in the middle, because names in one list often differ only at their ends. */
+/**
+ * One line that is shortened in the middle. For the names in a list, which often differ only at their ends.
+ */
 export function MiddleEllipsisText({ children, ...text }: Props) {
   const Line = runtimePlatform === 'web' ? BrowserLine : Text;
   return (
@@ -18,8 +20,9 @@ export function MiddleEllipsisText({ children, ...text }: Props) {
 }
 
 /**
- * A browser cuts a line only at its end. So the shortened name is drawn above the whole name, which is
- * transparent. The whole name is still measured, copied and read out.
+ * A browser can shorten a line only at its end. Therefore the whole name is transparent, and the shortened
+ * name is drawn on top of it. The whole name is still used to measure the line, to copy it, and for screen
+ * readers.
  */
 function BrowserLine({ children: name, style, tone = 'primary', ...text }: Props) {
   const [shown, setShown] = useState(name);

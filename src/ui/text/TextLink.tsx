@@ -6,11 +6,14 @@ import { useTheme } from '@/ui/theme/theme';
 interface Props extends Pick<TextProps, 'style' | 'aria-label' | 'testID'> {
   url: string;
   label: string;
-  /** Called first. Returns true if it has opened the address inside the app. */
+  /**
+   * Called when the link is pressed. If `follow` returns true, it has opened the address inside the app,
+   * and nothing else happens.
+   */
   follow?: (url: string) => boolean;
 }
 
-/** A link out of the app. It is a real link element, so it can be opened with the keyboard too. */
+/** A link out of the app. It is a real link element, so that it also works with the keyboard. */
 export function TextLink({ url, label, follow, style, ...text }: Props) {
   const { colors } = useTheme();
   return (

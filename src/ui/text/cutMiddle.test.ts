@@ -9,7 +9,7 @@ test.each([
   ['客户资料-二零二六年度汇总', 6, '客户资…汇总'],
   ['👩‍💻👨‍👩‍👧🇨🇳👍🏽👩‍💻', 3, '👩‍💻…👩‍💻'],
   ['anything', 1, '…'],
-])('"%s" in %i letters', (name, limit, shown) => {
+])('"%s" in a line of %i letters', (name, limit, shown) => {
   const lengthOf = (text: string) => [...new Intl.Segmenter().segment(text)].length;
   expect(cutMiddle(name, (text) => lengthOf(text) <= limit)).toBe(shown);
 });

@@ -19,6 +19,6 @@ export const fixedColors = {
   alarm: '#dc2626',
   /** The background of the delete button beside a swiped row. */
   deletion: '#ef4444',
-  /** Marks a conversation that answers in an outside chat. */
+  /** Marks a session whose agent answers in another chat app. */
   externalChannel: '#2563EB',
 } as const;

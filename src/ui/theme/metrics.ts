@@ -114,7 +114,7 @@ const onDesktop: Metrics = {
     lineStartAfterIcon: 0,
   },
   dialog: { maxWidth: desktopControlMetrics.dialogWidth, padding: 16, radius: 12, borderWidth: 1 },
-  // The main button comes first here too, from the right.
+  // The buttons are in reverse order: the main button is at the right end.
   lastButtons: {
     flexDirection: 'row-reverse',
     flexWrap: 'wrap',

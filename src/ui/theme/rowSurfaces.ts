@@ -10,7 +10,7 @@ interface RowLook {
   colors: ThemeColors;
   isDark: boolean;
   isPinned?: boolean;
-  /** The row's conversation is open beside the list. */
+  /** Whether the row's conversation is open beside the list. */
   isActive?: boolean;
   isPressed?: boolean;
 }

@@ -38,7 +38,7 @@ export interface ThemeColors {
   brandLight: string;
   navigationSelected: string;
   ownMessage: string;
-  /** The plain status colours are for marks, the `…Text` ones for words. */
+  /** The status colours without `Text` in their name are for icons and dots, the others for text. */
   error: string;
   errorText: string;
   success: string;
@@ -121,9 +121,8 @@ void restoreTheme();
 const systemIsDarkNow = (): boolean => getColorScheme() === 'dark';
 
 /**
- * Tells all components about a change of the system's theme at once. If each had its own browser listener,
- * React could render between two of them, and rows in the old colours would stay beside rows in the new
- * ones.
+ * Reports a change of the system's theme to all components at once. If each component had its own browser
+ * listener, React could render between two of these listeners, and some rows would keep the old colours.
  */
 const systemScheme = createListeners();
 subscribeColorScheme(() => systemScheme.publish());
@@ -135,7 +134,7 @@ export interface Theme {
   colors: ThemeColors;
 }
 
-/** Gives its children the light or the dark theme, whatever the person has chosen. */
+/** Sets the light or the dark theme for everything inside, whatever the person has chosen. */
 export const FixedTheme = createContext<'light' | 'dark' | null>(null);
 
 export function useTheme(): Theme {

@@ -24,7 +24,5 @@ const onDesktop: Record<keyof typeof mobileTypography, TextStyle> = {
   metadata: desktopTypography.metadata,
 };
 
-/**
- * The type scale of this surface. On the desktop, the phone's names stand for the desktop's smaller type.
- */
+/** The type scale of this surface. On the desktop, the same names have smaller sizes. */
 export const typography = surface === 'desktop' ? onDesktop : mobileTypography;

@@ -3,8 +3,8 @@ import { declareColorScheme } from '@/platform/pageHead';
 import { useTheme } from './theme';
 
 /**
- * Gives the app's theme to everything that the browser draws itself, such as scroll bars. For the outermost
- * frame.
+ * Also applies the app's theme to what the browser draws itself, such as scroll bars. Call this once, in
+ * the root component.
  */
 export function useDeclaredTheme(): void {
   const { isDark } = useTheme();

@@ -10,6 +10,6 @@ test.each([
   ['2026-03-09T12:01:00Z', '23h ago'],
   ['2026-03-08T12:00:00Z', '2d ago'],
   ['', ''],
-])('at noon on 10 March, "%s" reads "%s"', (time, words) => {
+])('at noon on 10 March, the text for "%s" is "%s"', (time, words) => {
   expect(relativeTime(time, i18n.getFixedT('en'), Date.parse('2026-03-10T12:00:00Z'))).toBe(words);
 });

@@ -6,7 +6,7 @@ import { useModelState } from '@/ui/useModel';
 import { useVoiceChiefController } from './useVoiceChiefController';
 import { isMinimized } from './voiceChiefController';
 
-/** Opens a call from a header. While one is minimised, its bubble is the way back to it. */
+/** Starts a call from a header. Hidden while a call is minimised, since its bubble leads back to it. */
 export function CallButton() {
   const { t } = useTranslation();
   const router = useRouter();

@@ -23,7 +23,9 @@ const ports: CallPorts = {
 
 const nothing = () => null;
 
-/** Surrounds all routes, since a link may open one outside the signed-in frame while a call goes on. */
+/**
+ * Provides the app's call to all routes. During a call, a link may open a route outside the main frame.
+ */
 export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
   const [, controller] = useModel(() => createVoiceChiefController(ports), [], {
     select: nothing,

@@ -8,7 +8,7 @@ import {
 import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/connection/relaySocket';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
-/** Is sent to the service as it is. */
+/** Sent to the service unchanged. */
 export interface VoiceChiefStartParams {
   projectHint?: string;
   incomingCallId?: string;
@@ -25,23 +25,23 @@ export interface CallLinePorts {
 interface Connection {
   socket?: RelaySocket;
   isOpen: boolean;
-  /** The service has accepted the call, and sound may be sent. */
+  /** Whether the service has accepted the call, so that sound may be sent. */
   isReady: boolean;
-  /** The service has answered a ping. Only then does its silence mean that the socket is lost. */
+  /** Whether the service has answered a ping. Only then does its silence mean that the socket is lost. */
   answersPings: boolean;
 }
 
 interface CallLineEvents {
   frame(frame: CallFrame): void;
   audio(bytes: Uint8Array): void;
-  /** The socket has gone, and another will follow. */
+  /** Called when the socket is lost, and another one will be opened. */
   reconnecting(): void;
 }
 
 const PING_MS = 15_000;
 /**
- * A socket that is not ready by then is given up. Some networks report a failure only after minutes, or
- * never.
+ * A socket that is not ready after this time counts as lost. Some networks report a failure only after
+ * minutes, or never.
  */
 const READY_WITHIN_MS = 15_000;
 const FRAME_AFTER_PING_WITHIN_MS = 5_000;
@@ -58,18 +58,18 @@ export const logCallFailure = (event: string, ...details: object[]): void =>
 /**
  * The sockets of one call, one after another.
  *
- *   dial ─▶ opening ──open: "start"──▶ open ──"ready"──▶ ready (only now does sound leave)
+ *   dial ─▶ opening ──open: "start"──▶ open ──"ready"──▶ ready (only now is sound sent)
  *             ▲ │                       │                  │
  *             │ └───────────────────────┴──────────────────┴─ close, recoverable "error"
  *             │                                                   │            │ barred
  *             └──────────── 1, 2, 4, 8, 8 … s ──── waiting ◀──────┘            ▼
  *                                                                             none
  *
- * A socket is also given up when it is not ready in time, and when it falls silent: it has answered a
- * ping before, and no frame follows a later ping.
+ * A socket also counts as lost if it is not ready in time, or if it has answered a ping before, but
+ * nothing arrives after a later ping.
  *
- * "hang_up", the status "ended" and any other "error" _bar_ the line: its socket stays open, and no
- * other follows.
+ * "hang_up", the status "ended" and any other "error" _bar_ the line: the socket stays open, but if it
+ * closes, no other one is opened.
  */
 export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
   let dialled = { params: {} as VoiceChiefStartParams, token: '' };
@@ -85,7 +85,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     try {
       if (current?.isOpen) current.socket?.send(data);
     } catch {
-      // The socket is closing, and its close decides what follows.
+      // The socket is closing. `closed` will be called, and opens the next one if necessary.
     }
   }
 
@@ -114,7 +114,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     current = undefined;
   }
 
-  /** Has the token checked once for each outage. A check that never reached the service does not count. */
+  /** Checks the token once for each outage. A check that did not reach the service is repeated. */
   function checkToken() {
     if (isTokenChecked) return;
     isTokenChecked = true;
@@ -188,7 +188,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     isBarred: () => isBarred,
     say,
 
-    /** Replaces the socket that the line has, or is waiting for. */
+    /** Opens a socket. It replaces the one that is open or about to be opened. */
     dial(params: VoiceChiefStartParams, token: string) {
       dialled = { params, token };
       isBarred = false;
@@ -199,7 +199,9 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
       if (current?.isReady) send(frame);
     },
 
-    /** Returns a function that tells whether the present socket is still in use, and ready for sound. */
+    /**
+     * Returns a function that returns whether the current socket is still in use, and ready for sound.
+     */
     watchSocket() {
       const watched = current;
       return () => current === watched && !!watched?.isReady;

@@ -11,28 +11,28 @@ export interface CallSoundPorts {
 
 interface CallSoundEvents {
   isMuted(): boolean;
-  /** Sound from the microphone, which is not muted. */
+  /** Called with sound from the microphone, unless the call is muted. */
   heard(frame: Uint8Array): void;
   /** A whole response has been played. */
   played(responseId: string): void;
-  /** One piece could not be played; the call goes on. */
+  /** A piece of sound could not be played. The call continues. */
   skipped(error: unknown, responseId: string): void;
   /** The microphone or the loudspeaker has failed for good. */
   brokeOff(event: 'recorder_error' | 'player_error', failure: AudioFailure): void;
 }
 
-/** Microphone, loudspeaker and level of one call. They outlast its sockets. */
+/** Microphone, loudspeaker and level of one call. They stay open while a lost socket is replaced. */
 export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) {
   const recorder = ports.createRecorder({ ...DEFAULT_PCM_OPTIONS, voiceChat: true });
   const player = ports.createPlayer();
   const meter = createLevelMeter();
   let response: { id: string; wholeSamples(chunk: Uint8Array): Uint8Array } | undefined;
-  /** The player could not start for this socket. Sound for it is not kept. */
+  /** Whether the player could not start. Sound from the service is then dropped. */
   let cannotPlay = false;
 
   /**
-   * True from a start until `closeMicrophone`. Otherwise the level rests, and a loudspeaker that breaks
-   * does not end the call.
+   * True from `start` until `closeMicrophone`. While this is false, the level is 0, and a failing
+   * loudspeaker does not end the call.
    */
   let isInUse = false;
 
@@ -57,7 +57,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
     player.flush();
   }
 
-  /** The assistant's words are still played. */
+  /** What the assistant is saying is still played. */
   async function closeMicrophone(): Promise<void> {
     isInUse = false;
     followActivity();
@@ -73,8 +73,9 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
     setOutputRoute: player.setOutputRoute,
 
     /**
-     * A start that is not current any more just returns. Recorder and player run their starts and stops
-     * in order, so what it has opened is used by the next start or closed by `stop`.
+     * Opens microphone and loudspeaker. If `isCurrent` returns false meanwhile, this just returns, and
+     * what it has opened is used by the next start or closed by `stop`: recorder and player handle starts
+     * and stops in order.
      */
     async start(sampleRate: number, isCurrent: () => boolean): Promise<void> {
       let plays = false;

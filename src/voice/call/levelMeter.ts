@@ -4,7 +4,7 @@ import { pcmToSamples } from '@/platform/audio/pcm';
 
 export const METER_INTERVAL_MS = 120;
 
-/** From 0 to 1, on a scale on which quiet speech still shows. */
+/** The loudness from 0 to 1, on a scale on which quiet speech is still visible. */
 export function estimatePcm16Level(bytes: Uint8Array): number {
   const samples = pcmToSamples(bytes);
   if (samples.length === 0) return 0;
@@ -19,7 +19,7 @@ export function createLevelMeter() {
   let shownAt = -Infinity;
   return {
     level: readable(store),
-    /** Takes null for silence. */
+    /** Null means silence. */
     hear(bytes: Uint8Array | null) {
       if (!isOn || performance.now() - shownAt < METER_INTERVAL_MS) return;
       shownAt = performance.now();

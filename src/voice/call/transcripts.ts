@@ -9,7 +9,7 @@ type TranscriptUpdate = Omit<VoiceChiefTranscript, 'id'> & { responseId?: string
 
 const KEPT = 80;
 
-/** A partial text is an increment; a final one is the whole utterance, and closes its entry. */
+/** A partial text is added to the open entry. A final text replaces that entry, and closes it. */
 export function mergeVoiceChiefTranscript(
   list: readonly VoiceChiefTranscript[],
   { role, text, final, responseId }: TranscriptUpdate,

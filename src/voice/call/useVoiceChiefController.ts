@@ -3,7 +3,7 @@ import type { VoiceChiefController } from './voiceChiefController';
 
 export const VoiceChiefContext = createContext<VoiceChiefController | undefined>(undefined);
 
-/** The controller of the app's call. `useModelState` follows its state. */
+/** The controller of the app's call. Use `useModelState` to subscribe to its state. */
 export function useVoiceChiefController(): VoiceChiefController {
   const controller = useContext(VoiceChiefContext);
   if (!controller) throw new Error('There is no VoiceChiefCallProvider above');

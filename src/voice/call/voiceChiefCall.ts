@@ -32,9 +32,9 @@ export interface CallPorts extends CallLinePorts, CallSoundPorts {
  *   any ──end, "hang_up", "status", the device fails──▶ ended
  */
 export interface VoiceChiefCallState {
-  /** The service may also send other states. */
+  /** One of the states above, or another one that the service has sent. */
   state: string;
-  /** A key of the catalog, or a text to be shown as it is. */
+  /** The key of a text, or a text to show unchanged. */
   error?: string;
   transcripts: VoiceChiefTranscript[];
   muted: boolean;
@@ -46,14 +46,15 @@ export type VoiceChiefCall = ReturnType<typeof createVoiceChiefCall>;
 
 const HANG_UP_FEEDBACK = [0, 35, 45, 35];
 
-/** What the person reads when the phone's sound has ended the call. */
+/** The texts for a call that has ended because the microphone or the loudspeaker has failed. */
 const LOSSES = {
   recorder_error: 'voice_chief_microphone_lost',
   player_error: 'voice_chief_playback_lost',
 } as const;
 
 /**
- * One call, from `connect` to `end` or `dispose`: its state, as the service tells it, and its captions.
+ * One call with the assistant (the _chief_), from `connect` to `end` or `dispose`: the state that the
+ * service reports, and the captions.
  */
 export function createVoiceChiefCall(ports: CallPorts) {
   const store = createStore<VoiceChiefCallState>(() => ({
@@ -107,8 +108,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
     try {
       await sound.start(sampleRate, isCurrent);
       if (isCurrent()) await sound.setOutputRoute(getState().outputRoute);
-      // The question for the microphone may have taken long. What the service has said meanwhile
-      // counts.
+      // The person may have needed long to allow the microphone. If the service has ended the call
+      // meanwhile, the call's state stays.
       if (!isCurrent() || line.isBarred()) return;
       setState({ state: sound.isResponding() ? 'speaking' : 'listening' });
     } catch (error) {
@@ -160,7 +161,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
     dial(token);
   }
 
-  /** Closes everything without telling the service. */
+  /** Closes everything without sending "end" to the service. */
   async function dispose() {
     if (isOver) return;
     isOver = true;
@@ -185,8 +186,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
     dispose,
 
     /**
-     * Goes on with a new socket. A call that is ending keeps its last socket, and its time to hang up.
-     * A dictation beside a minimised call is not interrupted.
+     * Continues the call on a new socket. A call that the service is ending keeps its last socket. Unlike
+     * `connect`, this does not interrupt a dictation, which may run beside a minimised call.
      */
     renewToken(token: string) {
       if (!line.isBarred()) dial(token);
@@ -200,7 +201,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
       void saveVoiceChiefSubtitlePreference(subtitles);
     },
 
-    /** Fails, and leaves the route as it was, when the device refuses. */
+    /** Rejects if the device refuses the route. The state then keeps the old one. */
     async setOutputRoute(outputRoute: OutputRoute) {
       if (isOver) return;
       await sound.setOutputRoute(outputRoute);

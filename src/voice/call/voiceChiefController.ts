@@ -9,12 +9,12 @@ import { type CallPorts, createVoiceChiefCall, type VoiceChiefCall } from './voi
 /**
  *   no call ──startCall──▶ "full" ◀──restoreCall, minimizeCall──▶ "floating"
  *      ▲                     └──────────────────┬─────────────────────┘
- *      └── clearCall: the call has ended, or its account has gone
+ *      └── clearCall: the call has ended, or the person has signed out
  */
 interface VoiceChiefControllerState {
   call?: VoiceChiefCall;
   mode: 'full' | 'floating';
-  /** Where the bubble's top left corner lies; it outlasts the call. */
+  /** The bubble's top left corner. It is kept for the next call. */
   floatingPosition?: Position;
 }
 
@@ -32,13 +32,13 @@ const areStartParamsEqual = (a: VoiceChiefStartParams, b: VoiceChiefStartParams)
   PARAMS.every((name) => a[name] === b[name]);
 
 /**
- * Holds the one call of the app, above all screens. Its state does not change with the state of the
- * call.
+ * Creates the app's call and keeps it while the person moves between screens. There is only one call at a
+ * time. The call's own state is in `call`.
  */
 export function createVoiceChiefController(ports: CallPorts) {
   const store = createStore<VoiceChiefControllerState>(() => ({ mode: 'full' }));
   const { getState, setState } = store;
-  let heldParams: VoiceChiefStartParams = {};
+  let lastParams: VoiceChiefStartParams = {};
   let isAskedFor = false;
   let subscriptions: (() => void)[] = [];
 
@@ -68,11 +68,14 @@ export function createVoiceChiefController(ports: CallPorts) {
     stop: clearCall,
     clearCall,
 
-    /** The person has pressed a call button, and the call's screen is about to open. */
+    /** To be called when the person has pressed a call button, before the call's screen opens. */
     askForCall() {
       isAskedFor = true;
     },
-    /** Whether a person has asked for the call. A link on any web page can open the call's screen too. */
+    /**
+     * Returns whether a call button was pressed since this was last asked. Otherwise a link has opened
+     * the call's screen, which can come from any web page.
+     */
     takeRequest(): boolean {
       const wasAskedFor = isAskedFor;
       isAskedFor = false;
@@ -85,8 +88,8 @@ export function createVoiceChiefController(ports: CallPorts) {
       const running = getState().call;
       const call = running ?? createCall();
       setState({ call, mode: 'full' });
-      if (running && areStartParamsEqual(params, heldParams)) return;
-      heldParams = params;
+      if (running && areStartParamsEqual(params, lastParams)) return;
+      lastParams = params;
       call.connect(params, token);
     },
 

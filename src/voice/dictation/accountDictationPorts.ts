@@ -7,7 +7,7 @@ import { subscribeVoiceInputInterruption } from '@/voice/voiceInputInterruption'
 import { voiceAccountClient } from './voiceAccountClient';
 import type { VoiceDraftPorts } from './voiceDraft';
 
-/** The ports that need neither a microphone nor a person. */
+/** The ports that need neither a microphone nor an answer of the person. */
 export const accountDictationPorts = {
   accountId: () => useAuthStore.getState().user?.id,
   openSocket: openRelaySocket,
@@ -17,7 +17,7 @@ export const accountDictationPorts = {
   subscribeInterruption: (interrupt) =>
     endAll(
       subscribeVoiceInputInterruption(interrupt),
-      // A dictation may go on when its screen has closed, but never for another account.
+      // A dictation may continue after its screen has closed, but never for another account.
       useAuthStore.subscribe(({ user }, before) => {
         if (user?.id !== before.user?.id) interrupt();
       }),

@@ -5,7 +5,7 @@ import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
 const PING_MS = 5000;
 
-/** The message of an error that is the network's, not the service's. */
+/** The message of an error that is caused by the network, not by the service. */
 export const LOST_CONNECTION = 'ws connection error';
 
 interface AsrOptions {
@@ -16,7 +16,7 @@ interface AsrOptions {
   sampleRate?: number;
 }
 
-/** An end or an error is followed by a close. */
+/** After `onEnd` or `onError`, `onClose` is called too, unless the client was closed meanwhile. */
 interface AsrHandlers {
   onReady(): void;
   onPartial(text: string): void;
@@ -34,7 +34,7 @@ export type AsrClientMessage =
 /**
  *   connecting ──"ready"──▶ ready ──finish──▶ stopping ──"end", "error", close──▶ closed
  *        └──────────finish──────────────────▶    │
- *                           ready ◀──"ready"─────┘  (what was said before still has to be heard)
+ *                           ready ◀──"ready"─────┘  (the sound from before still has to be recognised)
  */
 type AsrPhase = 'connecting' | 'ready' | 'stopping' | 'closed';
 
@@ -119,13 +119,13 @@ export function createAsrClient(
       return phase;
     },
 
-    /** The caller may use the frame's memory again. */
+    /** Copies the frame, so the caller may reuse its memory. */
     sendAudio(frame: Uint8Array): void {
       if (phase === 'connecting') queue.push(new Uint8Array(frame));
       else if (phase === 'ready') send(new Uint8Array(frame));
     },
 
-    /** Asks for the last words. A socket that is not open yet has none, and closes at once. */
+    /** Requests the last words. A socket that is not open yet has none, and closes at once. */
     finish(): void {
       if (phase === 'stopping' || phase === 'closed') return;
       phase = 'stopping';

@@ -1,6 +1,6 @@
 import type { VoiceMeter } from './voiceDraftState';
 
-/** The result of a capture: words that were recognised on the way, or a clip that nobody has heard yet. */
+/** The result of a recording: its recognised words, or a clip that the service still has to recognise. */
 type Captured = { transcript: string } | { clip: Uint8Array };
 
 /** An open microphone. */
@@ -10,14 +10,16 @@ export interface Capture {
   /** Closes the microphone. */
   finish(): Promise<Captured>;
   /**
-   * Ends everything that the capture still does. After `finish` this is possible too; `finish` may then
-   * never settle.
+   * Stops everything at once. If this is called after `finish`, the promise of `finish` may never
+   * resolve.
    */
   abandon(): void;
 }
 
 export interface CaptureOwner {
-  /** A start asks this after each of its waits, since the person may have gone on meanwhile. */
+  /**
+   * Whether the dictation still needs the capture. Checked after each wait, since it may be cancelled.
+   */
   isWanted(): boolean;
   metered(meter: Partial<VoiceMeter>): void;
 }

@@ -4,7 +4,7 @@ import { voiceMeterToLevel } from './transcriptRules';
 
 const METERING_MS = 160;
 
-/** Records a clip that the service hears afterwards. Undefined without the permission. */
+/** Records a clip that the service recognises afterwards. Returns undefined without the permission. */
 export async function startClipCapture(
   owner: CaptureOwner,
   recorder: ClipRecorder,

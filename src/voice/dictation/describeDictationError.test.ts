@@ -9,7 +9,7 @@ test.each([
   ['quota_exceeded', en.voice_asr_failed],
   ['voice_microphone_lost', en.voice_microphone_lost],
   [LOST_CONNECTION, ''],
-])('of %j a person reads %j', async (error, text) => {
+])('the error %j is shown as %j', async (error, text) => {
   await i18n.changeLanguage('en');
   expect(describeDictationError(error)).toBe(text);
 });

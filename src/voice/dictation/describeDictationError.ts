@@ -10,7 +10,10 @@ const OWN_TEXTS = [
   'voice_processing_failed',
 ] as const;
 
-/** The text that tells a person why no words come. Empty for a lost connection, whose words still come. */
+/**
+ * Says why no words are recognised. Empty for a lost connection, since the next connection recognises the
+ * missing words.
+ */
 export function describeDictationError(error: string): string {
   if (!error || error === LOST_CONNECTION) return '';
   const key = OWN_TEXTS.find((own) => own === error);

@@ -2,8 +2,8 @@ import { isDictating } from './transcriptRules';
 import type { VoiceDraft } from './voiceDraftState';
 
 /**
- * Settles when the dictation is over and its words are in the composer; undefined when none is at work.
- * Until then no message may come back into the field.
+ * Resolves when the running dictation is over and its words are in the composer. Returns undefined if
+ * there is none. Refused messages wait for this before they return to the field.
  */
 export function dictationAtWork(
   voice: Pick<VoiceDraft, 'getState' | 'subscribe'>,

@@ -12,7 +12,7 @@ export interface LiveCapturePorts extends RecognitionPorts {
 
 type Owner = CaptureOwner & RecognitionEvents;
 
-/** Streams the microphone to the speech recognition. Undefined if that can't begin. */
+/** Streams the microphone to the speech recognition. Returns undefined if that is impossible. */
 export async function startLiveCapture(
   sessionId: string,
   owner: Owner,

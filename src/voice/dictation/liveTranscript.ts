@@ -13,11 +13,11 @@ function continued(earlier: string, text: string): string {
 }
 
 /**
- * The words of one dictation. Each text of the service has all that its connection has heard, and
- * nothing of the connections before. Each method returns the whole text to show.
+ * The words of one dictation, which may need several connections. Each text of the service has all words
+ * of its own connection, and none of earlier ones. Each method returns the whole text to show.
  */
 export function createLiveTranscript() {
-  /** What the ended connections have heard. */
+  /** The words of earlier connections. */
   let earlier = '';
   let committed = '';
   let interim = '';
@@ -36,14 +36,14 @@ export function createLiveTranscript() {
       return continued(earlier, interim.trim() || committed);
     },
 
-    /** The connection has ended. The next one hears the same sound, so its words replace these. */
+    /** The connection has ended, and the next one gets the same sound. Its words will replace these. */
     endBeforeRepeat(): string {
       interim = continued(committed, interim);
       committed = '';
       return continued(earlier, interim);
     },
 
-    /** The connection has ended. `transcript` is its last word on what it has heard, if there is one. */
+    /** The connection has ended. `transcript` is its final text for all of its sound, if there is one. */
     end(transcript = ''): string {
       earlier = continued(earlier, transcript.trim() || continued(committed, interim));
       committed = interim = '';

@@ -6,16 +6,18 @@ import { createLiveTranscript } from './liveTranscript';
 
 const RECONNECTION = { baseMs: 500, maxMs: 8000 };
 const END_TIMEOUT_MS = 15_000;
-/** How long the recorder's frames last. */
+/** The duration of a frame, which is a piece of recorded sound. */
 const FRAME_MS = 40;
-const MOST_UNHEARD_FRAMES = 600_000 / FRAME_MS;
-/** When the service has closed this many connections on the same sound, the sound is given up. */
+const MOST_PENDING_FRAMES = 600_000 / FRAME_MS;
+/**
+ * When the service has closed this many connections while it got the same sound, the sound is dropped.
+ */
 const MOST_CLOSINGS = 3;
 
 export interface RecognitionPorts {
   openSocket: OpenRelaySocket;
   getToken(): string | null;
-  /** Renews the token if it has expired; a socket cannot tell. Never fails. */
+  /** Renews the token if it has expired, since a socket doesn't say why it was closed. Never rejects. */
   checkSignIn(): unknown;
   log(entry: LogReportEntry): void;
 }
@@ -25,12 +27,12 @@ export interface RecognitionEvents {
   heard(transcript: string): void;
   /** Why the last connection dropped; empty once the next one is ready. */
   troubled(error: string): void;
-  /** No more words will come, for this reason. Those so far have been `heard`. */
+  /** The dictation has failed for this reason. `heard` was called with the words so far. */
   failed(error: string): void;
 }
 
 /**
- * Turns the sound of one dictation into words, over as many connections as that takes.
+ * Turns the sound of one dictation into words. If a connection is lost, another one follows.
  *
  *                     ┌──────────── drops ─────────────┐
  *                     ▼                                │
@@ -39,12 +41,12 @@ export interface RecognitionEvents {
  *            drops ▼   │ 0.5, 1, 2, 4, 8, 8 … s
  *                 waiting
  *
- * Sound is kept until words have come for it. When a connection is lost, the next one begins with the
- * sound that is still kept, and needs a while for that. If it is lost before it has caught up, the one
- * after it gets all of this sound again, and its words replace the first ones.
+ * Sound is kept until its words have arrived (`pending`). When a connection is lost, the next one first
+ * gets the pending sound, and needs a while to catch up. If this connection is lost before it has caught
+ * up, the one after it gets all pending sound again, and its words replace the words of this connection.
  *
- * `finish` ends this as soon as all sound has been heard. Until then connections are still tried, each
- * 0.5 s after the last. After 15 s the missing words are given up.
+ * After `finish`, the recognition ends as soon as no sound is pending. Until then it still connects, each
+ * time 0.5 s after the last connection. After 15 s it fails, and the missing words are lost.
  */
 export function createRecognition(
   sessionId: string,
@@ -52,22 +54,22 @@ export function createRecognition(
   ports: RecognitionPorts,
 ) {
   const transcript = createLiveTranscript();
-  /** The sound that no words have come for. The next connection gets it first. */
-  let unheard: Uint8Array[] = [];
+  /** The sound whose words have not arrived yet. */
+  let pending: Uint8Array[] = [];
 
   let client: AsrClient | undefined;
   let connectionId = 0;
   let isReady = false;
-  /** When the present connection will have heard the old sound that it began with. */
+  /** When the current connection will have worked through the pending sound that it began with. */
   let catchesUpAt = 0;
-  /** The present connection has caught up, and its words are those of the newest sound. */
-  let isFollowing = false;
+  /** Whether the current connection has caught up, so that its words are those of the newest sound. */
+  let hasCaughtUp = false;
 
-  /** The service has refused a connection, and no word has come since. */
+  /** Whether the service has refused a connection since the last word arrived. */
   let wasRefused = false;
-  /** Ready connections that the service has closed since the last word came. */
+  /** How many ready connections the service has closed since the last word arrived. */
   let closings = 0;
-  /** Connections in a row that never became ready. */
+  /** How many connections in a row never became ready. */
   let failures = 0;
   let retry: ReturnType<typeof setTimeout> | undefined;
 
@@ -97,8 +99,8 @@ export function createRecognition(
       isReady = true;
       failures = 0;
       events.troubled('');
-      catchesUpAt = performance.now() + unheard.length * FRAME_MS;
-      for (const frame of unheard) client?.sendAudio(frame);
+      catchesUpAt = performance.now() + pending.length * FRAME_MS;
+      for (const frame of pending) client?.sendAudio(frame);
       if (finished) client?.finish();
     },
     onPartial(text: string) {
@@ -113,7 +115,7 @@ export function createRecognition(
     },
     onEnd(text: string) {
       log('info', 'voice.asr.end', { transcript: text });
-      unheard = [];
+      pending = [];
       ended(text);
     },
     onError(code: string, message: string) {
@@ -127,8 +129,9 @@ export function createRecognition(
     },
     onClose() {
       log('info', 'voice.asr.close');
-      // A service that closes after a long silence would otherwise get the same silence again for ever.
-      if (isReady && ++closings >= MOST_CLOSINGS) unheard = [];
+      // If the service closes connections because of a long silence, it must not get the same silence for
+      // ever.
+      if (isReady && ++closings >= MOST_CLOSINGS) pending = [];
       ended();
     },
   };
@@ -137,17 +140,17 @@ export function createRecognition(
     if (text.trim()) {
       wasRefused = false;
       closings = 0;
-      isFollowing = performance.now() >= catchesUpAt;
-      if (isFollowing) unheard = [];
+      hasCaughtUp = performance.now() >= catchesUpAt;
+      if (hasCaughtUp) pending = [];
     }
     if (words) events.heard(words);
   }
 
-  /** The closed client says nothing more, so this runs once for each connection. */
+  /** Called once for each connection, since a closed client calls no more handlers. */
   function ended(lastWord?: string): void {
-    const isAllHeard = unheard.length === 0;
+    const isAllHeard = pending.length === 0;
     const resolved =
-      isFollowing || isAllHeard ? transcript.end(lastWord) : transcript.endBeforeRepeat();
+      hasCaughtUp || isAllHeard ? transcript.end(lastWord) : transcript.endBeforeRepeat();
     log('debug', 'voice.resolveSegmentTranscript', { resolved });
 
     const wasReady = isReady;
@@ -177,21 +180,21 @@ export function createRecognition(
     clearTimeout(retry);
     client?.close();
     client = undefined;
-    isReady = isFollowing = false;
+    isReady = hasCaughtUp = false;
   }
 
   return {
-    /** False when not even a first connection can be tried. */
+    /** Returns false if not even a first connection can be tried. */
     connect,
 
     hear(frame: Uint8Array): void {
       if (isReady) client?.sendAudio(frame);
-      unheard.push(new Uint8Array(frame));
-      if (unheard.length > MOST_UNHEARD_FRAMES) unheard.shift();
+      pending.push(new Uint8Array(frame));
+      if (pending.length > MOST_PENDING_FRAMES) pending.shift();
     },
 
     /**
-     * Returns all words when the service has sent the last of them. Never settles after `failed` or
+     * Resolves with all words when the last of them has arrived. Never resolves after `failed` or
      * `close`.
      */
     finish: () =>
@@ -199,7 +202,7 @@ export function createRecognition(
         finished = resolve;
         deadline = setTimeout(() => giveUp('voice_words_missed'), END_TIMEOUT_MS);
         if (isReady) client?.finish();
-        else if (unheard.length === 0) ended();
+        else if (pending.length === 0) ended();
         else if (!client && !connect()) connectLater();
       }),
 

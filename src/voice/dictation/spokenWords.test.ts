@@ -9,12 +9,12 @@ import type { VoiceDraft } from './voiceDraftState';
 
 const ASR = '/voice/asr';
 const ROOM = 'room';
-/** `RUNS` searches for longer. */
+/** More runs can be set by `RUNS`. */
 const numRuns = Number(process.env.RUNS ?? 4);
 /** Only ends a run that hangs. */
 const timeout = numRuns * 10_000 + 60_000;
 
-/** An open conversation, with everything that somebody needs who speaks into its composer. */
+/** An open conversation, with what is needed to dictate into its composer. */
 interface Conversation {
   voice: VoiceDraft;
   microphone: ReturnType<typeof scriptedMicrophone>;
@@ -52,7 +52,7 @@ const surfaces: Surface[] = [
 
 interface Dictation {
   said: number[];
-  /** The dictation has failed, and the person knows. Its last words may be missing. */
+  /** Whether the dictation has failed, and the person was told. Its last words may then be missing. */
   isCutOff: boolean;
 }
 
@@ -70,12 +70,12 @@ function speakTo(world: World, openConversation: () => Conversation): Speaker {
   function open(): Conversation {
     const conversation = openConversation();
     const { voice } = conversation;
-    function look(): void {
+    function noteFailure(): void {
       const current = dictations.at(-1);
       if (current && voice.getState().phase === 'error') current.isCutOff = true;
     }
-    look();
-    voice.subscribe(look);
+    noteFailure();
+    voice.subscribe(noteFailure);
     return conversation;
   }
   const speaker: Speaker = {
@@ -91,7 +91,7 @@ function speakTo(world: World, openConversation: () => Conversation): Speaker {
   return speaker;
 }
 
-/** What may happen next. The run does not wait for a step to end. `pick` is any whole number. */
+/** What may happen next. The test does not wait for a step to end. `pick` is any whole number. */
 const STEPS: Record<string, (speaker: Speaker, pick: number) => unknown> = {
   async speak(speaker, pick) {
     speaker.comeBack();
@@ -109,7 +109,7 @@ const STEPS: Record<string, (speaker: Speaker, pick: number) => unknown> = {
     control.withholdVoiceFrames(ASR, 'ready');
     control.closeVoiceSockets(ASR, 1006);
   },
-  /** The connection looks alive, but no words come back on it. */
+  /** The connection stays open, but no words arrive. */
   muteNetwork: ({ world: { control } }) => control.withholdVoiceFrames(ASR, 'partial'),
   findNetwork({ world: { control } }) {
     control.withholdVoiceFrames(ASR, 'ready', false);

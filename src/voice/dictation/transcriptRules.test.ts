@@ -10,7 +10,7 @@ test.each([
   ['你好', '世界', '你好世界'],
   ['', ' x\u3000', 'x'],
   ['a\r\nb\r\n', '', 'a\nb'],
-])('%j and %j are recognised as %j', (committed, interim, joined) => {
+])('joins %j and %j to %j', (committed, interim, joined) => {
   expect(appendVoiceTranscript(committed, interim)).toBe(joined);
 });
 
@@ -35,9 +35,12 @@ test.each([
   ['', 'b', ' b ', 'new', 'b'],
   ['a ', '', ' a', 'append', 'a'],
   ['a ', '', '', 'append', 'a '],
-])('%j and %j refined to %j (%s) is %j', (baseDraft, transcript, refinedDraft, intent, kept) => {
-  expect(finalizeVoiceDraft({ baseDraft, transcript, refinedDraft, intent })).toBe(kept);
-});
+])(
+  'the draft %j with the words %j, refined to %j (%s), becomes %j',
+  (baseDraft, transcript, refinedDraft, intent, kept) => {
+    expect(finalizeVoiceDraft({ baseDraft, transcript, refinedDraft, intent })).toBe(kept);
+  },
+);
 
 test('decibels become a level', () => {
   const meterings = [-Infinity, -70, -60, -30, 0, 6, Number.NaN, undefined];

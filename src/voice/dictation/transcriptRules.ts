@@ -8,11 +8,11 @@ export const isVoiceComposerInputReadOnly = (phase: VoicePhase): boolean => phas
 export const isDictating = (phase: VoicePhase): boolean =>
   phase === 'listening' || phase === 'refining';
 
-/** Joins two texts without a blank, since the language of the recognition has none. */
+/** Joins two texts without a space, since Chinese, the language of the recognition, has none. */
 export const appendVoiceTranscript = (committed: string, interim: string): string =>
   normalize(committed) + normalize(interim);
 
-/** The draft is never trimmed; dictated words begin a new line unless it ends in white space. */
+/** Adds dictated words to a draft, on a new line unless the draft ends with white space. */
 export function mergeVoiceTranscriptIntoDraft(draft: string, transcript: string): string {
   const words = transcript.trim();
   if (!words) return draft;
@@ -27,7 +27,7 @@ interface Refinement {
   intent: string;
 }
 
-/** The service's draft, unless it has lost the dictated words or what stood before them. */
+/** Returns the service's draft, unless the dictated words or the text before them are missing in it. */
 export function finalizeVoiceDraft(refinement: Refinement): string {
   const { baseDraft, transcript, refinedDraft, intent } = refinement;
   const merged = mergeVoiceTranscriptIntoDraft(baseDraft, transcript);
@@ -43,7 +43,7 @@ export function finalizeVoiceDraft(refinement: Refinement): string {
   return added && (lostWords || lostBase) ? merged : refinedDraft.trim();
 }
 
-/** From -60 dB and below (0) to 0 dB and above (1). */
+/** Turns decibels into a level: 0 for -60 dB and less, 1 for 0 dB and more. */
 export function voiceMeterToLevel(metering: unknown): number {
   if (typeof metering !== 'number' || Number.isNaN(metering)) return 0;
   return Math.min(1, Math.max(0, (metering + 60) / 60));

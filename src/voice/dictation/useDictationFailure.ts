@@ -3,16 +3,16 @@ import { useLatest } from '@/ui/useLatest';
 import { describeDictationError } from './describeDictationError';
 import type { VoiceDraft } from './voiceDraftState';
 
-/** The microphone button only turns red; this says why, once for each failure. */
-export function useDictationFailure(voice: VoiceDraft, tell: (message: string) => void): void {
-  const latestTell = useLatest(tell);
+/** Shows a message once for each failed dictation. The microphone button itself only turns red. */
+export function useDictationFailure(voice: VoiceDraft, show: (message: string) => void): void {
+  const latestShow = useLatest(show);
   useEffect(() => {
-    function tellFailure(): void {
+    function showFailure(): void {
       const { phase, error } = voice.getState();
-      if (phase === 'error') latestTell()(describeDictationError(error));
+      if (phase === 'error') latestShow()(describeDictationError(error));
     }
     // The dictation may have failed after the conversation was closed the last time.
-    tellFailure();
-    return voice.subscribe(tellFailure);
-  }, [voice, latestTell]);
+    showFailure();
+    return voice.subscribe(showFailure);
+  }, [voice, latestShow]);
 }

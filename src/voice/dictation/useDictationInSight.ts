@@ -3,8 +3,8 @@ import { useCallback } from 'react';
 import type { VoiceDraft } from './voiceDraftState';
 
 /**
- * For a screen with a level meter. The microphone closes when the screen closes, when another screen
- * covers it, and when `isShown` is false because something else hides the meter.
+ * Closes the microphone when the level meter is out of sight: when its screen closes, when another screen
+ * covers that screen, and while `isShown` is false because something else hides the meter.
  */
 export function useDictationInSight(voice: VoiceDraft, isShown: boolean): void {
   useFocusEffect(

@@ -16,7 +16,7 @@ const readResult = record<VoiceDraftResult>({
   model: textOrEmpty,
 });
 
-/** The words joined to the draft as they were heard, without the service. */
+/** Adds the recognised words to the draft without asking the service to refine them. */
 export const localVoiceDraft = (draft: string, transcript: string): VoiceDraftResult => ({
   transcript,
   draft: mergeVoiceTranscriptIntoDraft(draft, transcript),
@@ -31,7 +31,7 @@ export function createVoiceAccountClient(call: ApiCall) {
     readResult(await call(path, jsonRequest('POST', body)));
 
   return {
-    /** Never fails. If the answer is missing or blank, the words stay as they were heard. */
+    /** Never rejects. If the answer is missing or blank, the words are not refined. */
     async finalizeText(
       body: Dictated & { transcript: string; cleanup: boolean },
     ): Promise<VoiceDraftResult> {

@@ -24,7 +24,7 @@ function later<Value>() {
   return { promise, resolve, reject };
 }
 
-/** A composer that holds "abc". Requests wait until the test answers them. */
+/** A composer with the draft "abc". Requests wait until the test answers them. */
 function composer({ inRoom = false } = {}) {
   const microphone = scriptedMicrophone();
   const service = scriptedSockets<AsrClientMessage>({ opensAtOnce: false });
@@ -135,7 +135,7 @@ describe('the words', () => {
     await expectNothingLeft();
   });
 
-  it('follow what was typed while the permission was asked for', async () => {
+  it('are added to text that was typed while the person was asked for the permission', async () => {
     const { voice, microphone, type, listen, text } = composer();
     const permission = later<boolean>();
     microphone.script.answers.permission = permission.promise;
@@ -149,7 +149,7 @@ describe('the words', () => {
 });
 
 describe('a start', () => {
-  it('asks for nothing more when the consent is declined, and asks again next time', async () => {
+  it('opens no microphone if the person declines the consent, and asks again next time', async () => {
     const { voice, microphone, service, phase } = composer();
     microphone.script.answers.consent = false;
     expect([await voice.startRecording(), await voice.startRecording()]).toEqual([false, false]);
@@ -165,7 +165,7 @@ describe('a start', () => {
   });
 
   const steps = ['consent', 'permission', 'open', 'clipPermission', 'clip'] as const;
-  it.each(steps)('that waits for %s leaves nothing behind when it is given up', async (step) => {
+  it.each(steps)('that waits for %s leaves nothing open when it is cancelled', async (step) => {
     for (const giveUp of ['stop', 'cancelRecording', 'leave'] as const) {
       const { voice, microphone, service, phase, expectNothingLeft } = composer();
       const answer = later<boolean>();
@@ -181,7 +181,7 @@ describe('a start', () => {
     }
   });
 
-  it('that was given up does not close the microphone of the next', async () => {
+  it('that was cancelled does not close the microphone of the next start', async () => {
     const { voice, microphone } = composer();
     const opening = later<boolean>();
     microphone.script.answers.open = opening.promise;
@@ -199,7 +199,7 @@ describe('a start', () => {
     [true, { permission: false }, 'voice_recording_failed'],
     [false, { permission: false, clipPermission: false }, 'voice_permission_denied'],
     [false, { open: false, clip: false }, 'voice_recording_failed'],
-  ])('fails (in a room: %s) with %j as %s', async (inRoom, answers, error) => {
+  ])('(in a room: %s) with the answers %j fails as %s', async (inRoom, answers, error) => {
     const { voice, microphone, expectNothingLeft } = composer({ inRoom });
     microphone.script.answers = answers;
     expect(await voice.startRecording()).toBe(false);
@@ -213,7 +213,7 @@ describe('a start', () => {
 });
 
 describe('the connection', () => {
-  it('announces the format, holds the sound until "ready", and pings', async () => {
+  it('sends the format first, the sound only after "ready", and pings', async () => {
     const { voice, microphone, service } = composer();
     await voice.startRecording();
     const socket = service.latest;
@@ -232,7 +232,7 @@ describe('the connection', () => {
     ]);
   });
 
-  it('is replaced at once after it was ready, then ever later, and no sound is lost', async () => {
+  it('is replaced at once if it was ready, then after growing pauses, and no sound is lost', async () => {
     const { voice, listen, microphone, service, becomeReady, checkSignIn } = composer();
     await listen();
     microphone.hears(400);
@@ -271,7 +271,7 @@ describe('the connection', () => {
     await expectNothingLeft();
   });
 
-  it('is followed by one that hears all the sound for which words are missing', async () => {
+  it('is followed by one that gets all sound whose words are missing', async () => {
     const { voice, listen, microphone, service, becomeReady } = composer({ inRoom: true });
     async function isLost(): Promise<number> {
       service.latest.fails();
@@ -296,7 +296,7 @@ describe('the connection', () => {
     expect(await outcome).toMatchObject({ transcript: '一二三四' });
   });
 
-  it('does not give a service for ever the silence on which it closes', async () => {
+  it('does not repeat silence for ever if the service closes each connection because of it', async () => {
     const { listen, microphone, service, becomeReady } = composer();
     await listen();
     const heard: number[] = [];
@@ -309,7 +309,7 @@ describe('the connection', () => {
     expect(heard).toEqual([1, 2, 3, 1, 1]);
   });
 
-  it('passes over frames that cannot be read', async () => {
+  it('ignores invalid frames', async () => {
     const { listen, service, text, stop } = composer({ inRoom: true });
     await listen('你好');
     const frames = [[], { type: 7 }, { type: 'new' }, { type: 'final', text: { a: 1 } }];
@@ -337,9 +337,9 @@ describe('the connection', () => {
 
 describe('a stop', () => {
   it.each([
-    ['is still opening', 1],
-    ['is waited for', 2],
-  ])('settles at once when the connection %s and nothing was said since', async (_, drops) => {
+    ['while a connection opens', 1],
+    ['before the next connection is tried', 2],
+  ])('resolves at once %s, if nothing was said since the last words', async (_, drops) => {
     const { voice, listen, service, phase, expectNothingLeft } = composer({ inRoom: true });
     await listen('你好');
     for (let drop = 0; drop < drops; drop++) service.latest.fails();
@@ -350,7 +350,7 @@ describe('a stop', () => {
     await expectNothingLeft();
   });
 
-  it('waits until a connection has heard what was said without one', async () => {
+  it('waits until a connection has recognised what was said while there was none', async () => {
     const { voice, listen, microphone, service, becomeReady } = composer({ inRoom: true });
     await listen('一');
     service.latest.fails();
@@ -359,7 +359,7 @@ describe('a stop', () => {
     const outcome = voice.stopRecording();
     expect(service.sockets).toHaveLength(3);
     becomeReady();
-    // A connection takes no sound after the stop.
+    // A connection accepts no sound after the stop.
     expect(service.latest.sentBinary).toHaveLength(2);
     expect(service.latest.sent.at(-1)).toEqual({ type: 'stop' });
     service.latest.says({ type: 'final', text: '二。' });
@@ -373,9 +373,9 @@ describe('a stop', () => {
   });
 
   it.each([
-    ['that is dead', true],
-    ['that never opens', false],
-  ])('tells after 15 s on a connection %s that words are missing', async (_, opens) => {
+    ['stays silent', true],
+    ['never opens', false],
+  ])('says that words are missing if the connection %s for 15 s', async (_, opens) => {
     const { voice, microphone, listen, text, phase, expectNothingLeft } = composer();
     if (opens) await listen('你好');
     else await voice.startRecording();
@@ -389,7 +389,7 @@ describe('a stop', () => {
     await expectNothingLeft();
   });
 
-  it('shares its outcome with a second one, and locks the input until an unrefined answer', async () => {
+  it('has one result for several presses, and without a refinement the input stays locked until it is there', async () => {
     const { voice, listen, stop, service, requests, phase } = composer();
     await listen('你好');
     const first = voice.stopRecording();
@@ -408,34 +408,34 @@ describe('a stop', () => {
     ['typing', ({ type }) => type('abc\n你好!'), 'abc\n你好!'],
     ['a new start', ({ listen }) => listen('再见'), 'abc\n你好\n再见'],
     ['the end of the conversation', ({ voice }) => voice.stop(), 'abc\n你好'],
-  ])('drops a refinement that comes after %s', async (_, happen, kept) => {
-    const held = composer();
-    await held.listen('你好');
-    const { outcome } = await held.stop();
-    expect(held.phase()).toBe('refining');
-    await happen(held);
-    const phase = held.phase();
-    held.requests[0]?.resolve({ transcript: '你好', draft: 'late' });
+  ])('ignores a refinement that arrives after %s', async (_, happen, kept) => {
+    const field = composer();
+    await field.listen('你好');
+    const { outcome } = await field.stop();
+    expect(field.phase()).toBe('refining');
+    await happen(field);
+    const phase = field.phase();
+    field.requests[0]?.resolve({ transcript: '你好', draft: 'late' });
     await pass();
-    expect([await outcome, held.text(), held.phase()]).toEqual([null, kept, phase]);
+    expect([await outcome, field.text(), field.phase()]).toEqual([null, kept, phase]);
   });
 });
 
 it.each<[string, (composer: Composer) => unknown, string, string]>([
   ['a call starts', () => notifyVoiceInputInterruption('call'), 'idle', ''],
-  ['the composer goes', ({ voice }) => voice.stop(), 'idle', ''],
+  ['the composer closes', ({ voice }) => voice.stop(), 'idle', ''],
   ['the microphone breaks', ({ microphone }) => microphone.breaks(), 'error', ''],
   ['a refused message returns', ({ type, text }) => type(`back ${text()}`), 'idle', 'back '],
-])('the words stay and nothing runs on when %s', async (_, happen, phase, before) => {
-  const held = composer();
-  await held.listen('你好');
-  happen(held);
-  await held.expectNothingLeft();
-  expect([held.phase(), held.text()]).toEqual([phase, `${before}abc\n你好`]);
-  expect(held.requests).toEqual([]);
+])('the words stay, and nothing is left open, when %s', async (_, happen, phase, before) => {
+  const field = composer();
+  await field.listen('你好');
+  happen(field);
+  await field.expectNothingLeft();
+  expect([field.phase(), field.text()]).toEqual([phase, `${before}abc\n你好`]);
+  expect(field.requests).toEqual([]);
 });
 
-it('closes the microphone as soon as the composer is out of sight, and takes the last words', async () => {
+it('closes the microphone as soon as the composer is out of sight, and still adds the last words', async () => {
   const { voice, listen, microphone, service, text } = composer({ inRoom: true });
   await listen('你');
   voice.leave();
@@ -448,18 +448,18 @@ it('closes the microphone as soon as the composer is out of sight, and takes the
 
 describe('without live capture', () => {
   async function recordClip(options?: { skipRefine: boolean }) {
-    const held = composer();
-    held.microphone.script.canCapture = false;
-    await held.voice.startRecording();
+    const field = composer();
+    field.microphone.script.canCapture = false;
+    await field.voice.startRecording();
     await pass(160);
-    expect(held.voice.meter.getState()).toEqual({ meterLevel: 0.5, durationMillis: 1000 });
-    const outcome = held.voice.stopRecording(options);
-    await held.expectNothingLeft();
-    expect(held.phase()).toBe('refining');
-    return { ...held, outcome };
+    expect(field.voice.meter.getState()).toEqual({ meterLevel: 0.5, durationMillis: 1000 });
+    const outcome = field.voice.stopRecording(options);
+    await field.expectNothingLeft();
+    expect(field.phase()).toBe('refining');
+    return { ...field, outcome };
   }
 
-  it('posts a clip, and keeps the draft that the answer has lost', async () => {
+  it('sends a clip, and keeps the draft if it is missing in the answer', async () => {
     const { requests, outcome, text } = await recordClip();
     expect(requests[0]?.path).toBe('/voice/draft');
     expect(requests[0]?.body).toEqual({
@@ -473,7 +473,7 @@ describe('without live capture', () => {
     expect(text()).toBe('abc\n你好');
   });
 
-  it('takes only the transcript of a clip that is sent at once', async () => {
+  it('uses only the transcript of a clip if the message is sent at once', async () => {
     const { requests, outcome } = await recordClip({ skipRefine: true });
     requests[0]?.resolve({ transcript: '你好', draft: 'refined' });
     await pass();
@@ -482,7 +482,7 @@ describe('without live capture', () => {
     expect(await outcome).toMatchObject({ draft: 'plain' });
   });
 
-  it.each(['reject', 'resolve'] as const)('fails when no answer can be read (%s)', async (how) => {
+  it.each(['reject', 'resolve'] as const)('fails without a valid answer (%s)', async (how) => {
     const { voice, requests, outcome, text } = await recordClip();
     if (how === 'reject') requests[0]?.reject(new Error('500'));
     else requests[0]?.resolve('<html>');

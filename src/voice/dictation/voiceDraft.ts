@@ -20,7 +20,7 @@ import type {
 interface VoiceDraftOptions {
   /** The chat's session or, in a room, the room's id. */
   sessionId: string;
-  /** False in a room: the service neither refines the words nor takes a clip. */
+  /** False in a room: there the service neither refines words nor accepts a clip. */
   sessionDraftEnabled?: boolean;
 }
 
@@ -32,16 +32,13 @@ export interface VoiceDraftPorts extends LiveCapturePorts {
   client: VoiceAccountClient;
 }
 
-/**
- * One dictation, from the press on the microphone to its result. What comes from an earlier one is
- * ignored.
- */
-interface Run {
+/** One dictation, from the press on the microphone to its result. Results of earlier ones are ignored. */
+interface Dictation {
   started?: Promise<boolean>;
   capture?: Capture;
-  /** What the composer held when the microphone opened. */
+  /** The composer's text when the microphone opened. */
   baseDraft: string;
-  /** What this dictation has put into the composer. Another text there was written by somebody else. */
+  /** The text that this dictation has put into the composer. If another text is there, it was changed. */
   shown?: string;
   skipRefine: boolean;
   stopped?: Promise<VoiceDraftResult | null>;
@@ -60,8 +57,8 @@ const unseenFailures = new Map<string, string>();
  *        └─no microphone─▶ error ◀─it fails──────┘    │               └─a clip fails──▶ error
  *                                                     └─no words, or `skipRefine`──▶ idle
  *
- * A cancel, a starting call and the model's own end lead to idle from anywhere, and leave the
- * composer with what it shows.
+ * `cancelRecording`, the start of a call and `stop` lead to idle from every phase. The composer then
+ * keeps the text that it shows.
  */
 export function createVoiceDraft(
   { sessionId, sessionDraftEnabled = true }: VoiceDraftOptions,
@@ -71,113 +68,121 @@ export function createVoiceDraft(
   const store = createStore<VoiceDraftState>(() => IDLE);
   const meter = createStore(() => SILENCE);
   const phase = () => store.getState().phase;
-  let current: Run | undefined;
+  let current: Dictation | undefined;
   let stopWatching: (() => void) | undefined;
-  /** The composer is out of sight, so nobody sees a failure that comes now. */
+  /** Whether the composer is out of sight, so that nobody would see a failure. */
   let isLeft = false;
   const failureKey = () => `${ports.accountId()} ${sessionId}`;
 
   function end(state: Partial<VoiceDraftState>, result: VoiceDraftResult | null = null): void {
-    const run = current;
+    const dictation = current;
     current = undefined;
-    run?.capture?.abandon();
+    dictation?.capture?.abandon();
     meter.setState(SILENCE);
     store.setState(state);
     if (result) target.onDraftReady(result);
-    run?.settle?.(result);
+    dictation?.settle?.(result);
   }
 
   const fail = (error: string) => end({ phase: 'error', error });
 
-  function show(run: Run, transcript: string): void {
-    if (run !== current) return;
-    run.shown = undefined;
-    target.onListeningTextChange(mergeVoiceTranscriptIntoDraft(run.baseDraft, transcript));
-    run.shown = target.currentDraft();
+  function show(dictation: Dictation, transcript: string): void {
+    if (dictation !== current) return;
+    dictation.shown = undefined;
+    target.onListeningTextChange(mergeVoiceTranscriptIntoDraft(dictation.baseDraft, transcript));
+    dictation.shown = target.currentDraft();
     store.setState({ transcript });
   }
 
   /** Opens the microphone, or returns the reason why that is impossible. */
-  async function openCapture(run: Run): Promise<Capture | string> {
+  async function openCapture(dictation: Dictation): Promise<Capture | string> {
     const owner = {
-      isWanted: () => run === current,
+      isWanted: () => dictation === current,
       metered: (change: Partial<VoiceMeter>) => meter.setState(change),
-      heard: (transcript: string) => show(run, transcript),
+      heard: (transcript: string) => show(dictation, transcript),
       troubled: (error: string) => store.setState({ error }),
       failed(error: string) {
-        if (run === current) fail(error);
+        if (dictation === current) fail(error);
       },
     };
     const live = await startLiveCapture(sessionId, owner, ports);
-    if (live || !sessionDraftEnabled || run !== current) return live ?? 'voice_recording_failed';
+    if (live || !sessionDraftEnabled || dictation !== current)
+      return live ?? 'voice_recording_failed';
     return startClipCapture(owner, ports.clipRecorder).then(
       (clip) => clip ?? 'voice_permission_denied',
       () => 'voice_recording_failed',
     );
   }
 
-  async function begin(run: Run): Promise<boolean> {
+  async function begin(dictation: Dictation): Promise<boolean> {
     const isAllowed = await ports.askConsent();
-    if (run !== current) return false;
+    if (dictation !== current) return false;
     if (!isAllowed) {
       current = undefined;
       return false;
     }
     store.setState(IDLE);
 
-    const capture = await openCapture(run);
+    const capture = await openCapture(dictation);
     if (typeof capture === 'string') {
-      if (run === current) fail(capture);
+      if (dictation === current) fail(capture);
       return false;
     }
-    if (run !== current) {
+    if (dictation !== current) {
       capture.abandon();
       return false;
     }
-    run.capture = capture;
-    run.baseDraft = run.shown = target.currentDraft();
+    dictation.capture = capture;
+    dictation.baseDraft = dictation.shown = target.currentDraft();
     store.setState({ phase: 'listening' });
     return true;
   }
 
-  async function finalize(run: Run, transcript: string): Promise<VoiceDraftResult | null> {
+  async function finalize(
+    dictation: Dictation,
+    transcript: string,
+  ): Promise<VoiceDraftResult | null> {
     if (!transcript) return null;
-    const { baseDraft: currentDraft } = run;
-    show(run, transcript);
+    const { baseDraft: currentDraft } = dictation;
+    show(dictation, transcript);
     if (!sessionDraftEnabled) return localVoiceDraft(currentDraft, transcript);
-    if (run !== current) return null;
-    // Without the clean-up a live dictation stays "listening", which locks the input until the answer.
-    const cleanup = !run.skipRefine;
+    if (dictation !== current) return null;
+    // Without a refinement the phase stays "listening". This locks the input until the answer has
+    // arrived.
+    const cleanup = !dictation.skipRefine;
     if (cleanup) store.setState({ phase: 'refining' });
     return ports.client.finalizeText({ sessionId, currentDraft, transcript, cleanup });
   }
 
-  async function submitClip(run: Run, clip: Uint8Array): Promise<VoiceDraftResult | null> {
-    const { baseDraft } = run;
+  async function submitClip(
+    dictation: Dictation,
+    clip: Uint8Array,
+  ): Promise<VoiceDraftResult | null> {
+    const { baseDraft } = dictation;
     const answer = await ports.client.createDraft({
       sessionId,
       currentDraft: baseDraft,
       audioBase64: bytesToBase64(clip),
       audioMimeType: 'audio/m4a',
     });
-    if (run.skipRefine) return finalize(run, answer.transcript.trim());
+    if (dictation.skipRefine) return finalize(dictation, answer.transcript.trim());
     const draft = finalizeVoiceDraft({ ...answer, baseDraft, refinedDraft: answer.draft });
     return { ...answer, draft };
   }
 
-  async function conclude(run: Run, capture: Capture): Promise<void> {
+  async function conclude(dictation: Dictation, capture: Capture): Promise<void> {
     let result: VoiceDraftResult | null;
     try {
       const captured = await capture.finish();
-      if (run !== current) return;
+      if (dictation !== current) return;
       result = await ('clip' in captured
-        ? submitClip(run, captured.clip)
-        : finalize(run, captured.transcript));
+        ? submitClip(dictation, captured.clip)
+        : finalize(dictation, captured.transcript));
     } catch {
-      if (run === current) fail('voice_processing_failed');
+      if (dictation === current) fail('voice_processing_failed');
       return;
     }
-    if (run === current) end({ ...IDLE, transcript: result?.transcript ?? '' }, result);
+    if (dictation === current) end({ ...IDLE, transcript: result?.transcript ?? '' }, result);
   }
 
   function cancelRecording(): void {
@@ -186,18 +191,18 @@ export function createVoiceDraft(
   }
 
   const stopRecording: VoiceDraft['stopRecording'] = ({ skipRefine = false } = {}) => {
-    const run = current;
-    if (!run?.capture || phase() !== 'listening') return Promise.resolve(null);
-    run.skipRefine ||= skipRefine;
-    if (run.stopped) return run.stopped;
+    const dictation = current;
+    if (!dictation?.capture || phase() !== 'listening') return Promise.resolve(null);
+    dictation.skipRefine ||= skipRefine;
+    if (dictation.stopped) return dictation.stopped;
 
-    run.stopped = new Promise((resolve) => {
-      run.settle = resolve;
+    dictation.stopped = new Promise((resolve) => {
+      dictation.settle = resolve;
     });
-    void conclude(run, run.capture);
+    void conclude(dictation, dictation.capture);
     meter.setState(SILENCE);
-    if (!run.capture.isLive) store.setState({ phase: 'refining' });
-    return run.stopped;
+    if (!dictation.capture.isLive) store.setState({ phase: 'refining' });
+    return dictation.stopped;
   };
 
   function leave(): Promise<unknown> | undefined {
@@ -219,9 +224,9 @@ export function createVoiceDraft(
       if (phase() === 'refining') cancelRecording();
       isLeft = false;
       current ??= { baseDraft: '', skipRefine: false };
-      const run = current;
-      run.started ??= begin(run);
-      return run.started;
+      const dictation = current;
+      dictation.started ??= begin(dictation);
+      return dictation.started;
     },
 
     clearError(): void {
@@ -237,8 +242,8 @@ export function createVoiceDraft(
         }),
         whenever(
           [store, { subscribe: subscribeAppActivity }],
-          // A start is left alone, since Android's question for the permission puts the app in the
-          // background.
+          // Only while listening: Android's question for the permission puts the app in the background
+          // too, and must not cancel the start.
           () => [phase() === 'listening' && getAppActivity() === 'background'],
           ([isUnseen]) => isUnseen && leave(),
         ),

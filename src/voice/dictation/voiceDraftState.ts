@@ -29,12 +29,12 @@ export interface VoiceMeter {
   durationMillis: number;
 }
 
-/** The composer that is dictated into. */
+/** The composer that a dictation writes into. */
 export interface VoiceDraftTarget {
   currentDraft(): string;
   /**
-   * Calls back when the draft may have changed. A change by anybody else ends the dictation, which
-   * would overwrite that change.
+   * Calls back when the draft may have changed. A change by others ends the dictation, which would
+   * overwrite that change.
    */
   subscribe(listener: () => void): () => void;
   /** The whole text that the composer must show now. */
@@ -42,24 +42,24 @@ export interface VoiceDraftTarget {
   onDraftReady(result: VoiceDraftResult): void;
 }
 
-/** The dictation of one conversation. Its owner starts and stops it like any model. */
+/** The dictation of one conversation. `start` and `stop` are those of any model. */
 export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   start(): void;
   stop(): void;
-  /** Changes 25 times a second, so it is apart from the state: only the bars follow it. */
+  /** Changes 25 times a second. It is not part of the state, so that it redraws only the bars. */
   meter: ScreenModel<VoiceMeter>;
-  /** True when capture has begun. */
+  /** Resolves to true if the microphone was opened. */
   startRecording(): Promise<boolean>;
   /**
-   * Null when nothing was dictated, when the last words were not recognised, and when the answer failed
-   * or is no longer wanted.
+   * Resolves to null if nothing was dictated, if the last words were not recognised, or if the answer has
+   * failed or is not needed any more.
    */
   stopRecording(options?: { skipRefine?: boolean }): Promise<VoiceDraftResult | null>;
-  /** Ends a start, a capture or a refinement at once. The composer keeps what it shows. */
+  /** Ends a start, a recording or a refinement at once. The composer keeps the text that it shows. */
   cancelRecording(): void;
   /**
-   * To be called when the composer is out of sight. The microphone closes, and the words that were said
-   * still arrive. Settles when they are here; undefined if none are on their way.
+   * To be called when the composer is out of sight. Closes the microphone. The promise resolves when the
+   * last words are in the composer. Returns undefined if there is nothing to wait for.
    */
   leave(): Promise<unknown> | undefined;
   clearError(): void;

@@ -1,8 +1,8 @@
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
 
-/** With this, a journey or a developer in the console controls the chat page as the chat screen does. */
+/** Lets a journey, or a developer in the console, control the chat page as the chat screen does. */
 export interface ChatRemoteControl {
-  /** Replaces inputs of the recording. */
+  /** Replaces props of the chat page. */
   set(inputs: Partial<ChatWebViewProps>): void;
   view(): ChatWebViewHandle | null;
   /** All calls of handlers so far, with their arguments. */

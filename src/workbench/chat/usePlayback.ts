@@ -4,7 +4,7 @@ import type { Recording } from '@/chat-page/recorded/recordings';
 const TICK_MS = 30;
 const CHARACTERS_PER_TICK = 12;
 
-/** A finished recording. With `streaming`, its last answer is written again. */
+/** The messages of a recording. With `streaming`, its last answer appears bit by bit. */
 export function usePlayback(recording: Recording, streaming: boolean) {
   const { messages, runPhase } = recording;
   const position = messages.findLastIndex(({ role, content }) => role === 'agent' && content);

@@ -21,7 +21,7 @@ import type { Tone } from '@/ui/theme/tones';
 import { typography } from '@/ui/theme/typography';
 import { Action, Exhibit, longTitle, nothing, Shelf, Stack } from '@/workbench/controls/Exhibit';
 
-/** The parts that screens are made of. */
+/** The controls from which screens are built. */
 export function KitExhibits() {
   return (
     <>

@@ -25,7 +25,7 @@ export function watchCopying(conversation: Conversation): void {
   const cancel = () => clearTimeout(timer);
 
   watchTouches(document, (target, start) => {
-    // Not every long press ends in a click that would clear this.
+    // Reset here too, since not every long press ends in a click.
     longPressed = false;
     cancel();
     const row = closest(target, '.msg-row');

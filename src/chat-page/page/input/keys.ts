@@ -5,16 +5,16 @@ import { APP_SHORTCUTS, isTyped, matchesShortcut } from '@/model/screen/keyboard
 /** How long the focus may take to leave the page. */
 const LEAVING_MS = 300;
 
-/** Tells the app which keys are pressed in the page and what is selected, since it sees neither. */
-export function watchKeys(drawMarked: () => void): void {
-  function tellSelection(): void {
-    drawMarked();
+/** Reports key presses in the page and the selected text to the app, which sees neither by itself. */
+export function watchKeys(drawSelected: () => void): void {
+  function postSelection(): void {
+    drawSelected();
     post({ type: 'selection', text: document.getSelection()?.toString() ?? '' });
   }
-  addEventListener('blur', tellSelection);
+  addEventListener('blur', postSelection);
 
   document.addEventListener('mouseup', ({ target, detail }) => {
-    // A screen reader's press has the `detail` 0. Marked text keeps the focus too, since it may be
+    // A screen reader's press has the `detail` 0. Selected text keeps the focus too, since it may be
     // copied next.
     const movesFocus = detail > 0 && document.getSelection()?.isCollapsed;
     if (movesFocus && closest(target, 'button')) post({ type: 'buttonPress' });
@@ -24,13 +24,13 @@ export function watchKeys(drawMarked: () => void): void {
   document.addEventListener('keydown', (event) => {
     const { key, metaKey, ctrlKey, shiftKey, altKey, timeStamp } = event;
     if (isTyped(event)) typedAt = timeStamp;
-    // A letter moves the focus to the composer. A blank right behind it belongs to the same text.
+    // A letter moves the focus to the composer. A space right after it belongs to the same text.
     const isText = isTyped(event) || (key === ' ' && timeStamp - typedAt < LEAVING_MS);
     // All other keys scroll the conversation or move the focus in it.
     if (key !== 'Escape' && !isText && (key.length > 1 || !(metaKey || ctrlKey))) return;
     const isForApp = Object.values(APP_SHORTCUTS).some((one) => matchesShortcut(event, one));
     if (isText || isForApp) event.preventDefault();
-    if (matchesShortcut(event, APP_SHORTCUTS.copy)) tellSelection();
+    if (matchesShortcut(event, APP_SHORTCUTS.copy)) postSelection();
     post({ type: 'keyPress', press: { key, metaKey, ctrlKey, shiftKey, altKey } });
   });
 }

@@ -8,7 +8,7 @@ export function isExternalOpenHref(href: string | null | undefined): boolean {
   return !!href && !isLocalResourceHref(href) && EXTERNAL_SCHEME.test(href.trim());
 }
 
-/** The absolute address to open for a pressed link, or nothing when it is not an external one. */
+/** The absolute address to open for a pressed link. Empty if the link does not lead out of the app. */
 export function getOpenableExternalUrl(
   link: { href?: unknown } | null | undefined,
   href: string | null | undefined,
@@ -17,7 +17,10 @@ export function getOpenableExternalUrl(
   return (typeof link?.href === 'string' && link.href) || href.trim();
 }
 
-/** Browsers skip blanks and control characters in front of and inside a scheme; so does this test. */
+/**
+ * Whether a browser would run the link as a script, or open data as a page. Blanks and control characters
+ * are ignored, since browsers skip them in a scheme.
+ */
 export function isRunnableHref(href: string): boolean {
   return RUNNABLE_SCHEME.test(href.replace(/[\s\u0000-\u001f\u007f-\u009f]/g, ''));
 }

@@ -6,7 +6,7 @@ import { WORKER_SESSION_URL_PREFIX } from '@/chat-page/workerSessionLinks';
 import { isLocalResourceHref, normalizeLocalResourceHref } from '@/model/message/localResource';
 
 const IMAGE_LONG_PRESS_MS = 500;
-/** The click that a web view may still send after a card's touch has been answered. */
+/** A web view may send a click within this time after a touch on a worker's card. It is ignored. */
 const GHOST_CLICK_MS = 700;
 
 const PICTURE = '[data-resource-path][data-resource-kind="image"]';
@@ -14,7 +14,9 @@ const ANY_IMAGE = `${PICTURE}, .resource-pill-image`;
 const WORKER_LINK = `a[href^="${WORKER_SESSION_URL_PREFIX}"]`;
 const CONTROL = 'a, button, details, input, textarea';
 
-/** Presses on links, files, images and unsent messages become events; the page itself opens nothing. */
+/**
+ * Reports presses on links, files, images and unsent messages to the app. The page itself opens nothing.
+ */
 export function watchPresses(container: HTMLElement): void {
   let longPressTimer: ReturnType<typeof setTimeout> | undefined;
   let longPressed = false;

@@ -13,8 +13,8 @@ export interface TouchFollower {
 }
 
 /**
- * Follows each touch on the element where it began. The page may take that element out of the
- * document in the meantime, and its events then reach no ancestor any more.
+ * Listens to each touch on the element where it began. The page may remove that element from the document
+ * during the touch. The touch's events then don't reach `root` any more.
  */
 export function watchTouches(
   root: EventTarget,

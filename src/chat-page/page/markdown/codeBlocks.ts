@@ -1,4 +1,4 @@
-import { codeHtml } from '@/chat-page/page/unseen';
+import { codeHtml } from '@/chat-page/page/invisibleCharacters';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { withoutColours } from '@/model/text/terminalText';
 

@@ -1,13 +1,13 @@
 import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/codeFence';
 
-/** Longer names first: the first one that an info text begins with is taken. */
+/** Languages that may follow an opening fence. Longer names come first, since the first match counts. */
 const FENCE_LANGUAGES = (
   'shellscript typescript javascript plaintext dockerfile markdown console python kotlin swift ' +
   'bash fish shell text jsonc html scss rust java yaml toml diff zsh txt jsx tsx json css sql yml ' +
   'ini md sh js ts py go rs'
 ).split(' ');
 
-/** Languages of their own whose names begin with a listed one. */
+/** Languages whose names begin with one of `FENCE_LANGUAGES`. These names must not be split. */
 const LONGER_NAMES = (
   'python3 py3 golang gomod mdx json5 jsonl jsonnet javascriptreact typescriptreact javadoc ' +
   'textile sqlite tsv rst'
@@ -15,17 +15,23 @@ const LONGER_NAMES = (
 
 const GLUED_FENCE = /(?<![`~])(```|~~~)([a-z][^`~]*)(?:$|\1)/i;
 const LANGUAGE_WORD = /^[a-z][\w+#.-]*$/i;
-/** As in `shell-session`, `ts:src/app.ts`, `js{1,3}` and `ts title="app.ts"`. */
+/**
+ * What may follow a language in a label, as in `shell-session`, `ts:src/app.ts`, `js{1,3}` and
+ * `ts title="app.ts"`.
+ */
 const REST_OF_LABEL = /^(?:[-+,:][\w./](?!.*\{$)|\s*\{[\d\s,-]+\}|\w*\s+[a-z_]+=["'{])/;
-/** As in `shellsession` and `sh copy`, but also in `bashls` and `bash ls`. Two plain words are code. */
+/**
+ * What may be the rest of a label, as in `shellsession` and `sh copy`, or code, as in `bashls` and
+ * `bash ls`. Two plain words after the language are always code.
+ */
 const LABEL_OR_CODE = /^(?:\s+\S+(?:\s+(?:[\w-]+=|\{\d).*)?|[\w.]+|\{[^"{}]+\}|\[[^"[\]]+\])\s*$/;
 const MARKDOWN_BOUNDARY =
   /^(?:(?:#{1,6}|[-*+>]|\d+[.)])\s+\S|([-*_])\1{2,}$|\*\*[^*]|[\u4e00-\u9fff][^`]*[。；：，、])/;
 
 /**
- * Models glue fences to sentences and to code, and forget to close them. This gives each fence a
- * line of its own and changes nothing inside a closed block. In a text that still grows, an open
- * block is not a mistake yet.
+ * Repairs the fences of code blocks. AI models write them on the same line as a sentence or code
+ * (_glued_), and forget to close them. Nothing inside a closed block is changed. In a text that still
+ * grows, an open block stays open.
  */
 export function normalizeMalformedCodeFences(text: string, growing = false): string {
   if (!/```|~~~/.test(text)) return text;
@@ -45,7 +51,7 @@ export function normalizeMalformedCodeFences(text: string, growing = false): str
   return lines.join('\n');
 }
 
-/** Whether a line ends a sentence with a fence, which the repair will move to a line of its own. */
+/** The opening fence that is glued to the end of a sentence, if any. It will get a line of its own. */
 export function gluedFenceOpening(line: string): FenceOpening | null {
   const match = GLUED_FENCE.exec(line);
   const [, marks = '', info = ''] = match ?? [];
@@ -76,7 +82,7 @@ function repairJoinedCodeFence(lines: string[], index: number): number | null {
   if (!glued) return null;
 
   lines.splice(index, 1, marks + glued.language, glued.code + line.slice((marks + info).length));
-  // If the first line of code is glued to its fence, the last line may be so too.
+  // The last line of code may be glued to the closing fence too.
   const last = lines.findIndex((other, at) => at > index && other.includes(marks));
   const lastLine = lines[last];
   if (lastLine === undefined || parseFenceOpening(lastLine)) return null;
@@ -86,7 +92,10 @@ function repairJoinedCodeFence(lines: string[], index: number): number | null {
   return at ? last + 1 : last;
 }
 
-/** `endsSoon`: the block has no line of code of its own, so what may be a label is rather its code. */
+/**
+ * Splits the text after an opening fence if code is glued to the language. `endsSoon`: whether the block
+ * has no other line of code. A text that may be a label or code is then code.
+ */
 function splitGluedInfo(
   info: string,
   endsSoon: boolean,
@@ -105,9 +114,9 @@ function splitGluedInfo(
 
 /**
  * Finds the closing fence of a block. If the next fence names a language, the block was left open, and
- * the closing fence after that belongs to another block. The end of a search is kept, since the next
- * search for the same kind of block ends there too. Otherwise a text of many open fences would be read
- * once for each.
+ * the closing fence after that belongs to another block. Each search remembers where it ended, since the
+ * next search for the same kind of block ends there too. Otherwise a text of many open fences would be
+ * read once for each fence.
  */
 function closingLineOf(lines: string[]) {
   /** Counted from the end of the text, since repairs add lines above. */

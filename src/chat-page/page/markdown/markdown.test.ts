@@ -116,7 +116,7 @@ describe('maths', () => {
   });
 });
 
-describe('code is shown as it was written', () => {
+describe('code is never converted', () => {
   const code = 'echo $$ $a$ src/a.py ![x](y.png)';
   it.each([
     ['fenced', `'''sh\n${code}\n'''\n\n$$x$$`],
@@ -222,7 +222,7 @@ describe("GitHub's extensions", () => {
   ])('%j', (markdown, html) => expect(outline(markdown)).toBe(html));
 });
 
-describe('what would hold up the page is shown as it was written', () => {
+describe('text that would take too long to convert is shown as its source', () => {
   it.each([
     tex`\def\a{b}\a`,
     tex`\gdef\a{b}\a`,
@@ -249,7 +249,7 @@ describe('what would hold up the page is shown as it was written', () => {
     );
   });
 
-  it.each(['> ', '- '])('what lies too deep in %j', (mark) => {
+  it.each(['> ', '- '])('text in too many levels of %j', (mark) => {
     const drawn = outline(`${mark.repeat(12)}a **b**\n\n**c**`);
     expect(drawn).toContain(
       `<p class="md-source">${mark.replace('>', '&gt;').repeat(2)}a **b**</p>`,
@@ -293,7 +293,7 @@ describe('a growing answer', () => {
     .filter(({ id }) => id !== 'long')
     .flatMap(({ messages }) => messages.map(({ content }) => content));
 
-  it('looks the same block by block as whole, and leaves little to draw again', () => {
+  it('looks the same whether it is drawn block by block or whole, and redraws little each time', () => {
     for (const text of [
       ...answers,
       '1. a\n\n2. b\n\n   c\n\n10 more',

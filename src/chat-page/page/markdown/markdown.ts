@@ -6,7 +6,7 @@ import { extractMathExpressions } from '@/chat-page/page/markdown/maths';
 import { recordMetric } from '@/chat-page/page/metrics';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
-/** Safe HTML for whatever a person or a model wrote; never fails. `growing`: more text will follow. */
+/** Returns safe HTML for any markdown text. Never throws. `growing`: whether more text will follow. */
 export function renderMarkdown(content: string, { growing = false } = {}): string {
   const began = performance.now();
   try {

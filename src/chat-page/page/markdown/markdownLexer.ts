@@ -6,7 +6,8 @@ import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
 
 const BARE_ADDRESS = (() => {
   const end = String.raw`\s<${FULL_WIDTH_PUNCTUATION}`;
-  // "http://localhost:3000查看" ends with the host. Further on, Chinese may be part of the path.
+  // In "http://localhost:3000查看" the address ends before the Chinese text. After a "/", "?" or "#",
+  // Chinese text belongs to the address.
   const host = String.raw`[^${end}/?#\u4e00-\u9fff]+(?:[/?#][^${end}]*)?`;
   return new RegExp(String.raw`^(?:(?:https?|ftp)://|www\.)(?:${host}|[^${end}]*)`, 'i');
 })();
@@ -17,9 +18,8 @@ const SPARE_BRACKETS = 4;
 const CHARACTERS_A_BRACKET = 64;
 
 /**
- * Reads the text inside each block, or leaves a block as it was written if reading it would hold up the
- * page. This depends on the block alone, so an answer that is drawn block by block looks the same as
- * one that is drawn whole.
+ * Splits a markdown text into tokens. If a block would take too long, its source is shown instead. This
+ * depends on the block alone, so an answer looks the same whether it is drawn block by block or whole.
  */
 export class BoundedLexer extends Lexer {
   private depth = 0;
@@ -44,6 +44,7 @@ export class BoundedLexer extends Lexer {
     return super.lex(source);
   }
 
+  /** The source as the author wrote it, if parts of it were replaced before. */
   protected asWritten(source: string): string {
     return source;
   }
@@ -83,7 +84,7 @@ export class BoundedLexer extends Lexer {
   }
 }
 
-/** For a message: it has formulas, and its bare file paths become links. */
+/** The lexer for messages. They may have formulas, and their bare file paths become links. */
 export class MarkdownLexer extends BoundedLexer {
   constructor(private readonly maths: ExtractedMaths) {
     super(true);

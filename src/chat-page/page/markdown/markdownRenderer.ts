@@ -1,8 +1,8 @@
 import { Renderer, type Tokens } from 'marked';
 import { isExternalOpenHref, isRunnableHref } from '@/chat-page/page/input/links';
+import { codeHtml, labelHtml, nameHtml } from '@/chat-page/page/invisibleCharacters';
 import { codeBlockHtml } from '@/chat-page/page/markdown/codeBlocks';
 import type { ExtractedMaths } from '@/chat-page/page/markdown/maths';
-import { codeHtml, labelHtml, nameHtml } from '@/chat-page/page/unseen';
 import {
   appendLocalResourceLineLabel,
   formatLocalResourceLineLabel,
@@ -27,7 +27,7 @@ export class MarkdownRenderer extends Renderer {
     return 'pre' in token ? `<span class="md-source">${sourceHtml(text)}</span>` : escapeHtml(text);
   }
 
-  /** After a tag such as <pre> the converter takes the text for HTML too, and calls it escaped. */
+  /** After a tag such as <pre>, the converter would put the text into the page without escaping it. */
   override text(token: Tokens.Text | Tokens.Escape): string {
     if (token.type === 'escape') return escapeHtml(token.text);
     if (token.tokens) return this.parser.parseInline(token.tokens);
@@ -39,7 +39,7 @@ export class MarkdownRenderer extends Renderer {
     return this.maths.isFormulaAlone(token.text) ? html : `<p>${html}</p>\n`;
   }
 
-  /** The marks of a list are on the side where its text begins. */
+  /** Puts the marks of a list on the side where its text begins, which is the right in some scripts. */
   override list(token: Tokens.List): string {
     return super.list(token).replace('>', ' dir="auto">');
   }
@@ -67,7 +67,8 @@ export class MarkdownRenderer extends Renderer {
 
   override link(token: Tokens.Link): string {
     const href = this.target(token);
-    // The underscores of "pkg/__init__.py" are no emphasis.
+    // A label that repeats the address is plain text: the underscores of "pkg/__init__.py" are no
+    // emphasis.
     const isItsOwnLabel = token.autolink || token.text.replace(/\\([[\]\\])/g, '$1') === href;
     const label = isItsOwnLabel
       ? escapeHtml(token.autolink ? this.maths.asWritten(token.text) : href)
@@ -94,7 +95,10 @@ export class MarkdownRenderer extends Renderer {
     );
   }
 
-  /** Markdown reads the "\." of "C:\app\.env" as an escape; a path in angle brackets is meant as written. */
+  /**
+   * The target of a link or an image. A path in angle brackets is returned as it was written. The
+   * converter would read the "\." of "C:\app\.env" as an escape.
+   */
   private target({ raw, href }: Tokens.Link | Tokens.Image): string {
     const path = /\]\(<([^<>]*\\[^<>]*)>\)$/.exec(raw)?.[1];
     const target = path && isLocalResourceHref(path) ? path : href.replaceAll('&amp;', '&');

@@ -4,14 +4,14 @@ import markedCjkFriendly from 'marked-cjk-friendly';
 const cjkFriendly = markedCjkFriendly().tokenizer;
 const CJK = /[\u2e80-\ud7ff\uf900-\ufaff\uff00-\uffef]/;
 /**
- * Marks that may open a span in Chinese. None is opened by those of "删除*.log和*.tmp", "张**、李**",
- * "单价*（1+税率）*数量" and "好的~~，谢谢~~".
+ * Matches marks that may begin emphasis in Chinese text. Those in "删除*.log和*.tmp", "张**、李**",
+ * "单价*（1+税率）*数量" and "好的~~，谢谢~~" begin none.
  */
 const CJK_OPENING = /^(?![*~]+[，。、；：！？）】》」”])(?:\*\*|~~|\*[^\0-\x7f（])/;
 
 const MARKS = /^(?:\*+|_+|~+)/;
 const INNER_MARKS = /\*+|~~+|\b_+|_\b/g;
-/** More marks in a row are a line, or a blank to fill in. */
+/** More marks in a row are no emphasis, but a line, or a blank to fill in. */
 const MOST_MARKS = 6;
 const IN_WORD = /[\p{L}\p{N}]/u;
 /** Marks between digits are no emphasis: "138****1234" is a masked number, "2*3*4" a product. */
@@ -33,16 +33,20 @@ const SPARE_CELLS = 200;
  */
 const SPARE_ROWS_LENGTH = 500_000;
 const CELL = /(?:\\.|[^|])+\|?|\|/g;
-/** Not `trim`: a cell may hold nothing but a full-width blank. */
+/** Used instead of `trim`, which would also remove a full-width blank that is a cell's only content. */
 const ROW_EDGES = /^[ \t]*\||(?<=\|)[ \t]+$/g;
 
-/** The text of a quotation or a list is read once more for every level around it. */
+/**
+ * Limits the levels of quotations and lists, because their text is read once more for every level around
+ * it.
+ */
 const DEEPEST_BLOCK = 10;
 const LIST = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?!\S)/;
 
 /**
- * Finds lines that begin with hundreds of marks. The converter would read such a line again for each
- * mark, even if it may not nest so deep.
+ * Finds lines that begin with hundreds of marks. In a text with such a line, quotations and lists are
+ * shown as source. Otherwise the converter would read the line again for each mark, even with limited
+ * levels.
  */
 const ENDLESS_MARKS = /^[ \t]*(?:(?:[-*+]|\d{1,9}[.)])[ \t]+|>[ \t]*){250}/m;
 
@@ -99,7 +103,7 @@ export class MarkdownTokenizer extends Tokenizer {
     this.steps = SPARE_STEPS + text.length * STEPS_A_CHARACTER;
   }
 
-  /** The marks inside a span are read once more for every span around them. */
+  /** Counts the marks inside a span again, because they are read once more for every span around them. */
   beginSpan(text: string): void {
     this.spend(STEPS_A_SPAN * (1 + (text.match(INNER_MARKS)?.length ?? 0)));
   }
@@ -161,7 +165,7 @@ export class MarkdownTokenizer extends Tokenizer {
     return asOther<Tokens.Table>(blockAsWritten(text));
   }
 
-  /** Reads a block inside others. One that is nested too deeply is shown as it was written. */
+  /** Reads a block inside other blocks. If it is nested too deeply, its source is shown. */
   private nest<Block>(source: string, read: (source: string) => Block): Block {
     if (this.level === DEEPEST_BLOCK) return asOther<Block>(blockAsWritten(source));
     this.level += 1;
@@ -209,7 +213,7 @@ function cellCount(row: string): number {
   return row.replace(ROW_EDGES, '').match(CELL)?.length ?? 0;
 }
 
-/** The lexer takes a token of any kind from any rule; only its types say otherwise. */
+/** The lexer accepts a token of any kind from any rule, although its types don't say so. */
 function asOther<Expected>(token: Tokens.Text | Tokens.HTML): Expected {
   return token as Expected;
 }

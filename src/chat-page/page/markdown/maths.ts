@@ -4,21 +4,22 @@ import { maskMarkup } from '@/model/text/maskMarkup';
 import { unusedWord } from '@/model/text/unusedWord';
 
 interface Expression {
-  /** With its delimiters. */
+  /** The formula as it was written, with its delimiters. */
   written: string;
   tex: string;
   display: boolean;
 }
 
 /**
- * A markdown text with placeholders for its formulas, which the converter leaves alone. A placeholder
- * in running text becomes maths. In code and in attributes it turns back into what was written.
+ * A markdown text in which placeholders replace the formulas. The converter leaves the placeholders
+ * unchanged. Afterwards `render` replaces them by drawn formulas. In code and in attributes, `asWritten`
+ * replaces them by the formulas' source.
  */
 export interface ExtractedMaths {
   markdown: string;
   render: (html: string) => string;
   asWritten: (text: string) => string;
-  /** A formula on a line of its own needs no line breaks around it. */
+  /** Removes the line breaks around a formula that is drawn on a line of its own anyway. */
   withoutBreaks: (text: string) => string;
   isFormulaAlone: (text: string) => boolean;
 }
@@ -27,22 +28,22 @@ export interface ExtractedMaths {
  * No formula begins after these: the end of a regular expression ("\d+$"), a column of R ("df$x"),
  * a number that stays as it is ("$9.8$m/s").
  */
-const BEFORE_NONE = String.raw`[\\$]|(?:\\[dws]|\])[+*?]|[a-z](?=\$[a-z])|\$\d+(?:[.,]\d+)?`;
+const NO_FORMULA_AFTER = String.raw`[\\$]|(?:\\[dws]|\])[+*?]|[a-z](?=\$[a-z])|\$\d+(?:[.,]\d+)?`;
 /**
- * No formula begins with these: a number alone, "$.get", "$/", a bracket that closes what was open
- * before.
+ * No formula begins with these: a number alone, "$.get", "$/", or a text that closes a bracket from
+ * before the dollar sign.
  */
-const BEGINS_NONE = String.raw`[\s，。、；?@#/'"]|\.[a-z]|\d+(?:[.,]\d+)?\$|[^([\\$\n]*\)`;
+const NO_FORMULA_BEGINS_WITH = String.raw`[\s，。、；?@#/'"]|\.[a-z]|\d+(?:[.,]\d+)?\$|[^([\\$\n]*\)`;
 /** No formula ends with these: the dollar sign behind them begins the name of a variable. */
-const BEFORE_VARIABLE = String.raw`[/:@=.,;%&<>([{|?^~"→、；：，。？！（）《》【】“”…\u4e00-\u9fff-]|(?<!\^)[+*]|[^\w)}\]'"]['!]|\([a-z]{3,6}\)`;
+const NO_FORMULA_ENDS_WITH = String.raw`[/:@=.,;%&<>([{|?^~"→、；：，。？！（）《》【】“”…\u4e00-\u9fff-]|(?<!\^)[+*]|[^\w)}\]'"]['!]|\([a-z]{3,6}\)`;
 /**
- * Prices are not maths: "$5 and $10", "$5-$10", "$5$". Nor are the variables of programs: a sign
- * before a capital or a brace closes nothing ("$HOME/bin:$PATH"), nor the second of "$dir/$file",
- * "$name,$age" and "$('a').on($el)".
+ * Matches a formula in running text, but no prices ("$5 and $10", "$5-$10", "$5$") and no variables of
+ * programs. So a dollar sign before a capital or a brace ends no formula ("$HOME/bin:$PATH"). Nor does
+ * the second dollar sign in "$dir/$file", "$name,$age" and "$('a').on($el)".
  */
 const INLINE = new RegExp(
-  String.raw`(?<!${BEFORE_NONE})\$(?!${BEGINS_NONE})((?:\\\$|[^$\n])+)(?<![\s\\])` +
-    String.raw`(?!(?<=${BEFORE_VARIABLE})\$[a-z_(])\$(?![\dA-Z{])`,
+  String.raw`(?<!${NO_FORMULA_AFTER})\$(?!${NO_FORMULA_BEGINS_WITH})((?:\\\$|[^$\n])+)(?<![\s\\])` +
+    String.raw`(?!(?<=${NO_FORMULA_ENDS_WITH})\$[a-z_(])\$(?![\dA-Z{])`,
   'g',
 );
 
@@ -55,9 +56,15 @@ const DELIMITED: [pattern: RegExp, display: boolean][] = [
   [INLINE, false],
 ];
 
-/** Macros that call each other make millions of signs out of a few lines. */
+/**
+ * A formula that defines macros is shown as source: macros that call each other can turn a few lines into
+ * millions of signs.
+ */
 const DEFINES_MACRO = /\\(?:[egx]?def|(?:future)?let|(?:new|renew|provide)command)(?![a-zA-Z])/;
-/** `\begin{alignat}{9999999}` makes as many columns, and its name may be spelled in pieces. */
+/**
+ * Matches `\begin{alignat}{9999999}`, which would make as many columns. Also matches each `\begin` whose
+ * name is not made of plain letters, since the name could be "alignat" in another spelling.
+ */
 const ENDLESS_COLUMNS =
   /\\begin(?!\s*\{(?:align(?:ed)?at\*?\}\s*(?:\{\d\d?\}|\d)|(?!align(?:ed)?at)[a-zA-Z]+\*?\}))/;
 /** These draw their argument two or three times, so each one inside another multiplies the work. */
@@ -110,7 +117,7 @@ export function extractMathExpressions(text: string): ExtractedMaths {
   };
 }
 
-/** Takes the quotation's marks out of maths that has several lines inside a quotation. */
+/** Removes the ">" of a quotation from a formula that has several lines in it. */
 function unquoted(tex: string): string {
   return /\n[ >]*> *$/.test(tex) ? tex.replace(/\n[ >]*>/g, '\n') : tex;
 }
@@ -124,13 +131,16 @@ function renderMathExpression({ tex, display }: Expression): string {
   return `<${tag} class="${kind} chat-math-fallback">${escapeHtml(source)}</${tag}>`;
 }
 
-/** The short rows of a matrix are filled up with empty cells, so a short source may make very many. */
+/**
+ * Short rows of a matrix are filled up with empty cells, so a short source can make a great number of
+ * cells.
+ */
 function makesTooManyCells(source: string): boolean {
   const widths = source.split(ROW_END).map((row) => row.split('&').length - 1);
   return (
     ENDLESS_COLUMNS.test(source) ||
     widths.some((width) => width * widths.length > source.length) ||
-    // What looks like the end of a row may lie inside a cell.
+    // A `\\` inside a cell ends no row, so one row may have the cells of all `widths` together.
     widths.reduce((sum, width) => sum + width) * widths.length > MOST_CELLS
   );
 }

@@ -6,10 +6,11 @@ const LIST_ITEM = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
 const UNDECIDED = /^\d*$/;
 
 /**
- * How much of a growing markdown text lies in blocks that further text will not change. With `from`
- * (the previous answer) only the rest is read, so a caller draws `text.slice(from, settled)` once and
- * `text.slice(settled)` again and again. What reaches across blocks (a link's definition further
- * down, a fence that is never closed) comes out right when the finished text is drawn whole.
+ * How many characters of a growing markdown text are in blocks that further text will not change. `from`
+ * is the previous result: only the text after it is read. A caller draws `text.slice(from, settled)`
+ * once, and `text.slice(settled)` again with each change. A block that depends on later ones (a link that
+ * is defined further down, a fence that is never closed) is drawn correctly only when the finished text
+ * is drawn whole.
  */
 export function settledLength(text: string, from = 0): number {
   let settled = from;

@@ -1,7 +1,7 @@
 /**
- * Replaces the module "temml" in the page's bundle. The library is larger than everything else there,
- * and few conversations have a formula. So its code is in the document as plain text, and runs only
- * when the first formula comes.
+ * Replaces the module "temml" in the page's bundle. The library is larger than the rest of the bundle,
+ * and few conversations have a formula. So its code is in the document as plain text, and runs only when
+ * the first formula is drawn.
  */
 import type Temml from 'temml';
 import { MATHS_ELEMENT_ID } from '@/chat-page/page/settings';

@@ -1,5 +1,5 @@
 import type { ChatWebViewAttachment, ChatWebViewMessage } from '@/chat-page/channel';
-import { nameHtml } from '@/chat-page/page/unseen';
+import { nameHtml } from '@/chat-page/page/invisibleCharacters';
 import { getInlinePreviewAttachments } from '@/model/message/attachment';
 import { getPathBasename, isLocalResourceHref } from '@/model/message/localResource';
 import { inferMimeTypeFromName } from '@/model/message/mediaTypes';
@@ -27,7 +27,7 @@ export function attachmentsHtml(message: ChatWebViewMessage): string {
   return `<div class="user-attachments">${[...images.values()].map(previewHtml).join('')}</div>`;
 }
 
-/** From now on a thumbnail that fails to load shows its icon and name, and stays pressable. */
+/** Makes thumbnails that fail to load show an icon and their name. They can still be pressed. */
 export function watchThumbnails(container: HTMLElement): void {
   // Load errors do not bubble.
   container.addEventListener(
@@ -68,20 +68,19 @@ function previewHtml(image: ChatWebViewAttachment): string {
   }
   const source = PREVIEW_URL.test(previewData) ? previewData : `data:${type};base64,${previewData}`;
   return (
-    `<button class="attachment-thumb-btn" ${resource}><img class="attachment-thumb" decoding="sync" src="${escapeHtml(source)}" alt="${label}"${roomFor(previewSize)}>` +
+    `<button class="attachment-thumb-btn" ${resource}><img class="attachment-thumb" decoding="sync" src="${escapeHtml(source)}" alt="${label}"${sizeAttributes(previewSize)}>` +
     `<span class="attachment-thumb-fallback">${ICON}<span class="placeholder-label">${nameHtml(name)}</span></span></button>`
   );
 }
 
-/**
- * The limits for the edges of a single thumbnail. The style sheet has them too, for one of unknown
- * size.
- */
+/** The limits for the edges of a single thumbnail. The style sheet has them too, for unknown sizes. */
 const SHORTEST_EDGE = 44;
 const LONGEST_EDGE = 240;
 
-/** Written as attributes, so that the style sheet can give tiles another size. */
-function roomFor(size: PictureSize | undefined): string {
+/**
+ * The size of a thumbnail. The style sheet overrides these attributes if there are several thumbnails.
+ */
+function sizeAttributes(size: PictureSize | undefined): string {
   if (!size) return '';
   const scale = Math.min(1, LONGEST_EDGE / Math.max(size.width, size.height));
   const edge = (pixels: number) => Math.max(SHORTEST_EDGE, Math.round(pixels * scale));

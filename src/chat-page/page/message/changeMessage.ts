@@ -10,7 +10,7 @@ export type MessageChange = Exclude<
   { type: 'streamToken' | 'updateContent' | 'streamEnd' }
 >;
 
-/** Changes a message in place. False when there was nothing to change. */
+/** Changes a message in place. Returns false if there was nothing to change. */
 export function changeMessage(message: ChatWebViewMessage, change: MessageChange): boolean {
   switch (change.type) {
     case 'updateTimestamp':

@@ -13,7 +13,10 @@ const PERSON_AT_MACHINE = new Set([
   'frontmost_app_changed',
 ]);
 
-/** A reply that did not reach its outside channel, with its text to send by hand. */
+/**
+ * Says that a reply could not be sent to WeChat, and shows its text, so that the user can send it by
+ * hand.
+ */
 export function deliveryCardHtml(messageId: string, record: ChannelDeliveryStatusPayload): string {
   const title = pageText(cardTitle(record));
   const original = record.copyText?.trim();
@@ -30,7 +33,7 @@ export function deliveryCardHtml(messageId: string, record: ChannelDeliveryStatu
   return `<div class="delivery-card">${part('kicker', pageText('wechatDeliveryKicker'))}${part('title', title)}${body}</div>`;
 }
 
-/** How far a reply has got on its way to the outside channel. */
+/** The state of a reply that is being sent to WeChat. */
 export function inlineDeliveryHtml(reply: WeChatRpaPendingReply | undefined): string {
   if (!reply) return '';
   return (

@@ -10,15 +10,15 @@ export interface DisclosuresConfig {
   container: HTMLElement;
   conversation: Conversation;
   rendering: MessageRendering;
-  /** Lets the reader change something and keeps what they pressed in its place. */
+  /** Makes a change that the reader has asked for, and keeps the pressed element in its place. */
   changeAt: (pressed: Element, change: () => void) => void;
-  /** New content has come into the document. */
+  /** Called when new content was put into the document. */
   filled: () => void;
 }
 
 /**
- * Everything that the reader can open. Folds and tool groups get their content only then, and tools
- * their details.
+ * Everything that the reader can unfold. Folded messages and tool groups are drawn only when they are
+ * opened. The details of a tool are requested then.
  */
 export function createDisclosures({
   container,
@@ -27,7 +27,7 @@ export function createDisclosures({
   changeAt,
   filled,
 }: DisclosuresConfig) {
-  /** What the reader has opened (true) or closed, however often it is drawn anew. */
+  /** What the reader has opened (true) or closed (false). This is kept when the part is drawn again. */
   const choices = new Map<string, boolean>();
 
   /** The message whose text the reader is selecting. */
@@ -68,21 +68,22 @@ export function createDisclosures({
     readIds.has(messageId);
 
   /**
-   * A fold has the name of its first message, which changes when older messages join it. So the names
-   * of all its messages are looked up.
+   * Whether the reader has opened or closed a fold. Its key has the id of its first message, which
+   * changes when older messages are added to the fold. So the choice is looked up with the ids of all its
+   * messages.
    */
   function choiceFor(details: HTMLElement): boolean | undefined {
     const [kind] = keyOf(details).split(':');
-    const names = [keyOf(details), ...idsIn(details).map((id) => `${kind}:${id}`)];
-    return choices.get(names.find((name) => choices.has(name)) ?? '');
+    const keys = [keyOf(details), ...idsIn(details).map((id) => `${kind}:${id}`)];
+    return choices.get(keys.find((key) => choices.has(key)) ?? '');
   }
 
-  /** A fold is open from the start if the reader has opened, selects or reads one of its messages. */
-  const isWanted = (details: HTMLElement) => choiceFor(details) ?? idsIn(details).some(isOpened);
+  /** A new fold is open if the reader has opened, selects or reads one of its messages. */
+  const startsOpen = (details: HTMLElement) => choiceFor(details) ?? idsIn(details).some(isOpened);
 
   function reopen(root: HTMLElement): void {
     for (const details of all<HTMLDetailsElement>(root, 'details:not([open])')) {
-      if (!isWanted(details)) continue;
+      if (!startsOpen(details)) continue;
       choices.set(keyOf(details), true);
       details.open = true;
       fill(details);
@@ -125,7 +126,7 @@ export function createDisclosures({
     selectedId = rowOf(text instanceof Element ? text : (text?.parentElement ?? null))?.dataset.id;
   });
 
-  // The browser's own search opens what it finds.
+  // The browser's page search opens a fold by itself when it finds something there.
   container.addEventListener(
     'toggle',
     ({ target }) => {

@@ -3,7 +3,7 @@ import { all, rowOf } from '@/chat-page/page/dom';
 
 const NEAR_SCREEN = '320px 0px';
 
-/** Asks the app for the preview of an image when its placeholder comes near the screen, and once. */
+/** Requests the preview of an image once, when its placeholder comes near the screen. */
 export function createImagePreviews(scrollRoot: HTMLElement) {
   const askedPaths = new Map<string, Set<string>>();
 
@@ -28,14 +28,14 @@ export function createImagePreviews(scrollRoot: HTMLElement) {
   );
 
   return {
-    /** Watches the placeholders that are in the document now, and lets go of all others. */
+    /** Watches the placeholders that are in the document now, and no others. */
     watch(): void {
       observer.disconnect();
       for (const placeholder of all(scrollRoot, '.attachment-image-placeholder')) {
         observer.observe(placeholder);
       }
     },
-    /** Lets the images of one message, or of all, be asked for again. */
+    /** Makes the previews of one message, or of all, be requested again. */
     forget(messageId?: string): void {
       if (messageId === undefined) askedPaths.clear();
       else askedPaths.delete(messageId);

@@ -1,4 +1,5 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { questionHtml } from '@/chat-page/page/invisibleCharacters';
 import { renderMarkdown } from '@/chat-page/page/markdown/markdown';
 import { attachmentsHtml } from '@/chat-page/page/message/attachments';
 import { copyButtonHtml } from '@/chat-page/page/message/copyButton';
@@ -8,7 +9,6 @@ import { spokenBy } from '@/chat-page/page/message/speakers';
 import { singleToolHtml } from '@/chat-page/page/message/toolCalls';
 import { parseWorkerCard, workerCardHtml } from '@/chat-page/page/message/workerCard';
 import { pageText } from '@/chat-page/page/texts';
-import { questionHtml } from '@/chat-page/page/unseen';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
 /** The row of one message. */
@@ -44,7 +44,7 @@ function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string 
   const invitation =
     resend && `<span class="resend-label">${escapeHtml(pageText('msgResend'))}</span>`;
   if (status === 'error') return failureHtml(pageText('msgSendFailed'), resend);
-  // Only the person can tell whether to repeat the message, since what follows may answer another one.
+  // Only the person knows whether to repeat the message: a later reply may have answered it already.
   if (status === 'run_failed') return failureHtml(pageText('agentError'), resend, invitation);
   if (status !== 'sending' && status !== 'uncertain') return '';
   return (
@@ -62,7 +62,7 @@ function replyHtml(message: ChatWebViewMessage): string {
   const text = displayText(message);
   const previews = attachmentsHtml(message);
   const failed = message.status === 'error';
-  // A question is not read as markdown, which would take characters out of the command that is to run.
+  // A question is not converted from markdown, which would remove characters from the command to run.
   const body = message.isQuestion
     ? `<p class="md-source">${questionHtml(text)}</p>`
     : renderMarkdown(text);

@@ -30,7 +30,7 @@ export function isFinalAgentMessage(message: ChatWebViewMessage): boolean {
   );
 }
 
-/** A manager agent's report on one of its workers. */
+/** Whether the message is a manager's report on one of its workers. */
 export function isWorkerSessionMessage({ role, content }: ChatWebViewMessage): boolean {
   return role === 'agent' && WORKER_LINK.test(content);
 }

@@ -5,13 +5,18 @@ import {
   isWorkerSessionMessage,
 } from '@/chat-page/page/message/messageText';
 
-/** One block of the transcript. `key` stays the same while its block grows or changes. */
+/**
+ * One item of the transcript: a message, or several messages that are drawn as one block. `key` stays the
+ * same while the item grows or changes.
+ */
 export type ChatRenderItem = {
   key: string;
   /** Times of the first and the last message. */
   ts: number;
   lastTs: number;
-  /** Belongs to the agent's reply to the user message above it. No time is shown inside a reply. */
+  /**
+   * Whether the item belongs to the agent's reply to a message of the user. It is shown without a time.
+   */
   continuesTurn?: boolean;
 } & (
   | { type: 'message'; message: ChatWebViewMessage }
@@ -31,7 +36,7 @@ export type ChatRenderItem = {
 
 type Messages = readonly ChatWebViewMessage[];
 
-/** The whole transcript. Of a finished turn only the answer is shown, and everything else is folded. */
+/** The items of the whole transcript. Everything but the answer of a finished turn is folded. */
 export function buildRenderItems(messages: Messages, isRunning: boolean): ChatRenderItem[] {
   const starts = messages.flatMap(({ role }, index) => (role === 'user' ? [index] : []));
   // The loaded history may begin in the middle of a turn.
@@ -52,7 +57,7 @@ export function buildRenderItems(messages: Messages, isRunning: boolean): ChatRe
   return items;
 }
 
-/** Groups neighbouring tools, and folds nothing. */
+/** Joins neighbouring tools into groups, and folds nothing. */
 export function buildProcessRenderItems(messages: Messages): ChatRenderItem[] {
   return splitAt(
     messages,
@@ -85,7 +90,9 @@ function finishedRunItems(turnId: string, run: ChatWebViewMessage[]): ChatRender
   ];
 }
 
-/** The reports on workers and the manager's own answer stay in sight; what lies between them is folded. */
+/**
+ * The reports on workers and the manager's own answer are shown. The messages between them are folded.
+ */
 function managerRunItems(run: Messages): ChatRenderItem[] {
   const answer = run.findLast(
     (message) => isFinalAgentMessage(message) && !isWorkerSessionMessage(message),
@@ -100,23 +107,25 @@ function managerRunItems(run: Messages): ChatRenderItem[] {
   );
 }
 
-/** Makes an item of each message that stands alone, and lets `fold` make items of the messages between. */
+/**
+ * Makes an item of each message for which `isAlone` is true. `join` makes items of the messages between.
+ */
 function splitAt(
   messages: Messages,
-  standsAlone: (message: ChatWebViewMessage) => boolean,
-  fold: (stretch: ChatWebViewMessage[]) => ChatRenderItem[],
+  isAlone: (message: ChatWebViewMessage) => boolean,
+  join: (between: ChatWebViewMessage[]) => ChatRenderItem[],
 ): ChatRenderItem[] {
   const items: ChatRenderItem[] = [];
-  let stretch: ChatWebViewMessage[] = [];
+  let between: ChatWebViewMessage[] = [];
   for (const message of messages) {
-    if (standsAlone(message)) {
-      items.push(...fold(stretch), messageItem(message));
-      stretch = [];
+    if (isAlone(message)) {
+      items.push(...join(between), messageItem(message));
+      between = [];
     } else {
-      stretch.push(message);
+      between.push(message);
     }
   }
-  return [...items, ...fold(stretch)];
+  return [...items, ...join(between)];
 }
 
 function messageItem(message: ChatWebViewMessage): ChatRenderItem {

@@ -28,7 +28,7 @@ function page(steps: Step[], runPhase: RunPhase = 'idle', activeCount?: number) 
   return { rendering, items, html: items.map(rendering.renderItemHtml).join('') };
 }
 
-/** With its tools as the app hands them to the page. */
+/** The HTML of a message, whose tool calls are converted as the app does it. */
 const row = (step: Step) => {
   const toolCalls = step.toolCalls?.map(toolCallToWeb);
   return messageHtml({ ...step, toolCalls, id: 'm', ts: 0, ephemeralFailure: false });
@@ -45,31 +45,36 @@ const texts = (html: string) =>
 describe('turns', () => {
   // "+" marks an item that continues its turn.
   it.each<[string, Step[], RunPhase, string]>([
-    ['a finished one folds', [ask, ls, ls, agent('a'), ls], 'idle', 'm-0 +collapsed-run-m-0'],
+    ['a finished turn is folded', [ask, ls, ls, agent('a'), ls], 'idle', 'm-0 +collapsed-run-m-0'],
     [
-      'a running one does not',
+      'a running turn is not folded',
       [ask, ls, ls, agent('a'), ls],
       'thinking',
       'm-0 +tool-group-m-1 +m-3 +m-4',
     ],
     [
-      'only the last one runs',
+      'only the last turn can be running',
       [ask, ls, agent('a'), ask, ls],
       'thinking',
       'm-0 +collapsed-run-m-0 m-3 +m-4',
     ],
     ['tools alone are a group', [ask, ls], 'idle', 'm-0 +tool-group-m-0'],
     ['a thought after the answer is dropped', [ask, agent('a'), thought], 'idle', 'm-0 +m-1'],
-    ['without an answer nothing folds', [ask, thought, ls], 'idle', 'm-0 +m-1 +m-2'],
+    ['without an answer nothing is folded', [ask, thought, ls], 'idle', 'm-0 +m-1 +m-2'],
     [
       'an error is an answer',
       [ask, ls, { ...ls, status: 'error' }],
       'idle',
       'm-0 +collapsed-run-m-0',
     ],
-    ['history may begin inside one', [ls, ls, agent('a'), ask], 'idle', 'tool-group-m-0 m-2 m-3'],
     [
-      "a manager's reports stay in sight",
+      'a turn whose question is not loaded is not folded',
+      [ls, ls, agent('a'), ask],
+      'idle',
+      'tool-group-m-0 m-2 m-3',
+    ],
+    [
+      "a manager's reports are not folded",
       [ask, agent('a'), report, ls, agent('b'), report, agent('c'), ls, ls],
       'thinking',
       'm-0 collapsed-process-m-1 m-2 collapsed-process-m-3 m-5 m-6 tool-group-m-7',
@@ -92,33 +97,38 @@ describe('turns', () => {
       [ask, agent('a'), agent('b'), ls, ls, ls, agent('text')],
       ['ask', '2 条消息 · 3 个工具', 'text'],
     ],
-  ])('what is folded is counted and not drawn (%#)', (steps, shown) => {
-    expect(texts(page(steps).html)).toEqual(shown);
-  });
+  ])(
+    'a folded part of a turn shows only how many messages and tools it has (%#)',
+    (steps, shown) => {
+      expect(texts(page(steps).html)).toEqual(shown);
+    },
+  );
 
   const waiting = user('next', { queueMessageId: 'q' });
 
   it.each<[string, Step[], RunPhase, string[]]>([
-    ['that runs', [ask, ls, agent('a'), ask, ls, ls], 'tool_running', ['7 个工具']],
-    ['behind a text', [ask, agent('a'), ls, ls], 'tool_running', ['7 个工具']],
-    ['behind other tools', [ask, ls, agent('a'), ls, ls], 'tool_running', ['2 个工具']],
+    ['in a running turn', [ask, ls, agent('a'), ask, ls, ls], 'tool_running', ['7 个工具']],
+    ['after a text', [ask, agent('a'), ls, ls], 'tool_running', ['7 个工具']],
+    ['after other tools of the turn', [ask, ls, agent('a'), ls, ls], 'tool_running', ['2 个工具']],
     [
-      'behind a message that waits',
+      'after a message that waits in the queue',
       [ask, ls, ls, waiting, ls, ls],
       'tool_running',
       ['2 个工具', '2 个工具'],
     ],
-    ['whose turn begins before the history', [ls, ls], 'tool_running', ['2 个工具']],
-    ['that has ended', [ask, ls, ls], 'idle', ['2 个工具']],
-    ['that was quicker', [ask, ...Array(8).fill(ls)], 'tool_running', ['8 个工具']],
-  ])(
-    "the title of a group has the machine's count of the turn's tools: %s",
-    (_, steps, phase, titles) => {
-      const { html } = page(steps, phase, 7);
-      const groups = html.match(/<details class="tool-disclosure tool-group"[\s\S]*?<\/summary>/g);
-      expect(groups?.flatMap(texts)).toEqual(titles);
-    },
-  );
+    ['in a turn that begins before the loaded history', [ls, ls], 'tool_running', ['2 个工具']],
+    ['in a finished turn', [ask, ls, ls], 'idle', ['2 个工具']],
+    [
+      'with more tools than the machine has counted yet',
+      [ask, ...Array(8).fill(ls)],
+      'tool_running',
+      ['8 个工具'],
+    ],
+  ])("the number in a group's title: %s", (_, steps, phase, titles) => {
+    const { html } = page(steps, phase, 7);
+    const groups = html.match(/<details class="tool-disclosure tool-group"[\s\S]*?<\/summary>/g);
+    expect(groups?.flatMap(texts)).toEqual(titles);
+  });
 
   it.each<[RunPhase, Step[], boolean]>([
     ['tool_running', [ask, ls], true],
@@ -214,7 +224,7 @@ describe('a tool call', () => {
     expect(texts(row(tool({ name: 't', ...call })))).toEqual(['工具调用', ...shown]);
   });
 
-  it('with a structured result has no colours in the texts of that', () => {
+  it('has no colour codes in the texts of a structured result', () => {
     const { result } = toolCallToWeb({ name: 't', result: [{ text: '\u001b[32mok\u001b[39m' }] });
     expect(JSON.parse(result ?? '')).toEqual([{ text: 'ok' }]);
   });
@@ -235,14 +245,14 @@ describe('images', () => {
     ]);
   });
 
-  it.each([user, agent])('of the web stand in the text, and nowhere else', (by) => {
+  it.each([user, agent])('from the web are shown in the text, and nowhere else', (by) => {
     const html = row(by('look\n\n![a](https://a.example/b.png)\n![](data:image/png;base64,QUJD)'));
     expect(html.match(/<img/g)).toHaveLength(2);
     expect(html).toContain('<img src="https://a.example/b.png" alt="a">');
     expect(html).not.toContain('data-resource-path');
   });
 
-  it('leave the text that is shown and copied', () => {
+  it('are removed from the text that is shown and copied', () => {
     expect(conversation('m', [message]).map(displayText)).toEqual(['look\n```\n![r](r.png)\n```']);
   });
 });
@@ -273,7 +283,7 @@ describe('a worker card', () => {
     `[Agent 完成 ·  ]${link}`,
     `see [Agent 完成 · a]${link}`,
     '[Agent 完成 · a](vantorel://session/sess_1)',
-  ])('is not %j', (content) => expect(parseWorkerCard(content)).toBeNull());
+  ])('is not read from %j', (content) => expect(parseWorkerCard(content)).toBeNull());
 });
 
 it.each([
@@ -294,7 +304,7 @@ it.each([
   expect(texts(html)).toEqual(['微信发送状态', ...shown]);
 });
 
-describe('characters that show nothing', () => {
+describe('invisible characters', () => {
   const trick = 'echo *a* \u202e; x';
   const sign = '<span class="unseen" data-sign="[U+202E]"><em>\u202e</em></span>';
 
@@ -319,11 +329,11 @@ describe('characters that show nothing', () => {
     ],
     ['a file', agent('[a\u202egnp.exe](a.exe)'), `>a${sign}gnp.exe</a>`],
     ['a picture', agent('see ![a\u202egnp.exe](/a.exe) here'), `a${sign}gnp.exe</button>`],
-  ])('have a sign in %s, and are still there to be copied', (_, step, shown) => {
+  ])('are shown as a sign in %s, and can still be copied', (_, step, shown) => {
     expect(row(step)).toContain(shown);
   });
 
-  it('have one mark for a long run of them in an approval', () => {
+  it('are shown as one sign if an approval has many in a row', () => {
     const run = '\n'.repeat(60);
     const [command, result] = [
       tool({ name: 'sh', command: `a${run}b` }),
@@ -335,5 +345,5 @@ describe('characters that show nothing', () => {
     expect(command).toContain(`a${run}b`);
   });
 
-  it('stay as they are in prose', () => expect(row(agent(trick))).not.toContain('data-sign'));
+  it('have no sign in prose', () => expect(row(agent(trick))).not.toContain('data-sign'));
 });

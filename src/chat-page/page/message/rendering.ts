@@ -27,9 +27,9 @@ export interface MessageRendering {
   /** Neighbouring tools grouped, nothing folded: the content of an opened process section. */
   buildProcessRenderItems: (messages: readonly ChatWebViewMessage[]) => ChatRenderItem[];
   renderItemHtml: (item: ChatRenderItem) => string;
-  /** One message's row; it carries `data-id`. */
+  /** The row of one message, with the attribute `data-id`. */
   messageHtml: (message: ChatWebViewMessage) => string;
-  /** How many tools the title of a group names. */
+  /** The number of tools in the title of a group. */
   toolCountOf: (group: readonly ChatWebViewMessage[]) => number;
   shouldShowTypingIndicator: () => boolean;
   typingHtml: () => string;
@@ -39,12 +39,13 @@ export interface MessageRendering {
 
 const TYPING_HTML = `<div class="typing-row" id="typing-indicator"><div class="typing-bubble">${'<span class="dot"></span>'.repeat(3)}</div></div>`;
 
-/** Makes items of messages, and HTML of items. Keeps no state, and writes no handlers into the HTML. */
+/** Turns messages into items, and items into HTML. Has no state, and writes no handlers into the HTML. */
 export function createMessageRendering(state: ConversationState): MessageRendering {
   /**
-   * The machine counts all tools of the running turn, also those that have not arrived yet. The running
-   * group shows that count if it begins with the turn's first tool. A tool may also arrive before the
-   * count that includes it, so the group never shows fewer tools than it has.
+   * The machine reports how many tools the running turn has used, including some that have not arrived
+   * yet. If the last group begins with the turn's first tool, its title has this number. A tool may also
+   * arrive before the number that includes it, so the title never has a smaller number than the group has
+   * tools.
    */
   function toolCountOf(group: readonly ChatWebViewMessage[]): number {
     const messages = state.getMessages();

@@ -2,12 +2,12 @@ type Speaker = 'user' | 'agent';
 
 const elementId = (speaker: Speaker) => `speaker-${speaker}`;
 
-/** Both names are in the document once, hidden, and each row refers to one of them. */
+/** The hidden names of the user and the agent. Each row refers to one of them. */
 export const SPEAKERS_HTML = (['user', 'agent'] as const)
   .map((speaker) => `<span id="${elementId(speaker)}" hidden></span>`)
   .join('');
 
-/** Has a screen reader say who speaks in a row. The name can't be seen, marked or copied. */
+/** Lets a screen reader say who speaks in a row. The name can't be seen, selected or copied. */
 export const spokenBy = (speaker: Speaker) =>
   ` role="article" aria-labelledby="${elementId(speaker)}"`;
 

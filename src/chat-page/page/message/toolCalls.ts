@@ -3,15 +3,18 @@ import type {
   ChatWebViewToolCall,
   ToolDetailStatus,
 } from '@/chat-page/channel';
+import { codeHtml, commandHtml } from '@/chat-page/page/invisibleCharacters';
 import { recordMetric } from '@/chat-page/page/metrics';
 import { type PageTextKey, pageText } from '@/chat-page/page/texts';
-import { codeHtml, commandHtml } from '@/chat-page/page/unseen';
 import { jsonWithoutAgentContext } from '@/model/message/agentContext';
 import { escapeHtml } from '@/model/text/escapeHtml';
 import { terminalText } from '@/model/text/terminalText';
 import { TOO_DEEP } from '@/model/value/boundedDepth';
 
-/** The arguments that are run. They are shown whole, even if they look like the agent's system context. */
+/**
+ * Arguments with code that is run. They are shown whole, even if they look like the agent's system
+ * context.
+ */
 const RUNS = ['command', 'cmd', 'script', 'code'];
 
 const DETAIL_HINTS: Record<ToolDetailStatus, PageTextKey> = {
@@ -23,7 +26,7 @@ const DETAIL_HINTS: Record<ToolDetailStatus, PageTextKey> = {
   error: 'toolDetailError',
 };
 
-/** Whether the call's input is on the phone; if not, it can be fetched from its machine. */
+/** Whether the call's input has arrived. If not, it can be requested from the machine. */
 export function hasToolDetails({ args, argsSummary, command }: ChatWebViewToolCall): boolean {
   return args != null || argsSummary != null || !!command;
 }
@@ -37,7 +40,10 @@ export function singleToolHtml({ id, toolCalls }: ChatWebViewMessage): string {
   );
 }
 
-/** A closed group has only the ids of its tools, so hundreds of them cost one row. */
+/**
+ * A closed group has only the ids of its tools. So even hundreds of tools are drawn as quickly as one
+ * row.
+ */
 export function toolGroupHtml(
   messages: readonly ChatWebViewMessage[],
   count = messages.length,
@@ -113,8 +119,8 @@ function sectionHtml(label: PageTextKey, code: string, leftOut = 0): string {
   const footer = leftOut
     ? `<div class="tool-code-truncated">${escapeHtml(pageText('toolCodeTruncated', { count: leftOut }))}</div>`
     : '';
-  // The HTML parser drops the first line break after <pre>. This one is dropped, and not the text's
-  // own.
+  // The HTML parser drops the first line break after <pre>. So one is added here. Otherwise a line break
+  // at the beginning of the code would be lost.
   return (
     `<div class="tool-section"><div class="tool-label">${escapeHtml(pageText(label))}</div>` +
     `<pre class="tool-code">\n${code}</pre>${footer}</div>`

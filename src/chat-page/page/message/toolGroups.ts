@@ -11,12 +11,14 @@ export const contentOf = (details: Element) =>
 export const idsIn = ({ dataset }: HTMLElement): string[] =>
   (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];
 
-/** Decides how many of its tools an opened group shows: at least those that the reader has open. */
+/**
+ * Decides how many of its tools an opened group shows. Tools that the reader has opened are always shown.
+ */
 export function createToolGroups(
   messagesIn: (ids?: string) => ChatWebViewMessage[],
   isOpened: (messageId: string) => boolean,
 ) {
-  /** How many more tools a group shows when they have joined it, by the last tool that it shows now. */
+  /** How many later tools a group may show when it is drawn again, by the id of its last shown tool. */
   const lastTools = new Map<string, number>();
   const shownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
 
@@ -28,7 +30,7 @@ export function createToolGroups(
     return Math.max(TOOL_PAGE_SIZE, ...limits);
   }
 
-  /** Adds to the tools that are shown, which stay as they are. */
+  /** Adds tools until `limit` of them are shown. Tools that are already shown are not drawn again. */
   function show(group: HTMLElement, limit: number): void {
     const content = contentOf(group);
     if (!content) return;
@@ -42,7 +44,7 @@ export function createToolGroups(
         toolGroupMoreHtml(Math.min(TOOL_PAGE_SIZE, messages.length - count)),
     );
     content.dataset.renderedCount = String(count);
-    // A group that shows all its tools goes on showing those that join it.
+    // If a group shows all its tools, it also shows new ones.
     for (const { id } of messages) lastTools.delete(id);
     const last = messages[count - 1];
     if (last) lastTools.set(last.id, count < messages.length ? 0 : TOOL_PAGE_SIZE);

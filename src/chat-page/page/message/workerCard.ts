@@ -26,7 +26,9 @@ const KINDS = new Map<string, WorkerEventKind>([
 const REPORT =
   /^\[((?:\\[\s\S]|[^\]\\])+)\]\((vantorel:\/\/session\/sess_worker_[\w-]+)\)([\s\S]*)$/;
 
-/** More than any line shows. The patterns that clean it are too slow for a whole report. */
+/**
+ * A preview is made from this many characters of a report. The patterns are too slow for a long report.
+ */
 const PREVIEW_SOURCE_LENGTH = 1000;
 
 const CIRCLE = '<circle cx="12" cy="12" r="9"/>';

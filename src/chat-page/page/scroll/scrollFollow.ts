@@ -1,7 +1,7 @@
 import { NEAR_BOTTOM_PX } from '@/chat-page/channel';
 import { clamp, listen } from '@/chat-page/page/dom';
 import { watchTouches } from '@/chat-page/page/input/touches';
-import { HeldPlace } from '@/chat-page/page/scroll/heldPlace';
+import { Landmarks } from '@/chat-page/page/scroll/landmarks';
 
 const GLIDE_MS = 220;
 /** A gesture is over when the page has not moved for this long. */
@@ -16,15 +16,18 @@ export interface ScrollFollowConfig {
   /** Puts the newest items into the document. */
   ensureBottomWindow: () => void;
   handleHistoryScroll: () => void;
-  /** Whether the selection was only put back when its messages were drawn again, and is not a new one. */
+  /**
+   * Whether the selection was only restored after the page was drawn again, and is not a new one.
+   */
   isOldSelection: () => boolean;
-  /** The page has come to rest at a new position. */
+  /** Called when the page has come to rest at a new position. */
   report: () => void;
 }
 
 /**
  * While the page is _following_, its newest line stays in view. While the reader is _reading_, what they
- * see stays where it is. Only the reader changes this, and never growing content or another screen size.
+ * see stays where it is. Only the reader switches between the two, never growing content or a new screen
+ * size.
  *
  *   following ──scrolling towards older messages, or opening what hides the end──▶ reading
  *   following ◀──coming to rest near the end, or resume()── reading
@@ -37,7 +40,7 @@ export class ScrollFollow {
   private fingers = 0;
   /** Set from the first touch, turn of the wheel or press until the page has come to rest. */
   private gesture?: { moved: boolean };
-  /** The reader has last used a finger, not a wheel. */
+  /** Whether the reader has last scrolled with a finger, and not with a wheel. */
   private byTouch = false;
   private selecting = false;
   /**
@@ -57,19 +60,19 @@ export class ScrollFollow {
   /** By how many pixels the content is pushed down: less than one, except while a fling goes on. */
   private nudge = 0;
   private readonly root: HTMLElement;
-  private readonly place: HeldPlace;
+  private readonly landmarks: Landmarks;
   /**
    * Empty space below the last line. Without it, the page would jump when the reader closes something
    * there.
    */
-  private readonly room = document.createElement('div');
+  private readonly spaceBelow = document.createElement('div');
 
   constructor(private readonly config: ScrollFollowConfig) {
     const { scrollRoot, container } = config;
     this.root = scrollRoot;
-    this.place = new HeldPlace(scrollRoot);
-    this.room.className = 'chat-virtual-spacer';
-    scrollRoot.append(this.room);
+    this.landmarks = new Landmarks(scrollRoot);
+    this.spaceBelow.className = 'chat-virtual-spacer';
+    scrollRoot.append(this.spaceBelow);
     watchTouches(scrollRoot, (_, { y }) => this.touched(y));
     scrollRoot.addEventListener('mousedown', this.pressed);
     scrollRoot.addEventListener('wheel', ({ deltaY }) => this.wheeled(deltaY), { passive: true });
@@ -90,36 +93,37 @@ export class ScrollFollow {
   scrollTo = (top: number): void => {
     this.root.scrollTop = top;
     this.lastTop = this.root.scrollTop;
-    this.place.forget();
+    this.landmarks.forget();
   };
 
   /**
-   * Changes the content and scrolls so that what the reader sees stays in its place. Returns false when
-   * nothing of it is left. Without `change`, corrects a change that has just happened.
+   * Changes the content, and scrolls so that everything on the screen stays in its place. Returns false
+   * if nothing of it is left after the change. Without `change`, corrects a change that has just
+   * happened.
    */
   keepPlace = (change?: () => void): boolean => {
     const before = this.readersTop();
     change?.();
-    const shift = this.place.shift();
+    const shift = this.landmarks.shift();
     if (shift !== undefined) {
       let top = before;
       if (shift !== 0) {
         const exact = before + shift - this.nudge;
         if (this.isCarried() && exact > 0) this.setNudge(before - exact);
         else {
-          // Offsets are whole pixels of the device. The content is pushed by the rest.
+          // Offsets are whole pixels of the device. The content is pushed by the remaining fraction.
           top = Math.max(0, Math.ceil(exact));
           this.setNudge((top - exact) % 1);
         }
       }
-      this.setRoom(top - this.bottom());
+      this.setSpaceBelow(top - this.bottom());
       const now = this.root.scrollTop;
       // A page that was pulled beyond one of its ends springs back by itself.
       const springs = top === before && (now < 0 || now > top);
       if (now !== top && !springs) this.root.scrollTop = top;
       this.lastTop = top;
     }
-    this.place.take();
+    this.landmarks.remember();
     return shift !== undefined;
   };
 
@@ -131,7 +135,7 @@ export class ScrollFollow {
 
   /** Lets the reader open or close something, and keeps what they pressed under the finger. */
   changeAt(pressed: Element, change: () => void): void {
-    this.place.take(pressed);
+    this.landmarks.remember(pressed);
     this.changeForReader(() => this.keepPlace(change));
   }
 
@@ -158,7 +162,7 @@ export class ScrollFollow {
     this.endLeftAlone = undefined;
     this.unloadNudge();
     this.following = following;
-    this.setRoom(0);
+    this.setSpaceBelow(0);
     this.report();
   }
 
@@ -176,7 +180,7 @@ export class ScrollFollow {
 
   /** The offset at which the last line is at the foot of the screen. */
   private bottom = (): number =>
-    Math.max(0, this.root.scrollHeight - this.room.offsetHeight - this.root.clientHeight);
+    Math.max(0, this.root.scrollHeight - this.spaceBelow.offsetHeight - this.root.clientHeight);
 
   /**
    * Whether a finger or its momentum moves the page. A new offset would end this movement on an iPhone,
@@ -191,7 +195,7 @@ export class ScrollFollow {
     this.config.container.style.marginTop = `${distance}px`;
   }
 
-  /** Ends the push of the content, and changes the page's offset in its place. */
+  /** Scrolls the page by the distance by which the content is pushed, and ends the push. */
   private unloadNudge(): void {
     const pixels = Math.trunc(this.nudge);
     if (pixels === 0) return;
@@ -199,17 +203,17 @@ export class ScrollFollow {
     this.setNudge(this.nudge - pixels);
     this.root.scrollTop = top;
     this.lastTop = this.root.scrollTop;
-    this.place.take();
+    this.landmarks.remember();
   }
 
-  private setRoom(height: number): void {
+  private setSpaceBelow(height: number): void {
     const style = `${Math.max(0, Math.ceil(height))}px`;
-    if (this.room.style.height !== style) this.room.style.height = style;
+    if (this.spaceBelow.style.height !== style) this.spaceBelow.style.height = style;
   }
 
   /**
-   * The offset that the reader has chosen. When the page gets shorter, the browser moves it up by
-   * itself, which does not count.
+   * The offset that the reader has scrolled to. When the page gets shorter, the browser moves it up by
+   * itself. This movement is ignored.
    */
   private readersTop(): number {
     const { scrollTop, scrollHeight, clientHeight } = this.root;
@@ -257,7 +261,7 @@ export class ScrollFollow {
     this.endLeftAlone = undefined;
     this.config.ensureBottomWindow();
     // New content first fills the empty space below the last line.
-    this.setRoom(Math.min(this.room.offsetHeight, this.lastTop - this.bottom()));
+    this.setSpaceBelow(Math.min(this.spaceBelow.offsetHeight, this.lastTop - this.bottom()));
     this.scrollTo(this.root.scrollHeight);
     this.report();
   }
@@ -266,10 +270,10 @@ export class ScrollFollow {
     this.cancelStep();
     clearTimeout(this.settleTimer);
     this.gesture ??= { moved: false };
-    this.place.take();
+    this.landmarks.remember();
   }
 
-  /** The reader moves the page by this much; downwards is towards the newest. */
+  /** Notes that the reader moves the page. A positive distance leads towards the newest message. */
   private moved(distance: number): void {
     this.gesture = { moved: true };
     if (distance < 0) this.following = false;
@@ -324,7 +328,7 @@ export class ScrollFollow {
     if (Math.abs(distance) > SCROLL_SLOP_PX) this.moved(distance);
     if (!this.canFollow()) {
       this.lastTop = top;
-      this.place.take();
+      this.landmarks.remember();
       this.config.handleHistoryScroll();
       if (top <= Math.max(0, this.nudge)) this.unloadNudge();
     }
@@ -340,7 +344,7 @@ export class ScrollFollow {
     this.selecting = selecting;
     if (selecting) {
       this.cancelStep();
-      this.place.take(selection.anchorNode);
+      this.landmarks.remember(selection.anchorNode);
     } else {
       this.gesture = { moved: true };
       this.settle();

@@ -9,6 +9,7 @@ const MAX_HTML_CACHE_ITEMS = 160;
 /** An item in its place in the transcript. */
 export interface Entry {
   item: ChatRenderItem;
+  /** Whether the item's time is shown above it. */
   separated: boolean;
   /** Equal signatures mean equal markup. */
   signature: string;
@@ -47,7 +48,7 @@ export class Transcript {
     });
   }
 
-  /** The item that shows or folds a message. */
+  /** The index of the item that a message belongs to. */
   indexOf(messageId: string | undefined): number | undefined {
     return this.indexByMessage.get(messageId ?? '');
   }
@@ -57,7 +58,7 @@ export class Transcript {
     this.markup.clear();
   }
 
-  /** For a message whose text grew without a new version. */
+  /** To be called when the text of a message has grown without a new version. */
   forgetMarkup(messageId: string): void {
     const entry = this.entries[this.indexOf(messageId) ?? -1];
     if (entry) this.markup.delete(entry.item.key);
@@ -108,8 +109,8 @@ export class Transcript {
   }
 }
 
-/** The message that is shown open in an item, also if others are folded around it. */
-export function standingMessage({ item }: Entry): string | undefined {
+/** The message that is always shown in an item, even if the others are folded. */
+export function unfoldedMessage({ item }: Entry): string | undefined {
   if (item.type === 'message') return item.message.id;
   return item.type === 'collapsed-run' ? item.finalMessage.id : undefined;
 }

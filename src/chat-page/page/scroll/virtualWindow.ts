@@ -1,9 +1,9 @@
 import type { ChatWebViewInitialScroll } from '@/chat-page/channel';
 import { all, clamp, rowSelector } from '@/chat-page/page/dom';
 import { recordMetric } from '@/chat-page/page/metrics';
-import { isFolded } from '@/chat-page/page/scroll/heldPlace';
-import { MarkedText } from '@/chat-page/page/scroll/markedText';
+import { isFolded } from '@/chat-page/page/scroll/landmarks';
 import { messagesOf, type Transcript } from '@/chat-page/page/scroll/transcript';
+import { TranscriptSelection } from '@/chat-page/page/scroll/transcriptSelection';
 import type { BlockList } from '@/chat-page/page/streaming/blockList';
 import type { ReadingPlace } from '@/storage/documents/scrollPositions';
 
@@ -24,16 +24,19 @@ export interface VirtualWindowConfig {
   /** What follows the last item of the conversation, if anything. */
   tailHtml: () => string;
   scrollTo: (top: number) => void;
-  /** Makes a change and keeps what is being read in its place. False when nothing of it is left. */
+  /**
+   * Makes a change and keeps everything on the screen in its place. Returns false if nothing of it is
+   * left.
+   */
   keepPlace: (change: () => void) => boolean;
-  /** Tells which messages are on the screen while the conversation is drawn again. */
+  /** Receives the ids of the messages on the screen before the conversation is drawn again. */
   staysInSight: (messageIds: string[]) => void;
   afterRender: () => void;
 }
 
 /**
- * Only some items of the conversation are in the document: the _window_. This class decides which, and
- * keeps what is being read in its place when the window changes.
+ * Only some items of the conversation are in the document: the _window_. This class decides which items
+ * these are. When the window changes, everything on the screen stays in its place.
  */
 export class VirtualWindow {
   private start = 0;
@@ -44,13 +47,13 @@ export class VirtualWindow {
   private readonly root: HTMLElement;
   private readonly transcript: Transcript;
   private readonly list: BlockList;
-  readonly marked: MarkedText;
+  readonly selection: TranscriptSelection;
 
   constructor(private readonly config: VirtualWindowConfig) {
     this.root = config.scrollRoot;
     this.transcript = config.transcript;
     this.list = config.list;
-    this.marked = new MarkedText(config.transcript, config.list);
+    this.selection = new TranscriptSelection(config.transcript, config.list);
   }
 
   reset(scroll: ChatWebViewInitialScroll): void {
@@ -65,7 +68,7 @@ export class VirtualWindow {
     this.coverScreen();
   }
 
-  /** Draws what has changed in the conversation: at its end, or around what is being read. */
+  /** Draws the changes of the conversation: those at its end, or those around the reader's place. */
   refresh(atBottom: boolean): void {
     this.dropExtraItems();
     const places = atBottom ? [] : this.placesOnScreen();
@@ -132,13 +135,13 @@ export class VirtualWindow {
   }
 
   /**
-   * Draws everything that is marked until the next frame, since only what is in the document can be
-   * copied.
+   * Puts all selected items into the document until the next frame, because only text in the document can
+   * be copied.
    */
-  drawMarked = (): void => {
-    const marked = this.marked.items();
-    const start = Math.min(this.start, marked?.first ?? this.start);
-    const end = Math.max(this.end, (marked?.last ?? 0) + 1);
+  drawSelected = (): void => {
+    const selected = this.selection.items();
+    const start = Math.min(this.start, selected?.first ?? this.start);
+    const end = Math.max(this.end, (selected?.last ?? 0) + 1);
     if (start === this.start && end === this.end) return;
     this.measure();
     this.drawAround(this.placesOnScreen(), () => this.draw(start, end));
@@ -148,7 +151,7 @@ export class VirtualWindow {
     });
   };
 
-  /** The messages on the screen from the top down. A closed fold is named by its first message. */
+  /** The messages on the screen from the top down. For a closed fold this is its first message. */
   placesOnScreen(): ReadingPlace[] {
     const screen = this.root.getBoundingClientRect();
     const onScreen = (element: Element) => {
@@ -194,7 +197,9 @@ export class VirtualWindow {
     }
   }
 
-  /** Draws more items where a spacer is on the screen, as after a fling or behind a few short items. */
+  /**
+   * Draws more items if a spacer is on the screen, for example after a fling or below a few short items.
+   */
   private coverScreen(): void {
     if (!this.showsGap()) return;
     const upwards = this.reserve().above < 0;
@@ -212,7 +217,7 @@ export class VirtualWindow {
     this.shift(index - (upwards ? 2 : 1) * WINDOW_SHIFT_ITEMS);
   }
 
-  /** Moves the window towards a new start, as far as what is on the screen stays in it. */
+  /** Moves the window towards a new start. The items on the screen always stay in the window. */
   private shift(wanted: number): void {
     const places = this.placesOnScreen();
     const seen = places.map(({ messageId }) => this.transcript.indexOf(messageId) ?? wanted);
@@ -263,7 +268,7 @@ export class VirtualWindow {
     this.start = start;
     this.end = end;
     const tail = end === this.count ? this.config.tailHtml() : '';
-    this.marked.keep(() => {
+    this.selection.keep(() => {
       this.list.show(this.transcript.entries.slice(start, end), tail);
       this.list.setSpacers(this.transcript.heightOf(0, start), this.transcript.heightOf(end));
     });
@@ -277,7 +282,7 @@ export class VirtualWindow {
     }
   }
 
-  /** How far the drawn items reach beyond each end of the screen; endless where no more exist. */
+  /** How far the drawn items reach beyond the screen. Infinite at the first and the last item of all. */
   private reserve(): { above: number; below: number } {
     const screen = this.root.getBoundingClientRect();
     const drawn = this.list.edges();
@@ -297,9 +302,9 @@ export class VirtualWindow {
   }
 
   /**
-   * Scrolls a message back to its place on the screen. A place belongs to a message and not to an item:
-   * when a turn ends and folds, its items are replaced, and the answer that is being read must not
-   * move. A message with a row is preferred to one in a fold.
+   * Scrolls a message back to its place on the screen. Places belong to messages and not to items: when a
+   * turn ends and is folded, its items are replaced, but the answer must not move. A message that is
+   * shown is preferred to a folded one.
    */
   private returnTo(places: ReadingPlace[]): void {
     const place = places.find(({ messageId }) => this.rowOf(messageId)) ?? places[0];
@@ -311,7 +316,10 @@ export class VirtualWindow {
     this.lastTop = this.root.scrollTop;
   }
 
-  /** A fold may be much lower than the messages in it were. It stays on the screen. */
+  /**
+   * A closed fold may be much lower than its messages were. If it would be above the screen, it moves
+   * down.
+   */
   private foldTop({ messageId, top }: ReadingPlace): number {
     const height = this.blockOf(messageId)?.getBoundingClientRect().height ?? 0;
     return top + height > 0 ? top : 0;

@@ -1,6 +1,6 @@
 import { parseElement } from '@/chat-page/page/dom';
-import { type Entry, standingMessage } from '@/chat-page/page/scroll/transcript';
-import { adopt, morph } from '@/chat-page/page/streaming/morph';
+import { type Entry, unfoldedMessage } from '@/chat-page/page/scroll/transcript';
+import { morph, reuseElements } from '@/chat-page/page/streaming/morph';
 
 export interface Block {
   entry: Entry;
@@ -15,8 +15,8 @@ export interface BlockListConfig {
 }
 
 /**
- * The items that are in the document, between two spacers as high as all other items. A block whose
- * item has not changed is never touched.
+ * The _blocks_: the elements of the items that are in the document. They are between two spacers, which
+ * are as high as all other items. A block is left alone while its item doesn't change.
  */
 export class BlockList {
   blocks: Block[] = [];
@@ -57,16 +57,16 @@ export class BlockList {
   }
 
   /**
-   * Finds the block in which each item is shown already. An answer keeps its block when its turn folds.
+   * Finds the blocks of items that are already shown. An answer keeps its block when its turn is folded.
    */
   private match(entries: Entry[]): Map<Entry, Block> {
     const byKey = new Map(this.blocks.map((block) => [block.entry.item.key, block]));
     const keys = new Set(entries.map(({ item }) => item.key));
     const leaving = this.blocks.filter(({ entry }) => !keys.has(entry.item.key));
-    const byMessage = new Map(leaving.map((block) => [standingMessage(block.entry), block]));
+    const byMessage = new Map(leaving.map((block) => [unfoldedMessage(block.entry), block]));
     const matches = new Map<Entry, Block>();
     for (const entry of entries) {
-      const message = standingMessage(entry);
+      const message = unfoldedMessage(entry);
       const block = byKey.get(entry.item.key) ?? (message && byMessage.get(message));
       if (block) matches.set(entry, block);
     }
@@ -89,7 +89,7 @@ export class BlockList {
     if (shown?.entry.signature === entry.signature) return shown.element;
     const fresh = parseElement(this.config.blockHtml(entry));
     this.config.prepare(fresh);
-    adopt(fresh, left);
+    reuseElements(fresh, left);
     if (!shown) return fresh;
     morph(shown.element, fresh);
     return shown.element;

@@ -1,11 +1,11 @@
 const BLOCKS_A_BUNDLE = 40;
-/** The space between two of these is the same whether or not a bundle ends there. */
+/** Blocks between which a bundle may end. The space between them stays the same. */
 const EVENLY_SPACED = 'p, ul, ol, blockquote, .code-block-wrap';
 
 /**
  * A browser visits every block of a text whenever one of them changes. So the earlier blocks of a long
- * text are put into closed boxes, which the browser can skip. A text gets the same bundles whether it
- * is drawn at once or grows. Nothing from `keepFrom` on is bundled.
+ * text are put into closed boxes (_bundles_), which the browser can skip. A text gets the same bundles
+ * whether it is drawn at once or grows. The blocks from `keepFrom` on are not bundled.
  */
 export function bundleBlocks(body: Element, keepFrom?: Node): void {
   if (body.childElementCount <= 2 * BLOCKS_A_BUNDLE) return;

@@ -18,7 +18,7 @@ const MOST_TIMES_PROSE = 60;
 const draw = (content: string) =>
   messageHtml({ id: 'a', role: 'agent', content, ts: 0, ephemeralFailure: false });
 
-/** By the processor's time, which a busy machine does not stretch much. */
+/** The processor time that the work takes. Other programs on the computer hardly change it. */
 function time(work: () => unknown): number {
   const began = process.cpuUsage();
   work();
@@ -52,7 +52,10 @@ it.each([
 
 const filled = (size: number, piece: string) => piece.repeat(Math.ceil(size / piece.length));
 
-/** Ten times the text takes ten times as long, and a hundred times where a search begins again and again. */
+/**
+ * A text of ten times the length should take ten times as long. It takes a hundred times as long if a
+ * search begins again at each character.
+ */
 const MOST_TIMES_SMALLER = 40;
 /** Shorter times can't be compared. */
 const LEAST_MICROSECONDS = 5000;

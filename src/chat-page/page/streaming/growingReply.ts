@@ -5,20 +5,20 @@ import { keepSelection } from '@/chat-page/page/selection';
 import { bundleBlocks } from '@/chat-page/page/streaming/bundleBlocks';
 import { morphChildren } from '@/chat-page/page/streaming/morph';
 
-/** Elements that have no room for a caret inside. */
+/** Elements that can't contain the caret. */
 const CLOSED = 'br, hr, img, input, button, math';
 
 /** The body of a reply that is still being written. Only its last block is drawn again. */
 export class GrowingReply {
   private text = '';
-  /** The beginning of the text, which is not drawn again, and its last node. */
+  /** The beginning of the text that is not drawn again, and its last node. */
   private settled = '';
   private lastSettled?: ChildNode;
   private readonly caret = parseElement('<span class="streaming-caret"></span>');
 
   constructor(private readonly body: Element) {}
 
-  /** False once the whole reply has been drawn again, which removes the caret. */
+  /** Returns false if the whole reply was drawn again meanwhile, which removes the caret. */
   isShownIn(body: Element): boolean {
     return body.contains(this.caret);
   }
@@ -56,7 +56,7 @@ export class GrowingReply {
   }
 }
 
-/** Right behind the last character, in the innermost element that ends the text. */
+/** Puts the caret right after the last character, in the innermost element there. */
 function placeAtEnd(element: Element, caret: Element): void {
   let last = element.lastChild;
   while (last instanceof Text && !/\S/.test(last.data)) last = last.previousSibling;

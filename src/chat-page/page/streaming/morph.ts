@@ -1,8 +1,8 @@
 import { identityOf } from '@/chat-page/page/dom';
 
 /**
- * Changes the shown element until it equals the fresh one. Whatever is the same stays in the document,
- * so that a selection, a finger, a picture or an animation on it is not disturbed.
+ * Changes the shown element until it equals the fresh one. Nodes that are equal in both stay in the
+ * document, so that a selection, a touch, a picture or an animation there is not disturbed.
  */
 export function morph(shown: Element, fresh: Element): void {
   for (const { name } of [...shown.attributes]) {
@@ -15,8 +15,8 @@ export function morph(shown: Element, fresh: Element): void {
 }
 
 /**
- * The same for a parent's children from `first` on. Returns the nodes that are now in the document in
- * place of the fresh ones.
+ * Like `morph`, for the children of an element from `first` on. Returns the nodes that are now in the
+ * document in place of the fresh ones.
  */
 export function morphChildren(parent: Element, first: ChildNode | null, fresh: ChildNode[]) {
   let next = first;
@@ -72,10 +72,10 @@ const sameKind = (a: Element, b: Element): boolean =>
     identityOf(a) !== undefined ||
     a.parentElement?.tagName === 'DETAILS');
 
-/** Uses the elements of removed blocks again, in a fresh block that shows the same things. */
-export function adopt(fresh: Element, left: Element[]): void {
+/** Puts elements of removed blocks into a fresh block that shows the same messages. */
+export function reuseElements(fresh: Element, removed: Element[]): void {
   const known = new Map<string | undefined, Element>();
-  for (const block of left) {
+  for (const block of removed) {
     for (const element of block.querySelectorAll('[data-id], details')) {
       known.set(identityOf(element), element);
     }

@@ -2,7 +2,7 @@ import type { ChatWebViewMessage } from '@/chat-page/channel';
 import { displayText } from '@/chat-page/page/message/messageText';
 import { GrowingReply } from '@/chat-page/page/streaming/growingReply';
 
-/** Text that arrives while no run is going on is complete once it has been quiet for this long. */
+/** A reply that grows although no run is reported counts as complete after this time without new text. */
 const QUIET_MS = 500;
 const SHORTEST_WAIT_MS = 16;
 
@@ -33,8 +33,7 @@ export class Streaming {
   constructor(private readonly config: StreamingConfig) {}
 
   /**
-   * Draws the message's text now, or at the end of the interval together with all that has come until
-   * then.
+   * Draws the message's text now, or at the end of the interval, together with the text of other changes.
    */
   textChanged(message: ChatWebViewMessage): void {
     const stream = this.streams.get(message) ?? { wroteAt: Number.NEGATIVE_INFINITY };
@@ -66,7 +65,9 @@ export class Streaming {
     for (const message of this.streams.keys()) this.finish(message);
   }
 
-  /** A reply outside the window is not drawn here. It is drawn whole when it comes into the window. */
+  /**
+   * A reply that is not in the document is not drawn here, but whole when it is put into the document.
+   */
   private write(message: ChatWebViewMessage, stream: Stream): void {
     const row = this.config.rowOf(message.id);
     const body = row?.querySelector('.md[data-msg-id]');

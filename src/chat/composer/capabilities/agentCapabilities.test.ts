@@ -24,7 +24,7 @@ test.each([
   [{ payload: {} }, [], null],
   [{ ok: false, error: 'Unknown method' }, [], expect.stringMatching('升级')],
   [{ ok: false }, [], ''],
-])('the answer %j takes the place of the last list', async (frame, capabilities, failure) => {
+])('the answer %j replaces the last list', async (frame, capabilities, failure) => {
   const { picker, send } = pickerOf();
   await picker.open();
   send.mockResolvedValue(answer(frame));
@@ -45,8 +45,11 @@ test('an answer that comes after the agent, machine or directory has changed is 
 test.each([
   ['acp:scribe', 'connected'],
   ['claude', 'connecting'],
-] as const)('nothing is asked of %s while %s', async (agentType, state) => {
-  const { picker, send } = pickerOf(agentType, state);
-  await picker.open();
-  expect(send).not.toHaveBeenCalled();
-});
+] as const)(
+  'requests nothing for the agent "%s" while the machine is "%s"',
+  async (agentType, state) => {
+    const { picker, send } = pickerOf(agentType, state);
+    await picker.open();
+    expect(send).not.toHaveBeenCalled();
+  },
+);

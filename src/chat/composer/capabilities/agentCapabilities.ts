@@ -10,7 +10,7 @@ import type { MachineRelay } from '@/sync/relay/createUseRelay';
 export interface AgentCapability {
   id: string;
   name: string;
-  /** The text by which a prompt calls it. */
+  /** The text that calls the capability in a prompt. */
   invocation: string;
   description?: string;
   /** "plugin_skill" when it comes with a plugin. */
@@ -85,7 +85,7 @@ export function createAgentCapabilities(
       requests.cancel();
       setState({ loading: false });
     },
-    /** The last list shows until the new one has come. */
+    /** The last list is shown until the new one has arrived. */
     open(): Promise<void> {
       setState({ visible: true, failure: null });
       return refresh();

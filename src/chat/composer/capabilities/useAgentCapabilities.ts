@@ -8,7 +8,9 @@ import {
 
 const nothing = () => null;
 
-/** Only the sheet follows the model's state, so a new list does not redraw the calling component. */
+/**
+ * Only the sheet subscribes to the model's state. So a new list does not redraw the calling component.
+ */
 export function useAgentCapabilities(
   { agentType, machineId, workDir }: CapabilityOwner,
   channel: MachineRelay,

@@ -1,11 +1,11 @@
 const CONTROLS =
   'button, a, input, textarea, select, summary, [role="button"], [role="menu"], [role="menuitem"], [role="combobox"], [contenteditable="true"]';
 
-/** Whether a press on this part of a composer's card meets no control. */
+/** Whether this part of a composer's card is not in a control, so that a press on it does nothing yet. */
 export const isBlankArea = (target: EventTarget | null): boolean =>
   !!(target as Partial<Element> | null)?.closest && !(target as Element).closest(CONTROLS);
 
-/** A press beside the text, but inside its card, puts the cursor into it. */
+/** Focuses the text field when the person presses an empty part of its card. */
 export function focusDesktopComposerBlankArea(
   event: Pick<MouseEvent, 'button' | 'target' | 'preventDefault'>,
   focus: () => void,

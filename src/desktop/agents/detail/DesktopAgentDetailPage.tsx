@@ -37,7 +37,7 @@ import { useDesktopAgentDetailModel } from './useDesktopAgentDetailModel';
 
 interface Props {
   agentId: string;
-  /** The room from which the page was opened, or "". The agent's other rooms are hidden then. */
+  /** The room from which the page was opened, or "". If there is one, the agent's other rooms are hidden. */
   contextRoomId: string;
 }
 
@@ -50,7 +50,7 @@ export function DesktopAgentDetailPage(props: Props) {
   );
 }
 
-/** The agent's page, with one of its rooms beside it. */
+/** The agent's page. One of the agent's rooms is shown beside it. */
 function AgentDetail({ agentId, contextRoomId }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -59,7 +59,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
   const { request } = useParticipationActionGuard();
   const { agent, failed, repairing, refresh, repair } = useDesktopAgentDetailModel(agentId, goBack);
   const [isRemoved, setIsRemoved] = useState(false);
-  // Goes back only while this page is in front. Otherwise the page in front would close.
+  // Goes back only while this page is in front. Otherwise `goBack` would close another page.
   useFocusEffect(
     useCallback(() => {
       if (isRemoved) goBack();
@@ -147,7 +147,7 @@ interface StateProps {
   onRepair(): void;
 }
 
-/** Who the agent is, and what keeps it from working. */
+/** Shows who the agent is, and why it does not work if there is a problem. */
 function AgentState({ agent, failed, repairing, onRefresh, onRepair }: StateProps) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -218,7 +218,7 @@ function Rooms({ sessions, shownRoom, onChoose }: RoomsProps) {
             session={{ id, ...session }}
             room={rooms.find((room) => room.id === roomId)}
             selected={roomId === shownRoom}
-            // No line touches the selected row.
+            // The selected row has no line above or below it.
             showSeparator={!!next && next !== shownRoom && roomId !== shownRoom}
             onPress={() => onChoose(roomId)}
           />
@@ -246,8 +246,8 @@ function InRoom({ agentId, contextRoomId, isMember, onUpdated, onRemoved }: InRo
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const isBusy = useIsParticipationBusy();
-  // During its removal the agent is no member any more, but only this panel can report how the removal
-  // ends.
+  // While the agent is being removed, it already counts as no member. The panel must stay, because only the
+  // panel reports how the removal ends.
   if (isMember || isBusy) {
     return (
       <DesktopRoomAgentParticipation

@@ -10,14 +10,14 @@ import { Text } from '@/ui/Text';
 import { FactLine } from '@/ui/text/FactLine';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Who an agent is, and where and with what it runs. */
+/** Shows who an agent is, and its machine, folder, agent program and model. */
 export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit(): void }) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const held = useMachinesStore(({ machines }) =>
+  const storedMachine = useMachinesStore(({ machines }) =>
     machines.find(({ id }) => id === agent.machineId),
   );
-  const { machine, folder, runtime, model } = agentFacts(agent, held, t);
+  const { machine, folder, runtime, model } = agentFacts(agent, storedMachine, t);
   return (
     <View style={styles.overview}>
       <Pressable
@@ -26,7 +26,7 @@ export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit()
         onPress={onEdit}
         style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.identity,
-          (hovered || pressed) && styles.lit,
+          (hovered || pressed) && styles.highlighted,
         ]}
         testID="desktop-agent-edit"
       >
@@ -66,6 +66,6 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: desktopControlMetrics.radiusControl,
     outlineColor: colors.brand,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   words: { flex: 1, minWidth: 0, gap: 2 },
 }));

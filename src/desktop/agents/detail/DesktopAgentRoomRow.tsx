@@ -12,14 +12,14 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   session: AgentRoomSession;
-  /** Missing while the account's list of rooms doesn't have it. */
+  /** Missing if the account's list of rooms does not contain the room. */
   room: RoomSummary | undefined;
   selected: boolean;
   showSeparator: boolean;
   onPress(): void;
 }
 
-/** A room in which an agent takes part, with the agent's mode there. */
+/** A room in which an agent takes part, with the agent's work mode there. */
 export function DesktopAgentRoomRow({ session, room, selected, showSeparator, onPress }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -34,7 +34,7 @@ export function DesktopAgentRoomRow({ session, room, selected, showSeparator, on
       onPress={onPress}
       style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,
-        (hovered || pressed) && styles.lit,
+        (hovered || pressed) && styles.highlighted,
         selected && styles.selected,
       ]}
       testID={`desktop-agent-room-${session.room.roomId}`}
@@ -74,7 +74,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   selected: { backgroundColor: colors.selectionBackground },
   lines: { flex: 1, minWidth: 0, gap: 2 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 8 },

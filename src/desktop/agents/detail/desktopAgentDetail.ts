@@ -7,19 +7,19 @@ interface DesktopAgentDetailState {
   /** The agent as the host last reported it. */
   agent: DesktopAgent | null;
   repairing: boolean;
-  /** The last reading failed or found no agent. */
+  /** Whether the last read failed or found no agent. */
   failed: boolean;
 }
 
 interface DesktopAgentDetailPorts {
-  /** Whether the account for which the agent is shown is still the one signed in. */
+  /** Whether the account that opened the agent's page is still signed in. */
   isSignedIn(): boolean;
   getAgent(agentId: string): Promise<DesktopAgent | null>;
   recoverAgent(agentId: string): Promise<{ id: string }>;
-  /** Has the host compare its data with the service. */
+  /** Makes the host compare its data with the service. */
   reconcile(): Promise<unknown>;
   subscribeRevisions(listener: () => void): () => void;
-  /** The account may not see the agent. */
+  /** Called if the account may not see the agent. */
   onUnavailable(): void;
   onRepairFailed(): void;
 }
@@ -27,7 +27,7 @@ interface DesktopAgentDetailPorts {
 const isForbidden = (error: unknown): boolean =>
   ['AUTH_REQUIRED', 'FORBIDDEN'].includes((error as { code?: string } | null)?.code ?? '');
 
-/** Follows one agent through the host. */
+/** Shows one agent as the host reports it. */
 export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDetailPorts) {
   const store = createStore<DesktopAgentDetailState>()(() => ({
     agent: null,
@@ -35,7 +35,7 @@ export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDet
     failed: false,
   }));
   const { getState, setState } = store;
-  /** Made anew each time that the agent's page opens. */
+  /** Created each time that the agent's page opens. */
   let readings: ReturnType<typeof rereadLoop<DesktopAgent | null>> | undefined;
   let unsubscribe = () => {};
 
@@ -58,7 +58,7 @@ export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDet
     ...readable(store),
     refresh,
 
-    /** Has the host restart the agent's runtime. Never fails. */
+    /** Makes the host restart the agent's program. Never fails. */
     async repair(): Promise<void> {
       const shown = readings;
       const isWanted = () => readings === shown && ports.isSignedIn();

@@ -3,7 +3,7 @@ import { useAgentTrouble } from '@/agents/useAgentTrouble';
 import type { Agent } from '@/model/agent/agent';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 
-/** Why an agent does not work, as a text. Null if nothing is wrong. */
+/** Returns a text that explains why an agent does not work, or null if it works. */
 export function useAgentRuntimeStatus(
   agent: Pick<Agent, 'machineId' | 'machineName' | 'availability'>,
 ): string | null {

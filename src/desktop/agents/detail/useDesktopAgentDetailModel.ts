@@ -10,11 +10,11 @@ import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
 import { createDesktopAgentDetail } from './desktopAgentDetail';
 
-/** An agent for its page and for its editor. `onUnavailable` should leave the page. */
+/** The model of one agent, for its page and its editor. `onUnavailable` should leave the page. */
 export function useDesktopAgentDetailModel(agentId: string, onUnavailable: () => void) {
   const accountId = useAccountId();
   const navigation = useNavigation();
-  // Leaves only while this page is in front. Otherwise the page in front would close.
+  // Leaves only while this page is in front. Otherwise another page would close.
   const latest = useLatest(() => navigation.isFocused() && onUnavailable());
   const [state, { refresh, repair }] = useModel(
     () =>

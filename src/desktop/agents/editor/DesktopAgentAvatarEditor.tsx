@@ -9,11 +9,11 @@ import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
 
 interface Props {
   editor: DesktopAgentEditor;
-  /** The agent's own picture, as the host has it. */
+  /** The agent's own picture, as the host has stored it. */
   stored: ProfileAvatar | null;
 }
 
-/** A picture that is chosen here is stored with the next save. */
+/** Lets the person choose a picture. The next save stores it. */
 export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
   const { t } = useTranslation();
   const state = useModelState(editor);

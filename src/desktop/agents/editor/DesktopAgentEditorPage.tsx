@@ -25,13 +25,13 @@ import { useUnsavedGuard } from './useUnsavedGuard';
 interface Props {
   /** Null for a new agent. */
   agent: DesktopAgent | null;
-  /** The agent's own picture, as the host has it now. */
+  /** The agent's own picture, as the host has stored it. */
   avatar?: ProfileAvatar | null;
-  /** The host does not have the agent any more. */
+  /** Whether the agent was deleted. */
   isGone?: boolean;
-  /** The room for which a new agent is created. */
+  /** The room to which a new agent will be added. */
   forRoomId?: string;
-  /** After a change is saved, the person returns to the previous page. */
+  /** Whether the previous page opens after a change is saved. */
   leavesAfterSave?: boolean;
   onSaved?(): void;
 }
@@ -69,7 +69,7 @@ export function DesktopAgentEditorPage(props: Props) {
     setDeletion((await editor.remove()) ? null : 'failed');
   }
 
-  const isAsking = !!guard.held || !!deletion;
+  const isAsking = !!guard.waiting || !!deletion;
   const back = () => {
     if (!busy) goBack();
   };
@@ -133,7 +133,7 @@ export function DesktopAgentEditorPage(props: Props) {
           onConfirm={() => void remove()}
         />
       )}
-      {guard.held && (
+      {guard.waiting && (
         <DesktopConfirmation
           destructive
           title={t('agents_unsaved_message')}
@@ -143,7 +143,7 @@ export function DesktopAgentEditorPage(props: Props) {
           onConfirm={() => {
             editor.discard();
             guard.stay();
-            if (guard.held) guard.leave(guard.held);
+            if (guard.waiting) guard.leave(guard.waiting);
           }}
         />
       )}
@@ -151,7 +151,7 @@ export function DesktopAgentEditorPage(props: Props) {
   );
 }
 
-/** The progress and the outcome of a save. Always visible, like the save button. */
+/** Shows the progress and the outcome of a save. Always visible, like the save button. */
 function Progress({ state: { busy, message } }: { state: DesktopAgentEditorState }) {
   const { t } = useTranslation();
   const shown = busy === 'saving' ? SAVING : message;

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { desktopManagedRuntimes } from '@/agents/agentRuntimes';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
-import { machineOf, projectsOn } from '@/agents/form/formSurroundings';
+import { machineOf, projectsOn } from '@/agents/form/availablePlaces';
 import { NO_MACHINES } from '@/agents/form/noMachines';
 import { offeredSettings } from '@/agents/form/offeredSettings';
 import { SessionModeSelector } from '@/agents/form/SessionModeSelector';
@@ -24,21 +24,21 @@ import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
 
 interface Props {
   editor: DesktopAgentEditor;
-  /** The chosen machine is this computer, from which the client has been removed. */
+  /** Whether the chosen machine is this computer, and the client is not installed here any more. */
   isClientMissing: boolean;
-  /** The agent's picture, which is shown first. */
+  /** The editor of the agent's picture. It is shown first. */
   profileAccessory: ReactNode;
 }
 
-/** First what the members of a room see of an agent, then how the agent runs. */
+/** The form of an agent: first what the members of a room see of the agent, then how it runs. */
 export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAccessory }: Props) {
   const { t } = useTranslation();
   const disabled = !useModelState(editor, isEditable);
   const form = useModelState(editor.form);
-  const { values, around } = form;
+  const { values, available } = form;
   const machinesAnswer = useListAnswer('machines');
   const { machineId, runtimeAdapter, modelId } = values;
-  const machine = machineOf(around, machineId);
+  const machine = machineOf(available, machineId);
   const runtimes = desktopManagedRuntimes(machine);
   const { runtime, ...offers } = offeredSettings(form);
   const set =
@@ -67,11 +67,11 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
       </View>
       <View style={styles.section}>
         <DesktopLabelled required label={t('agents_machine')}>
-          {around.machines.length > 0 ? (
+          {available.machines.length > 0 ? (
             <DesktopRadioGroup
               required
               label={t('agents_machine')}
-              options={around.machines.map(({ id, name }) => ({
+              options={available.machines.map(({ id, name }) => ({
                 id,
                 label: name || t('machine'),
               }))}
@@ -81,7 +81,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
               testID="desktop-agent-machine"
             />
           ) : (
-            <Remark text={t(NO_MACHINES[machinesAnswer])} />
+            <Hint text={t(NO_MACHINES[machinesAnswer])} />
           )}
         </DesktopLabelled>
         <WorkDir editor={editor} disabled={disabled} isClientMissing={isClientMissing} />
@@ -98,7 +98,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
                 testID="desktop-agent-runtime"
               />
             ) : (
-              <Remark text={t('agents_permission_update_required_message')} />
+              <Hint text={t('agents_permission_update_required_message')} />
             )}
             {runtimeAdapter && !runtime && (
               <ErrorLine
@@ -120,11 +120,11 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
         ) : (
           modelId && (
             <DesktopLabelled label={t('agents_model')}>
-              <Remark text={modelId} />
+              <Hint text={modelId} />
             </DesktopLabelled>
           )
         )}
-        {isUnlisted && <Remark text={modelId} />}
+        {isUnlisted && <Hint text={modelId} />}
         {offers.sessionMode && (
           <SessionModeSelector
             embedded
@@ -157,16 +157,16 @@ interface WorkDirProps extends Pick<Props, 'editor' | 'isClientMissing'> {
   disabled: boolean;
 }
 
-/** The agent's folder: typed, chosen from the projects, or found on the machine. */
+/** The agent's folder: typed, or selected from the projects or the machine's folders. */
 function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
   const { t } = useTranslation();
-  const { values, around } = useModelState(editor.form);
+  const { values, available } = useModelState(editor.form);
   const { machineId, workDir } = values;
-  const projects = projectsOn(around, machineId);
+  const projects = projectsOn(available, machineId);
   const [opened, setOpened] = useState<'projects' | 'browser' | null>(null);
   const input = useRef<TextInput>(null);
   const choose = (path: string) => editor.choose({ type: 'fields', fields: { workDir: path } });
-  const isListed = opened === 'projects' && projects.length > 0;
+  const isListOpen = opened === 'projects' && projects.length > 0;
   return (
     <View style={styles.labelled}>
       <Field
@@ -196,14 +196,14 @@ function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
           <DesktopMachineAction
             compact
             label={t('agents_project_quick_select')}
-            expanded={isListed}
+            expanded={isListOpen}
             disabled={disabled}
-            onPress={() => setOpened(isListed ? null : 'projects')}
+            onPress={() => setOpened(isListOpen ? null : 'projects')}
             testID="desktop-agent-projects"
           />
         )}
       </View>
-      {isListed && (
+      {isListOpen && (
         <DesktopRadioGroup
           label={t('agents_project_quick_select')}
           options={projects.map((project) => ({ id: project.workDir, label: project.workDir }))}
@@ -225,7 +225,7 @@ function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
   );
 }
 
-function Remark({ text }: { text: string }) {
+function Hint({ text }: { text: string }) {
   return (
     <Text selectable step="desktop.body" tone="secondary">
       {text}

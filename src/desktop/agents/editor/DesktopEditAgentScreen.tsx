@@ -29,7 +29,8 @@ function StoredAgent({ agentId, leavesAfterSave }: { agentId: string; leavesAfte
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/agents');
   const { agent, failed, refresh } = useDesktopAgentDetailModel(agentId, goBack);
-  // If the agent disappears, the editor stays: for unsaved edits, and for a deletion that is still running.
+  // If the agent is deleted elsewhere, the editor stays open: it may contain unsaved changes, or be
+  // deleting the agent itself.
   const [opened, open] = useState(agent);
   if (agent?.isEditable && agent !== opened) open(agent);
 

@@ -17,21 +17,22 @@ export interface SavePorts extends Pick<typeof desktopAgentPort, 'saveAgent' | '
 export interface Refusal {
   messageKey: PlainMessageKey;
   /**
-   * "unseen": saved, but the host does not show it yet. "uncertain": nobody knows whether it was saved,
-   * and nothing is sent any more. "gone": another device has deleted the agent.
+   * Why the form is locked. "unseen": the agent is saved, but the host does not return the new version yet.
+   * "uncertain": it is unknown whether the agent was saved, so nothing more is sent. "gone": another device
+   * has deleted the agent.
    */
   lock?: 'unseen' | 'uncertain' | 'gone';
 }
 
 export const GONE = { messageKey: 'failure_gone', lock: 'gone' } as const satisfies Refusal;
 
-/** Has the host save the form's configuration. Then the form takes over the agent as the host shows it. */
+/** Makes the host save the form's settings. Then the form loads the agent as the host has stored it. */
 export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: () => boolean) {
   const controller = createDesktopAgentSaveController({
     createOperationId: ports.createOperationId,
     save: ports.saveAgent,
   });
-  /** A save that the host has confirmed, but does not show yet. */
+  /** A save that the host has confirmed while it still returns the old version of the agent. */
   let confirmed: DesktopAgentSaveResult | null = null;
 
   async function readEditable(agentId: string) {
@@ -39,7 +40,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     return agent?.isEditable && agent.id === agentId ? agent : null;
   }
 
-  /** Whether the host has no such agent any more. If the host can't be asked, the agent counts as there. */
+  /** Whether the agent was deleted. If the host can't answer, the agent counts as existing. */
   const isGone = (agentId: string): Promise<boolean> =>
     ports.getAgent(agentId).then(
       (agent) => !agent,
@@ -56,12 +57,12 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     }
     if (agentId && (await isGone(agentId))) return GONE;
     if (!reason.startsWith('agent_validation_failed:')) return { messageKey: 'agents_save_failed' };
-    const unnamed = agentId ? 'agents_save_failed' : 'agents_create_failed';
-    return { messageKey: agentValidationMessageKey(reason, unnamed) };
+    const defaultKey = agentId ? 'agents_save_failed' : 'agents_create_failed';
+    return { messageKey: agentValidationMessageKey(reason, defaultKey) };
   }
 
-  /** Returns null if the editor has closed or the account has changed. Fails with the reason. */
-  async function sendThenFollow(
+  /** Returns null if the editor has closed or the account has changed. An error's message is the reason. */
+  async function sendThenReload(
     draft: AgentWorkspaceDraft,
     agentId: string | null,
   ): Promise<DesktopAgentSaveResult | null> {
@@ -71,16 +72,16 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     const agent = agentId ? await readEditable(agentId) : draft;
     if (!isCurrent()) return null;
     if (!agent) throw new Error('agent_projection_pending');
-    form.follow(agent, draft);
+    form.showStored(agent, draft);
     confirmed = null;
     return result;
   }
 
   return {
-    /** Takes over changes by other devices. A save sends all fields, and would otherwise undo them. */
-    async takeNewest(agentId: string): Promise<void> {
+    /** Loads changes by other devices. Saving sends all fields, and would otherwise undo them. */
+    async loadNewest(agentId: string): Promise<void> {
       const agent = await readEditable(agentId);
-      if (agent && isCurrent()) form.follow(agent);
+      if (agent && isCurrent()) form.showStored(agent);
     },
 
     /** Returns null if the editor has closed or the account has changed. Never fails. */
@@ -92,7 +93,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
       if (agentId && stored && signatureOf(draft) === signatureOf(draftOfValues(stored))) {
         return { agentId, requiresRestart: false };
       }
-      return sendThenFollow(draft, agentId).catch((error) => explain(error, agentId));
+      return sendThenReload(draft, agentId).catch((error) => explain(error, agentId));
     },
   };
 }

@@ -12,7 +12,7 @@ const codex = {
 const PICTURE = Uint8Array.of(1);
 
 function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith('X', codex)]) {
-  const held = { ...anAgent('a'), isEditable: true, ...opened };
+  const storedAgent = { ...anAgent('a'), isEditable: true, ...opened };
   type Ports = DesktopAgentEditorPorts;
   const ports = {
     isSignedIn: vi.fn(() => true),
@@ -21,17 +21,17 @@ function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith
     reconcile: vi.fn(async () => {}),
     onSaved: vi.fn(),
     onDeleted: vi.fn(),
-    getAgent: vi.fn<Ports['getAgent']>(async (id) => ({ ...held, id })),
+    getAgent: vi.fn<Ports['getAgent']>(async (id) => ({ ...storedAgent, id })),
     deleteAgent: vi.fn<Ports['deleteAgent']>(async () => {}),
     setAvatar: vi.fn<Ports['setAvatar']>(async () => {}),
     removeAvatar: vi.fn<Ports['removeAvatar']>(async () => {}),
     saveAgent: vi.fn<Ports['saveAgent']>(async ({ agentId = 'new', draft }) => {
-      Object.assign(held, draft);
+      Object.assign(storedAgent, draft);
       return { agentId, requiresRestart: false };
     }),
   };
-  const editor = started(createDesktopAgentEditor(ports, opened && { ...held }));
-  editor.form.surround({ machines, projects: [] });
+  const editor = started(createDesktopAgentEditor(ports, opened && { ...storedAgent }));
+  editor.form.setAvailable({ machines, projects: [] });
   const edit = (fields: Partial<AgentFormValues>) => editor.choose({ type: 'fields', fields });
   const name = (displayName: string) => edit({ displayName });
   const values = () => editor.form.getState().values;
@@ -41,7 +41,7 @@ function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith
   return { ...ports, editor, edit, name, values, message, isChanged };
 }
 
-test('after a failed picture, the next save sends the picture and newer edits, also of a new agent', async () => {
+test('if saving a new agent’s picture fails, the next save sends the picture again, with newer changes', async () => {
   const { editor, edit, name, saveAgent, setAvatar, onSaved, message, isChanged } = open(null);
   edit({ displayName: 'Ada', description: 'D', workDir: '/a' });
   await editor.chooseAvatar();
@@ -60,7 +60,7 @@ test('after a failed picture, the next save sends the picture and newer edits, a
   expect(isChanged()).toBe(false);
 });
 
-test('a new picture alone saves no configuration, and a restored name is no change', async () => {
+test('if only the picture is new, only the picture is saved; a name that is changed back counts as unchanged', async () => {
   const { editor, name, saveAgent, setAvatar, isChanged } = open();
   name('b');
   expect(isChanged()).toBe(true);
@@ -73,8 +73,8 @@ test('a new picture alone saves no configuration, and a restored name is no chan
 });
 
 test.each([true, false])(
-  'a change by another device renews the fields that the person has not edited; announced: %s',
-  async (isTold) => {
+  'a change by another device updates the fields that the person has not edited; announced by the host: %s',
+  async (isAnnounced) => {
     const { editor, name, values, saveAgent, getAgent, isChanged } = open();
     name('Mine');
     const agent = {
@@ -82,7 +82,7 @@ test.each([true, false])(
       isEditable: true,
     };
     getAgent.mockResolvedValueOnce(agent);
-    if (isTold) {
+    if (isAnnounced) {
       editor.follow(agent);
       expect(values()).toMatchObject({ displayName: 'Mine', description: 'New' });
     }
@@ -95,7 +95,7 @@ test.each([true, false])(
   },
 );
 
-test('after a save that the host does not show yet, the agent is only read again', async () => {
+test('if the host does not return a saved agent yet, the next save only reads the agent again', async () => {
   const { editor, name, values, saveAgent, getAgent, message, onSaved } = open();
   name('b');
   getAgent.mockResolvedValueOnce(null).mockResolvedValueOnce(null);
@@ -117,7 +117,7 @@ test.each([
     'agents_validation_workdir_not_found',
     null,
   ],
-])('"%s" shows %s, and the form is locked: %s', async (failure, key, lock) => {
+])('the failure "%s" shows %s; the form is locked: %s', async (failure, key, lock) => {
   const { editor, name, saveAgent, message } = open();
   saveAgent.mockRejectedValueOnce(new Error(failure));
   name('b');
@@ -131,15 +131,18 @@ test.each([
 test.each([
   [null, 'agents_create_failed'],
   [{}, 'agents_save_failed'],
-])('a refusal without a reason names what has failed: %j', async (opened, key) => {
-  const { edit, editor, saveAgent, message } = open(opened);
-  saveAgent.mockRejectedValueOnce(new Error('agent_validation_failed:agent_validation_failed'));
-  edit({ displayName: 'Ada', description: 'D', workDir: '/a' });
-  await editor.submit();
-  expect(message()).toBe(key);
-});
+])(
+  'a refusal without a reason says whether creating or saving has failed: %j',
+  async (opened, key) => {
+    const { edit, editor, saveAgent, message } = open(opened);
+    saveAgent.mockRejectedValueOnce(new Error('agent_validation_failed:agent_validation_failed'));
+    edit({ displayName: 'Ada', description: 'D', workDir: '/a' });
+    await editor.submit();
+    expect(message()).toBe(key);
+  },
+);
 
-test('an agent whose machine is gone is not sent', async () => {
+test('an agent whose machine was removed is not saved', async () => {
   const { edit, editor, saveAgent, message } = open({}, []);
   edit({ workDir: '/b' });
   await editor.submit();
@@ -161,21 +164,24 @@ test('after another account has signed in nothing more is sent or reported', asy
 test.each([
   ['announced by the host', true],
   ['found by the save', false],
-])('a deletion by another device, %s, keeps the text and ends all saving', async (_, isTold) => {
-  const { editor, name, values, message, saveAgent, getAgent, onDeleted } = open();
-  name('Mine');
-  saveAgent.mockRejectedValue(new Error('agent_save_failed'));
-  getAgent.mockResolvedValue(null);
-  if (isTold) editor.lose();
-  await editor.submit();
-  await editor.submit();
-  expect([message(), values().displayName]).toEqual(['failure_gone', 'Mine']);
-  expect(saveAgent).toHaveBeenCalledTimes(isTold ? 0 : 1);
-  await editor.remove();
-  expect(onDeleted).toHaveBeenCalledOnce();
-});
+])(
+  'after a deletion by another device, %s, the text stays and nothing more is saved',
+  async (_, isAnnounced) => {
+    const { editor, name, values, message, saveAgent, getAgent, onDeleted } = open();
+    name('Mine');
+    saveAgent.mockRejectedValue(new Error('agent_save_failed'));
+    getAgent.mockResolvedValue(null);
+    if (isAnnounced) editor.markDeleted();
+    await editor.submit();
+    await editor.submit();
+    expect([message(), values().displayName]).toEqual(['failure_gone', 'Mine']);
+    expect(saveAgent).toHaveBeenCalledTimes(isAnnounced ? 0 : 1);
+    await editor.remove();
+    expect(onDeleted).toHaveBeenCalledOnce();
+  },
+);
 
-test('an agent that is gone already counts as deleted', async () => {
+test('deleting an agent that no longer exists succeeds', async () => {
   const { editor, deleteAgent, onDeleted } = open();
   deleteAgent.mockRejectedValueOnce(new Error('no'));
   expect(await editor.remove()).toBe(false);

@@ -7,14 +7,14 @@ test.each([
   [0, false],
   [LIMIT, true],
   [LIMIT + 1, false],
-])('a file of %d bytes is read and taken: %s', async (size, isTaken) => {
+])('a file of %d bytes is accepted: %s', async (size, isAccepted) => {
   const readBytes = vi.fn(async () => new Uint8Array());
   const picture = Uint8Array.of(1);
   const picked = pickDesktopAvatar(
     async () => ({ size, readBytes }),
     async () => picture,
   );
-  if (isTaken) expect(await picked).toBe(picture);
+  if (isAccepted) expect(await picked).toBe(picture);
   else await expect(picked).rejects.toThrow('10 MiB');
-  expect(readBytes).toHaveBeenCalledTimes(isTaken ? 1 : 0);
+  expect(readBytes).toHaveBeenCalledTimes(isAccepted ? 1 : 0);
 });

@@ -26,23 +26,26 @@ function controller() {
 }
 
 test.each([
-  // The failure of the first save of "a"; the outcome of saving "a" again; that of saving "b"; what was
-  // sent.
+  // The failure of the first save of draft "a"; the outcome of saving "a" again; the outcome of saving
+  // draft "b"; the ids of the operations that were sent.
   ['agent_editor_busy', 'saved', 'saved', ['op1', 'op1', 'op2']],
   ['agent_validation_failed:\nno', 'saved', 'saved', ['op1', 'op1', 'op2']],
   ['agent_save_uncertain', 'agent_save_uncertain', 'agent_save_uncertain', ['op1']],
   ['agent_of_tomorrow', 'agent_save_uncertain', 'agent_save_uncertain', ['op1']],
   ['The host has gone', 'agent_save_uncertain', 'agent_save_uncertain', ['op1']],
-])('after "%s" the same draft: %s, another one: %s', async (failure, same, other, operations) => {
-  const save = controller();
-  save.save.mockRejectedValueOnce(new Error(failure));
-  expect(await save.submit('a', 'x')).toBe(failure);
-  expect(save.isUncertain()).toBe(same === 'agent_save_uncertain');
-  expect([await save.submit('a', 'x'), await save.submit('b', 'x')]).toEqual([same, other]);
-  expect(save.operations()).toEqual(operations);
-});
+])(
+  'after the failure "%s", saving the same draft gives %s, and another draft %s',
+  async (failure, same, other, operations) => {
+    const save = controller();
+    save.save.mockRejectedValueOnce(new Error(failure));
+    expect(await save.submit('a', 'x')).toBe(failure);
+    expect(save.isUncertain()).toBe(same === 'agent_save_uncertain');
+    expect([await save.submit('a', 'x'), await save.submit('b', 'x')]).toEqual([same, other]);
+    expect(save.operations()).toEqual(operations);
+  },
+);
 
-test('a draft that is saved but not shown yet blocks every other draft', async () => {
+test('if the host does not return a saved draft yet, no other draft can be saved', async () => {
   const save = controller();
   save.save.mockRejectedValueOnce(new Error('agent_projection_pending'));
   await save.submit('a');

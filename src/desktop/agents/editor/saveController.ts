@@ -5,18 +5,18 @@ import type {
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { errorMessage } from '@/model/failure/errorMessage';
 
-/** Failures after which nothing was saved, so that it is safe to try again. */
+/** Error messages that mean that nothing was saved, so that it is safe to try again. */
 const NOTHING_SAVED =
   /^(agent_validation_failed:.*|agent_(save_failed|editor_busy|operation_mismatch|editor_limit|account_changed))$/s;
 
 /**
- * The state of the last save:
+ * The last save, in one of these states:
  *
- *   open ─────────▶ done
- *    │ ▲ the same draft is sent again as the same attempt, another draft as a new attempt
- *    │ └──────┐
- *    ├──▶ unseen    saved, but the host does not show it yet: only the same draft may be sent again
- *    └──▶ uncertain nobody knows whether it was saved: nothing may be sent any more
+ *   open       it is being sent, or has failed and nothing was saved: the same draft is sent again with
+ *              the same id, another draft with a new id
+ *   done       saved
+ *   unseen     saved, but the host does not return the new version yet: only the same draft is sent again
+ *   uncertain  it is unknown whether the agent was saved: nothing is sent any more
  */
 interface Attempt {
   request: DesktopAgentSaveRequest;
@@ -30,7 +30,7 @@ interface Options {
 }
 
 /**
- * Saves an agent, and never creates or changes it twice. A failure's message tells the reason: the host's,
+ * Saves an agent, and never creates or changes it twice. On failure, the error's message is the host's,
  * "agent_projection_pending" or "agent_save_uncertain".
  */
 export function createDesktopAgentSaveController({ createOperationId, save }: Options) {

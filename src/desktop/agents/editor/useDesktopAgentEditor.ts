@@ -1,8 +1,8 @@
 import { useLayoutEffect, useMemo } from 'react';
 import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
-import { desktopAgentProjects } from '@/agents/form/formSurroundings';
-import { useKeptWords } from '@/agents/form/keptWords';
+import { desktopAgentProjects } from '@/agents/form/availablePlaces';
+import { useUnsavedText } from '@/agents/form/unsavedText';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { type DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -13,15 +13,19 @@ import { useModel } from '@/ui/useModel';
 import { createDesktopAgentEditor } from './desktopAgentEditor';
 import { pickDesktopAvatar } from './pickDesktopAvatar';
 
-interface Ends {
+interface EditorCallbacks {
   onSaved(agentId: string): void;
   onDeleted(): void;
 }
 
-/** The editor of a new agent, or of a stored one, whose newer versions it takes over. */
-export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolean, ends: Ends) {
+/** The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. */
+export function useDesktopAgentEditor(
+  agent: DesktopAgent | null,
+  isGone: boolean,
+  callbacks: EditorCallbacks,
+) {
   const accountId = useAccountId();
-  const latest = useLatest({ ...ends, accountId });
+  const latest = useLatest({ ...callbacks, accountId });
   // biome-ignore lint/correctness/useExhaustiveDependencies(agent): its page is made anew for another agent
   const [state, editor] = useModel(
     () =>
@@ -46,12 +50,15 @@ export function useDesktopAgentEditor(agent: DesktopAgent | null, isGone: boolea
     if (agent) editor.follow(agent);
   }, [editor, agent]);
   useLayoutEffect(() => {
-    if (isGone) editor.lose();
+    if (isGone) editor.markDeleted();
   }, [editor, isGone]);
   const machines = useMachinesStore((store) => store.machines);
   const sessions = useSessionsStore((store) => store.sessions);
   const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);
-  useLayoutEffect(() => editor.form.surround({ machines, projects }), [editor, machines, projects]);
-  useKeptWords(editor.form, { accountId, agentId: agent?.id });
+  useLayoutEffect(
+    () => editor.form.setAvailable({ machines, projects }),
+    [editor, machines, projects],
+  );
+  useUnsavedText(editor.form, { accountId, agentId: agent?.id });
   return [state, editor] as const;
 }

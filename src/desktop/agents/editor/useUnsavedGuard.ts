@@ -7,18 +7,18 @@ import { useLatest } from '@/ui/useLatest';
 type Navigation = () => void;
 
 /**
- * Asks before a page with unsaved changes is left: by going back, through the rest of the window, or by
- * closing the window. While the page is busy it can't be left at all.
+ * Asks the person before they leave a page with unsaved changes: by going back, through another part of the
+ * window, or by closing the window. A busy page can't be left.
  */
 export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChanged: boolean }) {
-  const [held, setHeld] = useState<Navigation | null>(null);
-  /** The page itself navigates away, so there is no question. */
+  const [waiting, setWaiting] = useState<Navigation | null>(null);
+  /** Whether the page itself navigates away. Then the person is not asked. */
   const isLeaving = useRef(false);
   const navigation = useNavigation();
 
   const latestGuard = useLatest((go: Navigation) => {
     if (isLeaving.current || (!isBusy && !isChanged)) go();
-    else if (!isBusy) setHeld(() => go);
+    else if (!isBusy) setWaiting(() => go);
   });
   usePreventRemove(isBusy || isChanged, ({ data }) =>
     latestGuard()(() => navigation.dispatch(data.action)),
@@ -34,19 +34,19 @@ export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChan
     const ask = (event: BeforeUnloadEvent) => {
       if (!isLeaving.current) event.preventDefault();
     };
-    // The Back button of a mouse moves the window's history directly. The router learns of that too late to
-    // ask.
-    const hold = (event: NavigateEvent) => {
+    // The "back" button of a mouse changes the window's history directly. The router notices this too late
+    // to ask, so the browser's event is used.
+    const onHistoryMove = (event: NavigateEvent) => {
       if (event.navigationType !== 'traverse' || !event.cancelable || isLeaving.current) return;
       event.preventDefault();
       const { key } = event.destination;
       latestGuard()(() => window.navigation.traverseTo(key));
     };
     window.addEventListener('beforeunload', ask);
-    window.navigation?.addEventListener('navigate', hold);
+    window.navigation?.addEventListener('navigate', onHistoryMove);
     return () => {
       window.removeEventListener('beforeunload', ask);
-      window.navigation?.removeEventListener('navigate', hold);
+      window.navigation?.removeEventListener('navigate', onHistoryMove);
     };
   }, [isChanged, latestGuard]);
 
@@ -56,8 +56,8 @@ export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChan
   }, []);
   return {
     /** The navigation that waits for the person's answer. */
-    held,
-    stay: () => setHeld(null),
+    waiting,
+    stay: () => setWaiting(null),
     leave,
   };
 }

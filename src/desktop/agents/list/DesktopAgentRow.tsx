@@ -26,14 +26,14 @@ export function DesktopAgentRow({ agent, relayPhase, onOpen, onPin, onDelete }: 
   const [isMenuOpen, setMenuOpen] = useState(false);
   const more = useRef<View>(null);
   return (
-    <View style={[styles.row, !!pinnedAt && styles.lit]}>
+    <View style={[styles.row, !!pinnedAt && styles.highlighted]}>
       <Pressable
         role="button"
         accessibilityLabel={spoken}
         onPress={onOpen}
         style={({ hovered, pressed }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.agent,
-          (hovered || pressed) && styles.lit,
+          (hovered || pressed) && styles.highlighted,
         ]}
         testID={`desktop-agent-${id}`}
       >
@@ -81,7 +81,7 @@ const useStyles = themedStyles((colors) => ({
     borderTopWidth: 1,
     borderColor: colors.border,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   agent: {
     flex: 1,
     minWidth: 0,

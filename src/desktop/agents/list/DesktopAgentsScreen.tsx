@@ -60,7 +60,7 @@ const CARDS = {
 
 interface StateProps {
   state: AgentListUiState;
-  /** Shown above the agents that are known already. */
+  /** Whether the state is shown above agents that are known already. */
   compact: boolean;
   onRetry(): void;
 }

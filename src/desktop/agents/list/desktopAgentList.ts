@@ -12,27 +12,27 @@ type Failure = 'agents_pin_failed' | 'agents_delete_failed';
 interface DesktopAgentListState {
   /** In the host's order. */
   agents: readonly Agent[];
-  /** The agents are not known yet. */
+  /** Whether the agents are still unknown. */
   loading: boolean;
-  /** The last request to the host failed. */
+  /** Whether the last request to the host has failed. */
   failed: boolean;
-  /** The person's last action, if it failed. */
+  /** Which action of the person has failed last. */
   error: Failure | null;
 }
 
 interface DesktopAgentListPorts {
   accountId: string;
-  /** Whether that account is still the one signed in. */
+  /** Whether this account is still signed in. */
   isSignedIn(): boolean;
   listAgents(): Promise<Agent[]>;
   updateAgent(agentId: string, changes: { pinned: boolean }): Promise<unknown>;
   deleteAgent(agentId: string): Promise<unknown>;
-  /** Has the host compare its data with the service. */
+  /** Makes the host compare its data with the service. */
   reconcile(): Promise<unknown>;
   subscribeRevisions(listener: () => void): () => void;
 }
 
-/** The account's agents, read from the host. A change shows once the host has announced it. */
+/** The account's agents, read from the host. A change is shown when the host announces it. */
 export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   const { accountId } = ports;
   const store = createStore<DesktopAgentListState>()(() => ({
@@ -43,10 +43,10 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   }));
   const { setState } = store;
   const fail = () => setState({ loading: false, failed: true });
-  /** Made anew each time that the list opens. */
+  /** Created each time that the list opens. */
   let readings: ReturnType<typeof rereadLoop<Agent[]>> | undefined;
   let unsubscribe = () => {};
-  /** The agents that are being changed. */
+  /** The ids of the agents that are being changed. */
   const busy = new Set<string>();
 
   async function change(
@@ -61,7 +61,8 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
     try {
       await request();
     } catch (error) {
-      // Another device has deleted the agent, or the answer to an earlier deletion was lost.
+      // The agent does not exist any more: another device has deleted it, or the answer to an earlier
+      // deletion was lost. So the list is read again.
       if (isRefusal(error, 'NOT_FOUND')) void shown.request();
       else if (readings === shown && ports.isSignedIn()) setState({ error: failure });
     } finally {

@@ -14,7 +14,7 @@ import { type Opening, useFocusOnOpening } from '@/chat/composer/useFocusOnOpeni
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
-import { isWalkingByKey } from '@/desktop/window/navigation/keyWalk';
+import { isSteppingByKey } from '@/desktop/window/navigation/steppingByKey';
 import { usePastedFiles } from '@/files/panel/usePastedFiles';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { desktopComposerMetrics } from '@/ui/desktop/desktopTokens';
@@ -36,7 +36,7 @@ interface Props {
   showToast(message: string): void;
 }
 
-/** The field and the toolbar for the next message. A key press draws only this component again. */
+/** The field and the toolbar for the next message. Typing draws only this component again. */
 export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...view }: Props) {
   const { textInputRef, showToast } = view;
   const { t } = useTranslation();
@@ -48,7 +48,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
   useComposerField(chat, textInputRef);
   useConversationKeys(textInputRef, voice);
   usePastedFiles(textInputRef, filesForChat(chat));
-  useFocusOnOpening(textInputRef, view.opening, isWalkingByKey);
+  useFocusOnOpening(textInputRef, view.opening, isSteppingByKey);
   const send = () => void chat.actions.handleComposerSend();
 
   return (
@@ -65,13 +65,13 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         inputRef={textInputRef}
         inputStyle={desktopComposerMetrics.input}
         value={composer.input}
-        // A browser's field reports only what was typed. A phone's field may also report a text that was
-        // already sent.
+        // The text can go to the draft directly: a browser's field reports only what was typed. A phone's
+        // field may also report a text that was already sent.
         onChangeText={dictated.isReadOnly ? undefined : draft.type}
         onFocus={dictated.onFocus}
         onKeyPress={(event) => {
           const press = event.nativeEvent as unknown as KeyboardEvent;
-          // The field adds a line break by itself.
+          // For any other key, such as a line break, the field changes its text itself.
           if (resolveDesktopComposerKeyboardAction(press) !== 'submit') return;
           event.preventDefault();
           if (composer.canSend) send();

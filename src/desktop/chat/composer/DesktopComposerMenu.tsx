@@ -26,7 +26,7 @@ function ComposerMenu({ chat, textInputRef, showToast }: Props) {
   const items = useChatPlusMenuItems({
     showToast,
     machineOffline: facts.machineOffline,
-    // The button closes its menu itself.
+    // Nothing to do, because the button closes its menu itself.
     onClose: () => {},
     onPickMedia: uploads.handleAttachNativeMedia,
     onPickFile: uploads.handleAttachNativeFile,

@@ -11,7 +11,7 @@ interface Props {
   testID: string;
 }
 
-/** The button at the toolbar's left end. Its menu lists what can be added to a message. */
+/** The button at the left end of the toolbar. Its menu lists what can be added to a message. */
 export function DesktopComposerMenuButton({ label, items, disabled, onOpen, testID }: Props) {
   const [isOpen, setOpen] = useState(false);
   const button = useRef<View>(null);

@@ -6,19 +6,19 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
-import { isForReconnecting, sendLabel } from './composerReasons';
+import { isReconnectButton, sendLabel } from './composerReasons';
 
-/** Sends if there is something to send. Otherwise stops a working agent, or reconnects. */
+/** Sends the message. If there is nothing to send, the button stops a working agent, or reconnects. */
 export function DesktopComposerPrimaryButton(
   props: ComposerPrimaryButtonProps & { hasFailedUpload: boolean },
 ) {
   const { canSend, isSending, isStopping } = props;
   const { t } = useTranslation();
   const { feedback } = useModelState(relayFeedback);
-  const stops = shouldShowChatStopButton(props);
-  // Disabled for a moment, so that a double click on "send" does not stop the agent at once.
-  const isSettled = useSettled(stops && !isStopping);
-  if (stops) {
+  const isStopButton = shouldShowChatStopButton(props);
+  // The stop button is disabled at first, so that a double click on "send" does not stop the agent.
+  const isSettled = useSettled(isStopButton && !isStopping);
+  if (isStopButton) {
     return (
       <DesktopComposerIconButton
         key="stop"
@@ -32,7 +32,7 @@ export function DesktopComposerPrimaryButton(
       />
     );
   }
-  if (!isSending && isForReconnecting(canSend, feedback)) {
+  if (!isSending && isReconnectButton(canSend, feedback)) {
     return (
       <DesktopComposerIconButton
         key="reconnect"

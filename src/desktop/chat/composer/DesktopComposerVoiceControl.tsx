@@ -5,10 +5,10 @@ import type { VoicePhase } from '@/voice/dictation/voiceDraftState';
 
 interface DesktopComposerVoiceControlProps {
   phase: VoicePhase;
-  /** Also possible while the last recording is being refined. The new one then replaces it. */
+  /** Also called while the last recording's text is being improved. The new recording replaces that one. */
   onStart(): void;
   onStop(): void;
-  /** Nothing can be recorded. A running recording can still be stopped. */
+  /** Whether no recording can begin. A running recording can still be stopped. */
   disabled?: boolean;
   disabledReason?: string;
 }

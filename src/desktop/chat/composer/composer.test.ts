@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { isForReconnecting, voiceDisabledReason } from './composerReasons';
+import { isReconnectButton, voiceDisabledReason } from './composerReasons';
 
 const connected = {
   isEditingQueued: false,
@@ -15,7 +15,7 @@ test.each([
   [{ ...lost, feedback: 'hidden' }, 'relay_disconnected_retry'],
   [{ ...lost, machineOffline: true }, 'machine_offline_error'],
   [{ isEditingQueued: true, machineOffline: true }, 'msg_editing_queued'],
-] as const)('with %j the microphone says %s', (obstacles, reason) => {
+] as const)('with %j, the reason that dictation is disabled is %s', (obstacles, reason) => {
   expect(voiceDisabledReason({ ...connected, ...obstacles })).toBe(reason);
 });
 
@@ -29,6 +29,6 @@ test.each([
   'while the relay is %s, with something to send: %s, the send button reconnects: %s',
   (...row) => {
     const [feedback, canSend, expected] = row;
-    expect(isForReconnecting(canSend, feedback)).toBe(expected);
+    expect(isReconnectButton(canSend, feedback)).toBe(expected);
   },
 );

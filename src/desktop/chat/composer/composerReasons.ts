@@ -9,7 +9,7 @@ interface VoiceObstacles {
   feedback: RelayConnectivityFeedback;
 }
 
-/** Why dictation is not possible now; undefined if it is. */
+/** Returns why dictation is not possible now, or undefined if it is possible. */
 export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | undefined {
   if (chat.isEditingQueued) return 'msg_editing_queued';
   if (chat.machineOffline) return 'machine_offline_error';
@@ -26,8 +26,8 @@ export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | und
   }
 }
 
-/** Whether the send button reconnects: if the connection is lost and there is nothing to send. */
-export const isForReconnecting = (canSend: boolean, feedback: RelayConnectivityFeedback): boolean =>
+/** Whether the send button reconnects: the connection is lost, and there is nothing to send. */
+export const isReconnectButton = (canSend: boolean, feedback: RelayConnectivityFeedback): boolean =>
   !canSend && (feedback === 'reconnecting' || feedback === 'disconnected');
 
 export function sendLabel(composer: {

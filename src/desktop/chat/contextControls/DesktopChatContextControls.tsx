@@ -14,7 +14,7 @@ import { DesktopContextButton, DesktopContextStatus } from './DesktopContextButt
 import { DesktopContextPopover, MenuRow } from './DesktopContextPopover';
 import { DesktopModelMenu } from './DesktopModelMenu';
 
-/** The menus for the model and its reasoning effort. Typing in the composer does not draw them again. */
+/** The menus for the model and its reasoning effort. They are not drawn again while the person types. */
 export const DesktopChatContextControls = memo(ContextControls);
 
 function ContextControls({ chat }: { chat: Chat }) {
@@ -39,8 +39,8 @@ function ContextControls({ chat }: { chat: Chat }) {
     optionCount: effort?.efforts.length ?? 0,
   });
 
-  // Closes a menu that has no choices any more. Otherwise it would reopen by itself when the choices are
-  // back.
+  // If a menu has no choices any more, it is closed. Otherwise it would reopen by itself when the choices
+  // return.
   useEffect(() => {
     if (modelMode !== 'menu') sessionActions.closeModelSelector();
   }, [modelMode, sessionActions]);
@@ -108,8 +108,8 @@ function ContextControls({ chat }: { chat: Chat }) {
 }
 
 /**
- * Whether a click was on the button. An open menu covers the whole window, also the other menu's button,
- * and gets the clicks on that button.
+ * Whether a click was on the button. While a menu is open, it covers the whole window and receives all
+ * clicks, also those on the other menu's button.
  */
 function isOn(button: RefObject<View | null>, press?: MouseEvent): boolean {
   const box = (button.current as unknown as HTMLElement | null)?.getBoundingClientRect();

@@ -28,7 +28,7 @@ export function DesktopContextButton({ label, expanded, buttonRef, ...button }: 
       aria-expanded={expanded}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.control,
-        (expanded || hovered) && styles.lit,
+        (expanded || hovered) && styles.highlighted,
       ]}
     >
       <Text step="desktop.control" tone="secondary" numberOfLines={1} style={styles.label}>
@@ -39,7 +39,7 @@ export function DesktopContextButton({ label, expanded, buttonRef, ...button }: 
   );
 }
 
-/** Replaces the button where there is nothing to choose. */
+/** Shown in place of the button if there is nothing to choose. */
 export function DesktopContextStatus({ label, testID }: Pick<Props, 'label' | 'testID'>) {
   const styles = useStyles();
   return (
@@ -68,6 +68,6 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
   },
   label: { flexShrink: 1 },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   status: { maxWidth: 180, flexShrink: 1, paddingHorizontal: 8 },
 }));

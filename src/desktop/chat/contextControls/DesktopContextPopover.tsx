@@ -66,7 +66,7 @@ export function MenuRow({ label, description, selected, disabled = false, ...row
       disabled={disabled}
       style={(state: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,
-        (selected || state.hovered) && styles.lit,
+        (selected || state.hovered) && styles.highlighted,
         focusRing(state, colors.brand),
       ]}
     >
@@ -94,7 +94,7 @@ const useStyles = themedStyles((colors) => ({
     // The focus ring is inside the row. Outside, the scrolling list would cut it off.
     outlineOffset: -2,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   disabled: { opacity: 0.5 },
   mark: { position: 'absolute', right: 10 },
 }));

@@ -20,7 +20,7 @@ interface Props {
   onClose(press?: MouseEvent): void;
 }
 
-/** Mounted only while open, so that every opening starts with the full list. */
+/** The menu of models. It is mounted only while it is open, so that the search starts empty each time. */
 export function DesktopModelMenu({ chat, ...popover }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();

@@ -12,7 +12,7 @@ test.each([
   ['several models of a manager', 3, 'a', true, true, 'status'],
   ['a model that the machine does not list', 0, 'a', false, false, 'status'],
   ['no model at all', 0, ' ', true, false, 'hidden'],
-])('%s', (_, modelCount, configuredModelId, canFollowAgentModel, manager, mode) => {
+])('the control for %s', (_, modelCount, configuredModelId, canFollowAgentModel, manager, mode) => {
   const session = { modelCount, configuredModelId, canFollowAgentModel, manager };
   const { visible, canSwitch } = resolveDesktopModelControl(session);
   expect(resolveDesktopContextControlMode({ visible, optionCount: canSwitch ? 2 : 1 })).toBe(mode);
@@ -28,7 +28,7 @@ test.each([
   [' LARGE ', ['large']],
   ['Fast', ['small']],
   ['  ', ['large', 'small']],
-])('a search for "%s"', (query, found) => {
+])('the models that the search "%s" finds', (query, found) => {
   const models = [
     { id: 'large', name: 'L' },
     { id: 'small', name: 'S', description: 'fast' },

@@ -1,4 +1,4 @@
-/** A button with a popover, a label, or nothing. */
+/** "menu" is a button with a popover, "status" only a label, and "hidden" nothing. */
 export type DesktopContextControlMode = 'menu' | 'status' | 'hidden';
 
 export interface DesktopModelControlState {
@@ -9,7 +9,7 @@ export interface DesktopModelControlState {
 export function resolveDesktopModelControl(session: {
   modelCount: number;
   configuredModelId: string | null | undefined;
-  /** The session can also follow its named agent's model, which is one more choice. */
+  /** Whether the session can use the model of its named agent, which is one more choice. */
   canFollowAgentModel: boolean;
   manager: boolean;
 }): DesktopModelControlState {

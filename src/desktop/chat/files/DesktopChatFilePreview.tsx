@@ -20,7 +20,7 @@ import { SelectionActions } from './selection/SelectionActions';
 import type { DesktopFilePreviewState, SessionFiles } from './sessionFiles';
 
 export interface FileActions {
-  /** The first three are missing where no chat can take references, tasks and quotes. */
+  /** The first three pass something to a chat. They are missing if there is no chat that can receive it. */
   onInsertRef?(path: string): void;
   onSelectionAiAction?(request: FileSelectionAiRequest): void;
   onSelectionQuoteAction?(request: FileSelectionQuoteRequest): void;
@@ -33,7 +33,7 @@ interface Props extends FileActions {
   onBack(): void;
 }
 
-/** One open file. The person can save it, or pass the file or a part of it to the chat. */
+/** One open file. The person can save the file, or pass the file or a part of its text to the chat. */
 export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...chat }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -14,16 +14,16 @@ import { DesktopFileBrowser, fileRowTestId } from './DesktopFileBrowser';
 import { createSessionFiles } from './sessionFiles';
 
 interface Props extends FileActions {
-  /** Empty when the session has none. */
+  /** Empty if the session has no machine. */
   machineId: string;
   sessionId: string;
   workDir: string;
   previewRequest: FilePreviewRequest | null;
-  /** Raised when the files may have changed. */
+  /** A number that grows when the files may have changed. */
   refreshRevision?: number;
 }
 
-/** The files of a session's directory, to be read and saved. */
+/** The files of a session's directory. The person can read and save them. */
 export function DesktopChatFileWorkspace(props: Props) {
   const { machineId, sessionId, workDir, previewRequest, refreshRevision = 0, onClose } = props;
   const styles = useStyles();
@@ -44,7 +44,8 @@ export function DesktopChatFileWorkspace(props: Props) {
   }, [files, previewRequest]);
 
   const workspace = useRef<View>(null);
-  // The link was clicked inside the conversation's iframe, which still has the focus and gets all keys.
+  // Takes the focus out of the conversation's iframe, which has it after a click on a link there, and would
+  // receive all keys.
   // biome-ignore lint/correctness/useExhaustiveDependencies(previewRequest): each is an opening
   useEffect(() => {
     const frame = requestAnimationFrame(() => restoreWebModalFocus(workspace.current));
@@ -62,7 +63,7 @@ export function DesktopChatFileWorkspace(props: Props) {
 
   return (
     <View ref={workspace} tabIndex={-1} style={styles.workspace} testID="desktop-files">
-      {/* The folder stays mounted beneath an open file, so that it keeps its scroll position. */}
+      {/* The folder stays mounted while a file covers it, so that it keeps its scroll position. */}
       <View aria-hidden={!!preview} style={[styles.fill, preview && styles.hidden]}>
         <DesktopFileBrowser files={files} onClose={onClose} />
       </View>

@@ -11,7 +11,7 @@ import { DesktopChatFileWorkspace } from './DesktopChatFileWorkspace';
 
 interface DesktopChatFilesProps {
   chat: Chat;
-  /** The files fill the workspace. Otherwise the person chooses their width. */
+  /** Whether the files fill the workspace. If not, the person can change their width. */
   narrow: boolean;
   /** The width of the whole workspace. */
   width: number;

@@ -58,7 +58,7 @@ export function DesktopFileBrowser({ files, onClose }: Props) {
             role="button"
             accessibilityLabel={t('back')}
             onPress={() => goTo(files, getParentDirectoryPath(path))}
-            style={(press) => [styles.row, styles.up, isLit(press) && styles.lit]}
+            style={(press) => [styles.row, styles.up, isHighlighted(press) && styles.highlighted]}
             testID="desktop-files-up"
           >
             <Icon name="chevron-back" size={16} tone="secondary" />
@@ -136,7 +136,7 @@ interface RowProps {
   entry: DesktopSessionFileEntry;
 }
 
-const isLit = ({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) =>
+const isHighlighted = ({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) =>
   pressed || hovered;
 
 function dateOf({ modifiedAt }: DesktopSessionFileEntry, language: string): string {
@@ -164,7 +164,7 @@ const DesktopFileRow = memo(function DesktopFileRow({ files, entry }: RowProps) 
       role="button"
       accessibilityLabel={path}
       onPress={open}
-      style={(press) => [styles.row, isLit(press) && styles.lit]}
+      style={(press) => [styles.row, isHighlighted(press) && styles.highlighted]}
       testID={fileRowTestId(path)}
     >
       <Icon
@@ -198,7 +198,7 @@ const useStyles = themedStyles((colors) => ({
     outlineOffset: -1,
   },
   up: { marginHorizontal: 6, marginTop: 6 },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   name: { flex: 1, minWidth: 0, flexDirection: 'row' },
   note: { flex: 1, alignItems: 'center', justifyContent: 'center', gap: 12, padding: 24 },
   more: { alignItems: 'center', padding: 8 },

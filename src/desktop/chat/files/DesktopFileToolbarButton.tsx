@@ -10,7 +10,7 @@ interface Props {
   label: string;
   onPress(): void;
   disabled?: boolean;
-  /** The action is still running. */
+  /** Whether the button's action is still running. */
   loading?: boolean;
   testID?: string;
 }
@@ -28,7 +28,7 @@ export function DesktopFileToolbarButton({ icon, label, loading, ...button }: Pr
       accessibilityLabel={label}
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.button,
-        hovered && styles.lit,
+        hovered && styles.highlighted,
         pressed && styles.pressed,
         disabled && styles.disabled,
       ]}
@@ -53,7 +53,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: desktopControlMetrics.radiusSmall,
     outlineColor: colors.brand,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   pressed: { opacity: 0.72 },
   disabled: { opacity: 0.42 },
 }));

@@ -15,7 +15,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** Names the open file or folder. The person can also move the window by this header. */
+/** Shows the name of the open file or folder. Dragging this header moves the window. */
 export function DesktopFilesHeader({ leading, title, path, children }: Props) {
   const styles = useStyles();
   return (

@@ -9,7 +9,7 @@ export const DESKTOP_SESSION_FILE_TEXT_PREVIEW_MAX_BYTES = 512 * 1024;
 
 const LISTING_PAGE = 200;
 
-/** The session whose files are requested. */
+/** The account, machine and session whose files are requested. */
 export interface DesktopSessionFileScope {
   accountId: string;
   machineId: string;
@@ -29,15 +29,15 @@ export interface DesktopSessionFileListing {
   /** The folder's path as the machine resolved it. */
   path: string;
   entries: DesktopSessionFileEntry[];
-  /** Where the next page begins; null after the last. */
+  /** Where the next page begins. Null after the last page. */
   nextCursor: number | null;
 }
 
 export interface DesktopSessionFileDownload {
-  /** The person chose no place to save the file. */
+  /** Whether the person closed the dialog without choosing where to save the file. */
   canceled: boolean;
   name: string;
-  /** By this, the host finds the copy again. */
+  /** Identifies the saved copy to the host. */
   handle: unknown;
 }
 
@@ -93,7 +93,7 @@ export async function listDesktopSessionFiles(
   return listing;
 }
 
-/** Returns the whole file or fails, but never returns a part. Stops as soon as `isWanted` returns false. */
+/** Returns the whole file, or fails; it never returns a part. Stops as soon as `isWanted` returns false. */
 export async function readDesktopSessionFilePreview(
   scope: DesktopSessionFileScope,
   path: string,

@@ -18,14 +18,14 @@ interface DesktopFileNotice {
 
 interface SavedCopyState {
   downloading: boolean;
-  /** The copy that can be shown in its folder. */
+  /** The saved copy, which can be shown in its folder. */
   saved: DesktopSessionFileDownload | null;
   notice: DesktopFileNotice | null;
 }
 
 const NOT_SAVED: SavedCopyState = { downloading: false, saved: null, notice: null };
 
-/** Saves the open file on this computer, and shows the copy in its folder. */
+/** Saves a copy of the open file on this computer, and can show that copy in its folder. */
 export function createSavedCopy(scope: DesktopSessionFileScope, t: TFunction) {
   const store = createStore(() => NOT_SAVED);
   const { getState, setState } = store;
@@ -41,8 +41,8 @@ export function createSavedCopy(scope: DesktopSessionFileScope, t: TFunction) {
     ...readable(store),
     stop,
 
-    /** Called when the file closes or another one opens. Results for the previous file are then dropped. */
-    forget(): void {
+    /** Called when the file closes or another file opens. Later results for the previous file are ignored. */
+    reset(): void {
       stop();
       setState(NOT_SAVED);
     },

@@ -51,7 +51,7 @@ beforeEach(async () => {
   await i18n.changeLanguage('en');
 });
 
-test('a folder is listed in pages, and nothing leads above the working directory', async () => {
+test('a folder is listed in pages, and the person can’t go above the working directory', async () => {
   const { files } = openFiles();
   await files.start();
   for (const count of [200, 400, 450]) {
@@ -91,7 +91,7 @@ test.each([
     Uint8Array.of(0xc4, 0xe3),
     { error: expect.stringMatching('Cannot preview'), isFinal: true },
   ],
-])('%s is shown whole or not at all', async (name, bytes, shown) => {
+])('%s is either shown completely or not at all', async (name, bytes, shown) => {
   contents[`/code/${name}`] = bytes;
   const { files, preview } = openFiles();
   await files.open(file(name));
@@ -110,7 +110,7 @@ test.each([
   ['nothing more', { bytes: new Uint8Array(), nextOffset: 200_000 }],
   ['too early an end', { bytes: text(5), nextOffset: null }],
   ['no bytes', { bytes: 'aaaa' }],
-])('a second chunk with %s gives no part of the file', async (_, wrong) => {
+])('if the second chunk has %s, no part of the file is shown', async (_, wrong) => {
   contents['/code/a.txt'] = text(300_000);
   const { files, preview } = openFiles();
   const second = { offset: 200_000, bytes: text(100_000), totalSize: 300_000, nextOffset: null };
@@ -149,7 +149,7 @@ test('a link to a folder lists that folder, and a file stays visible while it is
   expect(preview()).toMatchObject({ content: 'aa', file: { line: 1 } });
 });
 
-test('a saved copy can be shown until another file opens; a cancelled save has no notice', async () => {
+test('a saved copy can be shown in its folder until another file opens; a cancelled save shows no notice', async () => {
   contents['/code/a.txt'] = text(1);
   const { files } = openFiles();
   const state = files.copy.getState;
@@ -173,7 +173,7 @@ test('a saved copy can be shown until another file opens; a cancelled save has n
   expect(state()).toMatchObject({ saved: null, notice: null, downloading: false });
 });
 
-test('a host that lacks a file operation is not asked', async () => {
+test('nothing is requested from a host that lacks a file operation', async () => {
   vi.stubGlobal('vantorelDesktop', { sessionFiles: { ...host, reveal: undefined } });
   const { files } = openFiles();
   await files.start();

@@ -24,24 +24,24 @@ export interface DesktopFilePreviewState extends PreviewCacheEntry {
 }
 
 export interface SessionFilesState {
-  /** The folder whose entries these are. */
+  /** The folder to which `entries` belong. */
   path: string;
   /** The folder that was requested last. */
   requestedPath: string;
-  /** The working directory, by the path that the machine has resolved. Nothing leads above it. */
+  /** The working directory, as the machine resolved it. The person can't go to a folder above it. */
   floor: string;
   entries: readonly DesktopSessionFileEntry[];
   nextCursor: number | null;
-  /** "more" is a further page of the same folder. */
+  /** What is loading: a folder, or one more page of the same folder. */
   loading: 'folder' | 'more' | null;
   listingError: string;
-  /** The open file, which covers the folder. */
+  /** The open file. It covers the folder. */
   preview: DesktopFilePreviewState | null;
 }
 
 export type SessionFiles = ReturnType<typeof createSessionFiles>;
 
-/** The files of one session, read through the desktop's host: one folder, and an open file above it. */
+/** The files of one session, read through the desktop's host: one folder, and a file open above it. */
 export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction) {
   const workDir = scope.rootPath || '~';
   const store = createStore<SessionFilesState>()(() => ({
@@ -61,7 +61,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
 
   function closePreview(): void {
     reads.cancel();
-    copy.forget();
+    copy.reset();
     setState({ preview: null });
   }
 
@@ -106,16 +106,19 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
   }
 
   async function open(file: PreviewFile): Promise<void> {
-    copy.forget();
+    copy.reset();
     const isCurrent = reads.begin();
     const { preview } = getState();
     // A file that is read again stays visible, so that the scroll position is kept.
-    const held = preview?.file.path === file.path && !preview.loading && !preview.error;
-    setState({ preview: held ? { ...preview, file } : { ...NOTHING_READ, file, loading: true } });
+    const isShownAgain = preview?.file.path === file.path && !preview.loading && !preview.error;
+    setState({
+      preview: isShownAgain ? { ...preview, file } : { ...NOTHING_READ, file, loading: true },
+    });
     const entry = await read(file, isCurrent).catch((error) =>
       failedRead(error, t('desktop_file_preview_failed')),
     );
     if (!isCurrent()) return;
+    // Without an entry, the path is a folder.
     if (entry) setState({ preview: { ...entry, file, loading: false } });
     else await list(file.path);
   }
@@ -150,7 +153,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       return preview ? open(preview.file) : list(path);
     },
 
-    /** Requests again whatever has failed. */
+    /** Repeats the request that has failed. */
     async retry(): Promise<void> {
       const { preview, listingError, requestedPath } = getState();
       if (preview?.error) await (preview.isFinal || open(preview.file));

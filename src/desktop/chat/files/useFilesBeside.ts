@@ -5,15 +5,15 @@ import { type FilePreviewRequest, previewRequestOf } from '@/files/preview/previ
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useModelState } from '@/ui/useModel';
 
-/** Several chats may be mounted, but only the visible one has its files open. */
+/** The files beside a chat. Several chats may be mounted, but only the visible one shows its files. */
 export function useFilesBeside(chat: Chat) {
-  const isAskedFor = useSheetsStore((sheets) => sheets.fileDrawerOpen);
+  const isRequested = useSheetsStore((sheets) => sheets.fileDrawerOpen);
   const openDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
   const close = useSheetsStore((sheets) => sheets.closeFileDrawer);
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const [previewRequest, setPreviewRequest] = useState<FilePreviewRequest | null>(null);
-  const isOpen = isAskedFor && isPresented;
-  // The next opening starts with the folder, not with the previous file.
+  const isOpen = isRequested && isPresented;
+  // When the files close, the last file is forgotten, so that they next open with the folder.
   useEffect(() => {
     if (!isOpen) setPreviewRequest(null);
   }, [isOpen]);

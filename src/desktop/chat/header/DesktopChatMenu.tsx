@@ -22,7 +22,7 @@ interface Props extends Pick<DesktopContextMenuProps, 'menu'> {
   showToast(message: string): void;
 }
 
-/** The session's menu, which opens on the chat's title. */
+/** The session's menu. It opens from the chat's title. */
 export function DesktopChatMenu({ chat, menu, showToast }: Props) {
   const { t } = useTranslation();
   const rename = useSessionRename();
@@ -36,12 +36,12 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
     [sessionId, canSchedule],
   );
   /**
-   * The session whose scheduled tasks are open. That dialog closes by itself (`onEmpty`) and does not
-   * depend on `hasSchedules`, because the person may be typing there.
+   * The session whose scheduled tasks are shown in a dialog. `hasSchedules` does not close this dialog,
+   * because the person may be typing there. It closes by itself (`onEmpty`).
    */
   const [scheduledId, showSchedulesOf] = useState<string | null>(null);
   const isOpen = !!menu.anchor;
-  // The agent may have created a task, or ended the last one, since the chat was opened.
+  // Loads the tasks when the menu opens, because the agent may have changed them since the chat was opened.
   useEffect(() => {
     if (isOpen) void schedules.refresh();
   }, [isOpen, schedules]);

@@ -12,7 +12,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
   title: string;
-  /** The title is the session's own, not the placeholder. */
+  /** Whether the title is the session's own, and not the placeholder. */
   hasTitle: boolean;
   /** What the chat is waiting for, such as an offline machine. */
   obstacle: ChatObstacle | null;
@@ -79,7 +79,8 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.bg,
   },
   title: {
-    // The title shrinks before the connection's status does, but keeps a least width.
+    // If there is too little space, the title shrinks first, down to this width, and then the connection's
+    // status.
     flexShrink: 1000,
     minWidth: 64,
     paddingHorizontal: 8,

@@ -6,7 +6,7 @@ import { useKeepConversationVisible } from './useKeepConversationVisible';
 
 interface Props {
   conversation: ReactNode;
-  /** Gets the view that holds the conversation. */
+  /** The ref for the view that contains the conversation. */
   conversationRef: Ref<View>;
   contextOpen: boolean;
   closeContext(): void;
@@ -15,8 +15,8 @@ interface Props {
 }
 
 /**
- * A conversation with its files (the context) beside it, or in a narrow workspace in its place. A hidden
- * conversation keeps its state.
+ * A conversation with its files (the "context"). The files are beside the conversation, or replace it in a
+ * narrow workspace. A hidden conversation keeps its state.
  */
 export function DesktopChatWorkspace(props: Props) {
   const { conversation, conversationRef, contextOpen, closeContext, renderContext } = props;

@@ -1,4 +1,4 @@
-/** In a narrower workspace, a conversation does not fit beside its files. */
+/** If the workspace is narrower than this, the conversation and its files do not fit beside each other. */
 export const DESKTOP_CHAT_NARROW_BREAKPOINT = 900;
 
 export interface DesktopChatLayout {
@@ -7,7 +7,7 @@ export interface DesktopChatLayout {
   showContext: boolean;
 }
 
-/** The context is the panel with the chat's files. */
+/** Decides what is shown of the conversation and of the context, which is the panel with the chat's files. */
 export function resolveDesktopChatLayout(workspace: {
   width: number;
   contextOpen: boolean;

@@ -6,8 +6,8 @@ import { resolveDesktopChatLayout } from './chatLayout';
 
 /**
  * Two panels can be open beside a conversation: the context, with the chat's own files, and a file of a
- * project. If both together leave too little space for the conversation, the one that was opened first
- * closes. This is checked when a panel opens, and whenever `width` changes.
+ * project. If both together leave too little space for the conversation, the panel that was opened first is
+ * closed. This is checked when a panel opens, and when `width` changes.
  */
 export function useKeepConversationVisible(
   workspace: RefObject<View | null>,
@@ -26,8 +26,7 @@ export function useKeepConversationVisible(
     else if (contextOpen !== before.current.contextOpen) isProjectFileNewer.current = false;
     before.current = { contextOpen, projectFile };
     if (!contextOpen || projectFile === undefined) return;
-    // A layout effect runs before the screen is drawn. A panel that has just opened is measured here, and
-    // can close again without a flicker.
+    // In a layout effect, a panel that has just opened can be measured and closed again before it is drawn.
     const { clientWidth } = workspace.current as unknown as HTMLElement;
     const layout = resolveDesktopChatLayout({ width: clientWidth, contextOpen });
     if (layout.showConversation) return;

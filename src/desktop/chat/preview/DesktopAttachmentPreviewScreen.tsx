@@ -15,7 +15,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { readPreviewRequest, readSessionId } from './attachmentPreviewRoute';
 
-/** A file or folder of a session on a page of its own. Closing it leads back to the chat. */
+/** A file or folder of a session, on its own page. When the page closes, the chat opens. */
 export function DesktopAttachmentPreviewScreen() {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -12,7 +12,7 @@ test.each([
     { name: '/code/', kind: 'folder' },
   ],
   [{ path: '/a', name: 'b', line: '1e3', endLine: '1234567890' }, { name: 'b' }],
-])('%o asks for %o', (params, asked) => {
+])('the parameters %o request %o', (params, asked) => {
   expect(readPreviewRequest(params)).toEqual({ id: 0, path: params.path, ...asked });
 });
 

@@ -9,7 +9,7 @@ const positiveLine = read.matching(/^[1-9]\d{0,8}$/);
 
 export const readSessionId = validText(191);
 
-/** Reads which file or folder a route's parameters name. Any link can lead here, with any parameters. */
+/** Reads a file or folder from a route's parameters, and validates them: any link can open this route. */
 export function readPreviewRequest(
   params: Readonly<Record<string, unknown>>,
 ): FilePreviewRequest | null {

@@ -17,11 +17,15 @@ test.each([
   ['refuses', () => answer(false), async () => {}, 'refresh_session_cloud_success'],
   ['is silent', silence, async () => {}, 'refresh_session_cloud_success'],
   ['and the service are silent', silence, silence, 'refresh_session_failed'],
-])('two clicks while the machine %s cause one refresh', async (_, ask, reconcile, told) => {
+])('two clicks while the machine %s cause one refresh', async (_, ask, reconcile, outcome) => {
   const requestMachine = vi.fn(ask);
-  const tell = vi.fn();
-  const refresh = createSessionRefresh(chat, { runtime: { requestMachine }, reconcile, tell });
+  const showOutcome = vi.fn();
+  const refresh = createSessionRefresh(chat, {
+    runtime: { requestMachine },
+    reconcile,
+    showOutcome,
+  });
   await Promise.all([refresh(), refresh()]);
   expect(requestMachine).toHaveBeenCalledOnce();
-  expect(tell.mock.calls).toEqual([[told]]);
+  expect(showOutcome.mock.calls).toEqual([[outcome]]);
 });

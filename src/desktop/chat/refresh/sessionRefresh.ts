@@ -5,9 +5,9 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 interface SessionRefreshPorts {
   runtime: Pick<typeof accountRuntime, 'requestMachine'>;
-  /** Brings the account's copy up to date with the service. */
+  /** Syncs the account's data with the service. */
   reconcile(): Promise<unknown>;
-  tell(outcome: keyof typeof REFRESH_OUTCOMES): void;
+  showOutcome(outcome: keyof typeof REFRESH_OUTCOMES): void;
 }
 
 /** The type of the toast for each outcome. */
@@ -20,8 +20,8 @@ export const REFRESH_OUTCOMES = {
 const WAITS = { connectTimeoutMs: 5000, responseTimeoutMs: 90_000 };
 
 /**
- * Has the machine read the session again. If that fails, the service's copy is fetched instead. `tell` gets
- * the outcome of the two. A second call during a refresh joins the first.
+ * Makes the machine read the session again. If that fails, the service's copy is fetched. A second call
+ * during a refresh does not start another one.
  */
 export function createSessionRefresh(chat: ChatSession, ports: SessionRefreshPorts) {
   async function askMachine(): Promise<void> {
@@ -36,11 +36,11 @@ export function createSessionRefresh(chat: ChatSession, ports: SessionRefreshPor
   return singleFlight(async () => {
     try {
       await askMachine();
-      ports.tell('refresh_session_success');
+      ports.showOutcome('refresh_session_success');
     } catch {
       await ports.reconcile().then(
-        () => ports.tell('refresh_session_cloud_success'),
-        () => ports.tell('refresh_session_failed'),
+        () => ports.showOutcome('refresh_session_cloud_success'),
+        () => ports.showOutcome('refresh_session_failed'),
       );
     }
   });

@@ -2,7 +2,7 @@ import { type ReactNode, use, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
-import { TurnToChatContext } from '@/desktop/chat/TurnToChatContext';
+import { SelectionCountContext } from '@/desktop/chat/SelectionCountContext';
 import { RoomAgentModeContext } from '@/rooms/workspace/RoomAgentModeContext';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -16,12 +16,12 @@ export interface OpenWorker {
 }
 
 interface Props {
-  /** The manager's chat. It stays mounted beneath an open worker, but counts as hidden. */
+  /** The manager's chat. While a worker's chat covers it, it stays mounted but counts as hidden. */
   renderSource(open: (worker: OpenWorker) => void): ReactNode;
   renderWorker(id: string): ReactNode;
 }
 
-/** A manager's chat, and in its place the chat of one worker at a time. */
+/** A manager's chat. The chat of one of its workers can be opened in the same place. */
 export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -50,9 +50,9 @@ export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
               {worker.title}
             </Text>
           </View>
-          {/* The worker is no agent of the room in which its manager may take part. */}
+          {/* Reset, because a manager can be in a room as an agent, but its worker is not. */}
           <RoomAgentModeContext value={null}>
-            <TurnToChatContext value={0}>{renderWorker(worker.id)}</TurnToChatContext>
+            <SelectionCountContext value={0}>{renderWorker(worker.id)}</SelectionCountContext>
           </RoomAgentModeContext>
         </View>
       )}

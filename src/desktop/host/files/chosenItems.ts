@@ -1,7 +1,7 @@
 import type { DesktopFileChoice, DesktopFileItem } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 
-/** A file or folder that the person has chosen or dropped. Its content is read only on request. */
+/** A file or folder that the person has chosen or dropped. It is only read when a window requests it. */
 export type ChosenItem = File | ChosenFolder;
 
 interface ChosenFolder {
@@ -9,30 +9,30 @@ interface ChosenFolder {
   list(): Promise<ChosenItem[]>;
 }
 
-/** Windows read only the code of a failure, so the message says nothing else. */
+/** An error with a code and no other message, because windows only read the code. */
 export const refusal = (code: string) => new DesktopHostError(code, code);
 
-const held = new Map<string, ChosenItem>();
+const items = new Map<string, ChosenItem>();
 
-/** Gives the window a handle that nobody can guess. The item itself stays with the host. */
-export function handOut(item: ChosenItem): DesktopFileItem {
+/** Creates a handle for the window, which nobody can guess. The item itself stays with the host. */
+export function createHandle(item: ChosenItem): DesktopFileItem {
   const handle = crypto.randomUUID();
-  held.set(handle, item);
+  items.set(handle, item);
   return item instanceof File
     ? { kind: 'file', handle, name: item.name, size: item.size }
     : { kind: 'directory', handle, name: item.name };
 }
 
 export function itemOf(handle: string): ChosenItem {
-  const item = held.get(handle);
+  const item = items.get(handle);
   if (!item) throw refusal('desktop_file_unknown_handle');
   return item;
 }
 
 export const asChoice = (item: ChosenItem | null | undefined): DesktopFileChoice =>
-  item ? { canceled: false, item: handOut(item) } : { canceled: true };
+  item ? { canceled: false, item: createHandle(item) } : { canceled: true };
 
-/** For a chosen folder, the browser gives a flat list of files. This rebuilds the folders. */
+/** Rebuilds the tree of folders, because the browser returns a flat list of a chosen folder's files. */
 function folderOf(files: readonly File[]): ChosenFolder | null {
   interface Level {
     files: File[];
@@ -91,7 +91,7 @@ function entryAsItem(entry: FileSystemEntry): Promise<ChosenItem> {
   return Promise.resolve({ name: entry.name, list });
 }
 
-/** Takes a `File` or a `FileSystemEntry`, since a `DataTransferItem` is void after the drop event. */
+/** Accepts a `File` or a `FileSystemEntry`. A `DataTransferItem` becomes invalid when the drop event ends. */
 export async function droppedItem(dropped: unknown): Promise<ChosenItem | null> {
   if (dropped instanceof File) return dropped;
   if (dropped instanceof FileSystemEntry) return entryAsItem(dropped);

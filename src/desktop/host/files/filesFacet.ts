@@ -4,8 +4,8 @@ import {
   type ChosenItem,
   chooseFile,
   chooseFolder,
+  createHandle,
   droppedItem,
-  handOut,
   itemOf,
   refusal,
 } from '@/desktop/host/files/chosenItems';
@@ -13,28 +13,28 @@ import { base64ToBytes, bytesToBase64 } from '@/model/text/base64';
 import { saveBlob } from '@/platform/browserPage';
 import type { DesktopFilesFacet } from '@/platform/desktopHost/bridge';
 
-/** A download whose parts are still arriving. The browser gets the file once it is complete. */
-interface Draft {
+/** A download whose parts are still arriving. The browser saves the file once it is complete. */
+interface Download {
   name: string;
-  /** Blobs, which the browser can keep outside of the page's memory. */
+  /** Blobs, because the browser can keep them outside of the page's memory. */
   parts: Blob[];
   size: number;
   end: ReturnType<typeof setTimeout>;
 }
 
-/** Windows don't report a download that breaks off. One that gets no part for this long is forgotten. */
+/** Windows don't report an aborted download. A download that gets no new part for this long is deleted. */
 const ABANDONED_MS = 5 * 60_000;
 
-const drafts = new Map<string, Draft>();
-/** The entries of folders that a window reads page by page, until the last page. */
+const downloads = new Map<string, Download>();
+/** The entries of each folder that a window is reading page by page. Deleted after the last page. */
 const listings = new Map<string, ChosenItem[]>();
 
-const forgetLater = (handle: string) => setTimeout(() => drafts.delete(handle), ABANDONED_MS);
+const forgetLater = (handle: string) => setTimeout(() => downloads.delete(handle), ABANDONED_MS);
 
-function draftOf(handle: string): Draft {
-  const draft = drafts.get(handle);
-  if (!draft) throw refusal('desktop_file_unknown_handle');
-  return draft;
+function downloadOf(handle: string): Download {
+  const download = downloads.get(handle);
+  if (!download) throw refusal('desktop_file_unknown_handle');
+  return download;
 }
 
 async function readPage(handle: string, offset: number, limitBytes: number) {
@@ -62,22 +62,22 @@ async function listPage(handle: string, cursor: number, limit: number) {
   else listings.set(handle, items);
   return {
     cursor,
-    entries: items.slice(cursor, end).map(handOut),
+    entries: items.slice(cursor, end).map(createHandle),
     nextCursor: isLast ? null : end,
   };
 }
 
-/** What a page can do with the computer's files: read those that it is given, and save downloads. */
+/** A page can read only the files that the person chooses or drops, and save downloads. */
 export const filesFacet: DesktopFilesFacet = {
   openFile: () => answer(() => chooseFile().then(asChoice)),
   openDirectory: () => answer(() => chooseFolder().then(asChoice)),
   adoptDroppedItem: (item) => answer(() => droppedItem(item).then(asChoice)),
 
-  /** Opens no dialog. If a browser asks where to save, it does so once the file is complete. */
+  /** Opens no dialog. The browser may ask where to save the file once it is complete. */
   saveDialog: ({ suggestedName: name }) =>
     answer(() => {
       const handle = crypto.randomUUID();
-      drafts.set(handle, { name, parts: [], size: 0, end: forgetLater(handle) });
+      downloads.set(handle, { name, parts: [], size: 0, end: forgetLater(handle) });
       return { canceled: false, item: { kind: 'file', handle, name } };
     }),
 
@@ -85,22 +85,22 @@ export const filesFacet: DesktopFilesFacet = {
 
   write: ({ handle, dataBase64, offset, truncate }) =>
     answer(() => {
-      const draft = draftOf(handle);
-      if (truncate) Object.assign(draft, { parts: [], size: 0 });
-      if (offset !== draft.size) throw refusal('desktop_file_invalid_page');
+      const download = downloadOf(handle);
+      if (truncate) Object.assign(download, { parts: [], size: 0 });
+      if (offset !== download.size) throw refusal('desktop_file_invalid_page');
       const bytes = base64ToBytes(dataBase64);
-      draft.parts.push(new Blob([bytes]));
-      draft.size += bytes.length;
-      clearTimeout(draft.end);
-      draft.end = forgetLater(handle);
-      return { bytesWritten: bytes.length, size: draft.size };
+      download.parts.push(new Blob([bytes]));
+      download.size += bytes.length;
+      clearTimeout(download.end);
+      download.end = forgetLater(handle);
+      return { bytesWritten: bytes.length, size: download.size };
     }),
 
   finish: ({ handle }) =>
     answer(() => {
-      const { name, parts, end } = draftOf(handle);
+      const { name, parts, end } = downloadOf(handle);
       clearTimeout(end);
-      drafts.delete(handle);
+      downloads.delete(handle);
       saveBlob(name, new Blob(parts));
       return { canShowInFolder: false };
     }),

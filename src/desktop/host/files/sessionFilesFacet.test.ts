@@ -4,7 +4,7 @@ import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { i18n } from '@/i18n/setup';
 import { HOME } from '../../../../local-service/server';
 
-test('a window without a shell reads the files of its own account’s machine', async () => {
+test('without a shell, a window can read the files of a machine only while the machine’s account is signed in', async () => {
   const names = Array.from({ length: 250 }, (_, at) => `many/${at}`);
   const picture = new Uint8Array(300_000).fill(7);
   const { phone, control, machineId } = await machineWithFiles({

@@ -6,7 +6,7 @@ import {
 import { answer } from '@/desktop/host/answer';
 import { signedInId } from '@/desktop/host/events';
 import { filesFacet } from '@/desktop/host/files/filesFacet';
-import { askThrough } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/machineSend';
 import { i18n } from '@/i18n/setup';
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
 import { readFsListing } from '@/model/read/readFsListing';
@@ -15,7 +15,7 @@ import type { DesktopSessionFilesFacet } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { type DesktopFilePage, saveDesktopFileStream } from '@/platform/desktopHost/files';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { acrossBreaks } from '@/sync/previews/acrossBreaks';
+import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
 
 interface FileRequest {
   accountId: string;
@@ -28,8 +28,8 @@ type ListRequest = FileRequest & { cursor: number; limit: number };
 type ReadRequest = FileRequest & { offset: number; limitBytes: number };
 type SaveRequest = FileRequest & { name: string };
 
-/** A window may still show the files of the person who was signed in before. It gets no more of them. */
-const forItsAccount = <Request extends FileRequest, Value>(
+/** Refuses the request if it comes from a window that still shows the account that was signed in before. */
+const forSignedIn = <Request extends FileRequest, Value>(
   request: Request,
   work: (request: Request) => Promise<Value>,
 ) =>
@@ -43,7 +43,7 @@ async function askMachine(
   { machineId, path, rootPath = path }: FileRequest,
   part?: Record<string, unknown>,
 ) {
-  return askThrough(
+  return sendRequest(
     ({ params = {} }) =>
       engineRuntime.requestMachine(machineId, method, params, { repeatable: true }),
     method,
@@ -51,7 +51,10 @@ async function askMachine(
   );
 }
 
-/** The folder listed last. Its pages come from one answer, so a change on the machine shifts no entry. */
+/**
+ * The folder that was listed last. All its pages come from one answer of the machine, so that a
+ * change in the folder shifts no entry.
+ */
 let open: { machineId: string; listing: FsDirectoryListing } | null = null;
 
 async function listPage(request: ListRequest): Promise<DesktopSessionFileListing> {
@@ -82,7 +85,7 @@ function pageOf(offset: number, chunk: Record<string, unknown>): DesktopFilePage
 }
 
 async function download(request: SaveRequest): Promise<DesktopSessionFileDownload> {
-  const read = acrossBreaks((offset) =>
+  const read = repeatLostChunks((offset) =>
     readChunk({ ...request, offset, limitBytes: DESKTOP_SESSION_FILE_CHUNK_BYTES }),
   );
   const saved = await saveDesktopFileStream(
@@ -94,14 +97,14 @@ async function download(request: SaveRequest): Promise<DesktopSessionFileDownloa
   return { canceled: !saved, name: saved?.name ?? '', handle: saved?.name };
 }
 
-/** Reads the files of a session's machine over this page's own relay connection. */
+/** Reads the files of a session's machine through this page's own relay connection. */
 export const sessionFilesFacet: DesktopSessionFilesFacet = {
-  list: (request) => forItsAccount(request as unknown as ListRequest, listPage),
+  list: (request) => forSignedIn(request as unknown as ListRequest, listPage),
   read: (request) =>
-    forItsAccount(request as unknown as ReadRequest, async (asked) =>
-      pageOf(asked.offset, await readChunk(asked)),
+    forSignedIn(request as unknown as ReadRequest, async (allowed) =>
+      pageOf(allowed.offset, await readChunk(allowed)),
     ),
-  download: (request) => forItsAccount(request as unknown as SaveRequest, download),
+  download: (request) => forSignedIn(request as unknown as SaveRequest, download),
 
   reveal: () =>
     answer(() => {

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { startWorld } from '@/sync/testing/startWorld';
 
-test('a reconcile fails while the service gives no answer', async () => {
+test('`account.reconcile` fails while the service gives no answer', async () => {
   const { phone, control } = await startWorld({ manualClock: true });
   await phone.signIn();
   await phone.idle();

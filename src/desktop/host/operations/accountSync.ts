@@ -10,7 +10,8 @@ export const accountSyncCommands: Operations = {
       throw new DesktopHostError('NETWORK_UNAVAILABLE', errorMessage(error), true);
     }),
   'account.reconnect': (reason?: string) => engineRuntime.reconnect(reason),
-  // The window shares this page's stores and database, which its sign-out has emptied.
+  // Nothing is left to delete: the page host shares its stores and database with the window, whose
+  // sign-out has emptied them.
   'account.clearLocalData': () => {},
   'network.setOnline': (isOnline: boolean) => getRelayManager()?.setNetworkOnline(isOnline),
 };

@@ -25,7 +25,7 @@ async function open() {
   return { ...world, agents, save, agentId: held?.id ?? '' };
 }
 
-test('a new name is saved without the machine, and a new folder is first validated by it', async () => {
+test('the machine validates a new folder before the agent is saved, but is not asked about a new name', async () => {
   const { control, save, agentId, agents } = await open();
   control.setMachineOnline(HOME.machineId, false);
   const saved = await save('1', { displayName: 'Ada' }, agentId);
@@ -40,7 +40,7 @@ test('a new name is saved without the machine, and a new folder is first validat
   expect(agents()).toContainEqual(expect.objectContaining({ displayName: 'Ada', workDir: '~' }));
 });
 
-test('a creation whose answer was lost succeeds if the list shows a new agent like it', async () => {
+test('if the answer to a creation is lost, the creation succeeds if the list contains a new agent with the same settings', async () => {
   const { control, save, agents, agentId } = await open();
   control.next('POST /agents', { type: 'refuse', status: 409 });
   await expect(save('1', {})).rejects.toThrow('agent_save_failed');
@@ -51,7 +51,7 @@ test('a creation whose answer was lost succeeds if the list shows a new agent li
   expect(agents().map(({ id }) => id)).toEqual([saved.agentId, ...before]);
 });
 
-test('a creation stays uncertain if the list can’t be read, and repeating it makes no second agent', async () => {
+test('if the list can’t be read either, the creation is reported as uncertain; repeating it creates no second agent', async () => {
   const { control, phone, save, agents } = await open();
   const before = agents().length;
   control.next('POST /agents', { type: 'alter', answer: { agent: null } });
@@ -65,7 +65,7 @@ test('a creation stays uncertain if the list can’t be read, and repeating it m
   expect(agents()).toHaveLength(before + 1);
 });
 
-test('a repeated save makes one agent, and another save is refused until the first has ended', async () => {
+test('a repeated save creates one agent, and a different save is refused until the first has ended', async () => {
   const { save, agents } = await open();
   const before = agents().length;
   const first = save('1', {});

@@ -6,7 +6,7 @@ import {
 import { VALIDATION_WAITS } from '@/agents/validationWaits';
 import type { DesktopAgentSaveRequest } from '@/desktop/bridge/desktopAgentPort';
 import { signedInId } from '@/desktop/host/events';
-import { changingAgents } from '@/desktop/host/operations/agentRevision';
+import { thenPublishRevision } from '@/desktop/host/operations/agentRevision';
 import { operationsOnce } from '@/desktop/host/operations/once';
 import type { Operations } from '@/desktop/host/operations/operation';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
@@ -19,8 +19,8 @@ import { engineRuntime } from '@/sync/account/engineRuntime';
 
 const UNCERTAIN = 'agent_save_uncertain';
 
-/** Has the draft's machine validate the configuration. */
-async function test(draft: AgentWorkspaceDraft): Promise<void> {
+/** Asks the machine of the new settings to validate them. */
+async function validate(draft: AgentWorkspaceDraft): Promise<void> {
   try {
     const { machineId } = draft;
     const answer = await engineRuntime.requestMachine(
@@ -35,7 +35,7 @@ async function test(draft: AgentWorkspaceDraft): Promise<void> {
   }
 }
 
-/** Whether the service refused the creation. After any other failure, the agent may exist. */
+/** Whether the service refused to create the agent. After any other failure, the agent may exist. */
 const wasRefused = (error: unknown): boolean => {
   const status = apiErrorStatus(error);
   return status !== undefined && status < 500;
@@ -43,16 +43,16 @@ const wasRefused = (error: unknown): boolean => {
 
 async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   const accountId = signedInId() ?? '';
-  const refused = () => {
+  const failAsUnknown = () => {
     throw new Error('agent_save_failed');
   };
-  const held = agentId ? await client.getAgent(agentId).catch(refused) : null;
-  if (!held || agentWorkspaceRequiresValidation(held, draft)) await test(draft);
+  const existing = agentId ? await client.getAgent(agentId).catch(failAsUnknown) : null;
+  if (!existing || agentWorkspaceRequiresValidation(existing, draft)) await validate(draft);
   if (signedInId() !== accountId) throw new Error('agent_account_changed');
-  if (held) {
-    await client.updateAgent(held.id, draft).catch(refused);
-    const requiresRestart = agentWorkspaceRequiresConversationRestart(held, draft);
-    return { agentId: held.id, requiresRestart };
+  if (existing) {
+    await client.updateAgent(existing.id, draft).catch(failAsUnknown);
+    const requiresRestart = agentWorkspaceRequiresConversationRestart(existing, draft);
+    return { agentId: existing.id, requiresRestart };
   }
   const create = createAgentOnce(
     // The existing agents come from the service, because the database may lack some of them.
@@ -70,7 +70,7 @@ const once = operationsOnce('agent_editor_busy', (error) => errorMessage(error) 
 export const agentEditorCommands: Operations = {
   'agent.editor.save': (request: DesktopAgentSaveRequest) => {
     const { operationId, agentId = 'new' } = request;
-    return once({ operationId, subject: agentId }, () => changingAgents(save(request)));
+    return once({ operationId, subject: agentId }, () => thenPublishRevision(save(request)));
   },
 };
 
@@ -82,10 +82,10 @@ interface Picture {
 
 export const agentAvatarOperations: Operations = {
   'agent.avatar.set': async ({ agentId, contentType, base64 }: Picture) => ({
-    avatar: await changingAgents(
+    avatar: await thenPublishRevision(
       client.setAgentAvatar(agentId, base64ToBytes(base64), contentType),
     ),
   }),
   'agent.avatar.remove': ({ agentId }: Pick<Picture, 'agentId'>) =>
-    changingAgents(client.removeAgentAvatar(agentId)),
+    thenPublishRevision(client.removeAgentAvatar(agentId)),
 };

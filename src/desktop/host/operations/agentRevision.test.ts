@@ -1,11 +1,11 @@
 import { expect, test, vi } from 'vitest';
 import { subscribeHostEvents } from '@/desktop/host/events';
-import { changingAgents } from './agentRevision';
+import { thenPublishRevision } from './agentRevision';
 
-test('windows read the agents again also after a change whose answer was lost', async () => {
-  const tell = vi.fn();
-  const end = subscribeHostEvents(tell);
-  await expect(changingAgents(Promise.reject(new Error('lost')))).rejects.toThrow('lost');
+test('a revision of the agents is published even if the answer to a change is lost', async () => {
+  const listener = vi.fn();
+  const end = subscribeHostEvents(listener);
+  await expect(thenPublishRevision(Promise.reject(new Error('lost')))).rejects.toThrow('lost');
   end();
-  expect(tell.mock.calls).toMatchObject([[{ type: 'agent-revision' }]]);
+  expect(listener.mock.calls).toMatchObject([[{ type: 'agent-revision' }]]);
 });

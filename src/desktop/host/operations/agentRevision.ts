@@ -1,19 +1,19 @@
 import { emitHostEvent } from '@/desktop/host/events';
 import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 
-const tellRevision = () => emitHostEvent('agent-revision', { agentId: null });
+const publishRevision = () => emitHostEvent('agent-revision', { agentId: null });
 
 /**
- * Announces a revision after a change, because windows read the agents again only then. A failure
- * is announced too: the service may have made the change, and only the answer was lost.
+ * Publishes a revision after a change, because windows read the agents again only then. This also
+ * happens after a failure: the service may have made the change although its answer was lost.
  */
-export const changingAgents = <Result>(change: Promise<Result>): Promise<Result> =>
-  change.finally(tellRevision);
+export const thenPublishRevision = <Result>(change: Promise<Result>): Promise<Result> =>
+  change.finally(publishRevision);
 
-/** Announces a revision when a machine or a room reports changed agents. */
-export const tellAgentRevisions = (): (() => void) =>
+/** Publishes a revision when a machine or a room reports changed agents. */
+export const publishAgentRevisions = (): (() => void) =>
   subscribeAgentRefresh(({ event }) => {
     // Windows publish `agent.replica.updated` themselves when they receive a revision. Answering
     // that with another revision would never end.
-    if (event !== 'agent.replica.updated') tellRevision();
+    if (event !== 'agent.replica.updated') publishRevision();
   });

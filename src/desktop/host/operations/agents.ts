@@ -1,5 +1,5 @@
 import { signedInId } from '@/desktop/host/events';
-import { changingAgents } from '@/desktop/host/operations/agentRevision';
+import { thenPublishRevision } from '@/desktop/host/operations/agentRevision';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { db } from '@/storage/database/db';
@@ -12,10 +12,13 @@ interface OfAgent {
   agentId: string;
 }
 
-/** Returns the stored copy if the service gives no answer. A refusal stays a failure. */
-async function orStored<Result>(asked: Promise<Result>, read: () => Promise<Result | undefined>) {
+/** Returns the service's answer, or the stored copy if no answer comes. Fails if the service refuses. */
+async function answerOrStored<Result>(
+  request: Promise<Result>,
+  read: () => Promise<Result | undefined>,
+) {
   try {
-    return await asked;
+    return await request;
   } catch (error) {
     const stored = apiErrorStatus(error) === undefined ? await read() : undefined;
     if (stored === undefined) throw error;
@@ -27,13 +30,13 @@ const storedAgents = () => db.getAgents(signedInId() ?? '');
 
 export const agentCommands: Operations = {
   'agent.projection.list': async () => ({
-    agents: await orStored(client.listAgents(), async () => {
+    agents: await answerOrStored(client.listAgents(), async () => {
       const agents = await storedAgents();
       return agents.length > 0 ? agents : undefined;
     }),
   }),
   'agent.projection.get': async (agentId: string) => ({
-    agent: await orStored(
+    agent: await answerOrStored(
       client.getAgent(agentId).catch((error) => {
         if (isAgentAccountNotFound(error)) return null;
         throw error;
@@ -45,10 +48,10 @@ export const agentCommands: Operations = {
 
 export const agentOperations: Operations = {
   'agent.update': async ({ agentId, changes }: OfAgent & { changes: { pinned: boolean } }) => ({
-    agent: await changingAgents(client.updateAgent(agentId, changes)),
+    agent: await thenPublishRevision(client.updateAgent(agentId, changes)),
   }),
-  'agent.delete': ({ agentId }: OfAgent) => changingAgents(client.deleteAgent(agentId)),
+  'agent.delete': ({ agentId }: OfAgent) => thenPublishRevision(client.deleteAgent(agentId)),
   'agent.recover': async ({ agentId }: OfAgent) => ({
-    agent: await changingAgents(client.recoverAgent(agentId)),
+    agent: await thenPublishRevision(client.recoverAgent(agentId)),
   }),
 };

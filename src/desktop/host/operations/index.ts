@@ -14,7 +14,7 @@ import { roomConversationOperations, roomQueries } from '@/desktop/host/operatio
 import { roomOperations } from '@/desktop/host/operations/rooms';
 import { sessionCommands } from '@/desktop/host/operations/sessions';
 
-/** What `sync.command` can do: each row gets the command's arguments. */
+/** The operations of `sync.command`. Each gets the command's arguments. */
 export const syncCommands: Operations = {
   ...accountSyncCommands,
   ...sessionCommands,
@@ -26,7 +26,7 @@ export const syncCommands: Operations = {
   ...agentEditorCommands,
 };
 
-/** What `account.execute` can do: each row gets the request's input. */
+/** The operations of `account.execute`. Each gets the request's input. */
 export const accountOperations: Operations = {
   ...machineAccountOperations,
   ...chatOperations,
@@ -36,7 +36,7 @@ export const accountOperations: Operations = {
   ...roomOperations,
 };
 
-/** What `data.query` can answer: each row gets the query's arguments. */
+/** The queries of `data.query`. Each gets the query's arguments. */
 export const dataQueries: Operations = {
   ...roomQueries,
 };

@@ -9,16 +9,16 @@ interface OfMachine {
 }
 
 /**
- * Reloads the machines, because the service sends no event for a new name or a grant. The change
- * itself has been made, so a failed reload is ignored.
+ * Loads the machines again, because the service sends no event for a new name or a grant. A failure
+ * is ignored, because the change itself was successful.
  */
-const lookAgain = () => reloadMachines().catch(() => {});
+const refreshMachines = () => reloadMachines().catch(() => {});
 
 /** The account's machines, and who else may use them. */
 export const machineAccountOperations: Operations = {
   'machine.list': async () => ({ machines: await reloadMachines() }),
 
-  /** The service answers with the id alone. The caller then reads the machine's record in the list. */
+  /** The service returns only the machine's id. The caller finds the other fields in the list of machines. */
   async 'machine.pair.claim'({ pairToken }: { pairToken: string }) {
     const { machineId: id } = await client.claimPair(pairToken);
     return { machine: { id, name: '', os: '', agentList: [] } };
@@ -27,13 +27,13 @@ export const machineAccountOperations: Operations = {
   async 'machine.update'({ machineId, name }: OfMachine & { name: string }) {
     await client.updateMachine(machineId, name);
     useMachinesStore.getState().renameMachine(machineId, name);
-    void lookAgain();
+    void refreshMachines();
   },
 
   async 'machine.remove'({ machineId }: OfMachine) {
     await client.removeMachine(machineId);
     useMachinesStore.getState().removeMachine(machineId);
-    void lookAgain();
+    void refreshMachines();
   },
 
   'machine.grants.list': async ({ machineId }: OfMachine) => ({
@@ -42,19 +42,19 @@ export const machineAccountOperations: Operations = {
 
   async 'machine.grant.create'({ machineId, expiresAt }: OfMachine & { expiresAt?: string }) {
     const invite = await client.createGrant(machineId, expiresAt);
-    void lookAgain();
+    void refreshMachines();
     return invite;
   },
 
   async 'machine.grant.revoke'({ machineId, grantId }: OfMachine & { grantId: string }) {
     await client.revokeGrant(machineId, grantId);
-    void lookAgain();
+    void refreshMachines();
   },
 
   'machine.agentCatalog.list': async () => ({ agents: await client.listAgentCatalog() }),
 };
 
-/** Answers after the list of machines shows which agents the machine has found. */
+/** Answers only when the list of machines shows which agents the machine has found. */
 export const machineAgentCommands: Operations = {
   async 'machine.agents.refresh'(
     machineId: string,
@@ -64,7 +64,7 @@ export const machineAgentCommands: Operations = {
   ) {
     const waits = { connectTimeoutMs, responseTimeoutMs };
     const found = await engineRuntime.requestMachine(machineId, 'agents.refresh', params, waits);
-    if (found.ok) await lookAgain();
+    if (found.ok) await refreshMachines();
     return found;
   },
 };

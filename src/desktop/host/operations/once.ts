@@ -1,14 +1,14 @@
 interface Once {
-  /** A repeated request carries the id of the first. */
+  /** A repeated request has the same id as the first. */
   operationId: string;
   /** What the operation changes. Only one operation at a time may change the same thing. */
   subject: string;
 }
 
 /**
- * Runs an operation once for each `operationId`, however often it is requested: a window that lost
- * the answer gets the same outcome again. After a failure, the next request runs the operation
- * again, unless the failure `isFinal`.
+ * Runs an operation once for each `operationId`, however often it is requested. A window that lost
+ * the answer can ask again and gets the same outcome. After a failure, the next request runs the
+ * operation again, unless `isFinal` returns true for the error.
  */
 export function operationsOnce(
   busyFailure: string,

@@ -1,4 +1,4 @@
-/** Answers the requests of one name. The arguments come from a window and may be anything. */
+/** Answers the requests for one operation. The arguments come from a window and may have any value. */
 // biome-ignore lint/suspicious/noExplicitAny: each row states what its operation's callers send
 export type Operation = (...args: any[]) => unknown;
 

@@ -9,19 +9,19 @@ import { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 import { engineRuntime } from '@/sync/account/engineRuntime';
 
 /**
- * Finds the project with the full path of a folder that is given with "~". Null if the machine does
- * not answer or there is no such project.
+ * An "alias" is a project whose folder is written with "~". Finds the project that has the full path of the
+ * same folder. Returns null if there is none, or if the machine does not answer.
  */
 async function resolveAlias(alias: Project): Promise<ProjectAlias | null> {
   const { id: aliasId, machineId, workDir: aliasWorkDir } = alias;
   const workDir = await resolveProjectDirectory(machineId, aliasWorkDir, engineRuntime).catch(
     () => null,
   );
-  const twin = useProjectsStore
+  const fullProject = useProjectsStore
     .getState()
     .projects.find((project) => project.machineId === machineId && project.workDir === workDir);
-  return twin
-    ? { aliasId, machineId, aliasWorkDir, projectId: twin.id, workDir: twin.workDir }
+  return fullProject
+    ? { aliasId, machineId, aliasWorkDir, projectId: fullProject.id, workDir: fullProject.workDir }
     : null;
 }
 
@@ -29,8 +29,8 @@ export const projectCommands: Operations = {
   'project.delete': (projectId: string) => engineRuntime.deleteProject(projectId),
 
   async 'project.canonicalize'({ machineId, workDir }: { machineId: string; workDir: string }) {
-    const makers = { runtime: engineRuntime, client: machineAccountClient };
-    const project = await createProjectAt(machineId, workDir, makers);
+    const clients = { runtime: engineRuntime, client: machineAccountClient };
+    const project = await createProjectAt(machineId, workDir, clients);
     if (!project) throw new Error('The account has changed');
     return { project };
   },

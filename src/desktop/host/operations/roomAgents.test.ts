@@ -26,7 +26,7 @@ async function open(inRoom: string[] = ['a']) {
   return { ...world, command, target };
 }
 
-test('repeating a restart without an answer finishes it, with one new session', async () => {
+test('if a restart gets no answer, a repeated request finishes the restart, with only one new session', async () => {
   const { command, target, control, phone, sessionsOf, bindingOf } = await open();
   const restart = await target('once');
   control.next(RESTART, { type: 'hang' });
@@ -40,7 +40,7 @@ test('repeating a restart without an answer finishes it, with one new session', 
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
 
-test('a repeated restart without an answer keeps the session that the first one has created', async () => {
+test('if a repeated restart gets no answer either, the session that the first attempt created is kept', async () => {
   const { command, target, control, phone, sessionsOf, bindingOf } = await open();
   const restart = await target('once');
   const tryOnce = () => command('restart', restart).catch((error) => error.message);
@@ -74,7 +74,7 @@ test('a restart loads the machines if they are not known yet', async () => {
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
 
-test('a restart that the machine refused has changed nothing, and works when tried again', async () => {
+test('a restart that the machine refuses changes nothing, and can be tried again', async () => {
   const { command, target, control, sessionsOf, bindingOf } = await open();
   const restart = await target('again');
   control.next(RESTART, { type: 'refuse', error: 'room_agent_session_running' });
@@ -96,7 +96,7 @@ test.each(['restart', 'remove'])(
   },
 );
 
-test('if the second agent fails, the first stays in, and a retry adds only the second', async () => {
+test('if adding the second agent fails, the first stays in the room, and a retry adds only the second', async () => {
   const { command, control, sessionsOf } = await open([]);
   const agents = ['a', 'b'].map((agentIdentityId) => ({
     agentIdentityId,
@@ -126,7 +126,7 @@ test('adding an agent to a dissolved room creates no session', async () => {
   expect(sessionsOf('a')).toEqual([]);
 });
 
-test('adding can be retried after an offline machine, but not in a forbidden room', async () => {
+test('adding an agent can be retried if the machine was offline, but not if the room is forbidden', async () => {
   const { command, control, phone } = await open([]);
   const agents = [{ agentIdentityId: 'a', activationMode: 'paused' }];
   const addition = { operationId: 'add', roomId: ROOM, agents };

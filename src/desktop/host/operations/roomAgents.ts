@@ -18,7 +18,7 @@ import type { BoundRoomAgent } from '@/rooms/agents/untilBound';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { resolveRoomPermissions } from '@/rooms/roomPermissions';
 import { engineRuntime } from '@/sync/account/engineRuntime';
-import { learnMachines } from '@/sync/account/reloadMachines';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
 
 interface InRoom {
@@ -27,14 +27,14 @@ interface InRoom {
 }
 
 interface Target extends InRoom {
-  /** A repeated request carries the id of the first. */
+  /** A repeated request has the same id as the first. */
   operationId: string;
   memberId: string;
   bindingId: string;
   sessionId: string;
 }
 
-/** The phone's ports with `engineRuntime`, because `accountRuntime` would lead back to this host. */
+/** The phone's ports with `engineRuntime`: `accountRuntime` would send the requests back to this host. */
 const accountPorts = (): RoomAgentPorts => ({
   ...accountRoomAgentPorts(signedInId() ?? ''),
   runtime: engineRuntime,
@@ -59,20 +59,20 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
-/** How often each restart was taken back. The next attempt then needs another new session. */
-const takenBack = new Map<string, number>();
+/** How often each restart was undone. The next attempt then has to create another session. */
+const undoneRestarts = new Map<string, number>();
 
 async function restart(target: Target) {
   const ports = accountPorts();
   const { operationId, roomId, agentIdentityId, bindingId, sessionId } = target;
   const { session } = await read(ports, target);
-  // After an earlier attempt without an answer, the agent may have its new session already. Only
-  // the old session must not be running.
+  // Only the old session must not be running. If an earlier attempt got no answer, the agent may
+  // already have its new session, which may run.
   if (session.id === sessionId && isAgentRunning(session))
     throw new Error('room_agent_session_running');
-  await learnMachines();
+  await ensureMachinesLoaded();
   if (!reachableDaemon(session)) throw new Error('room_agent_machine_offline');
-  const tries = takenBack.get(operationId) ?? 0;
+  const tries = undoneRestarts.get(operationId) ?? 0;
   let failure = UNKNOWN_RESULT;
   try {
     const next = await restartRoomAgentSession(
@@ -81,7 +81,7 @@ async function restart(target: Target) {
       {
         assignmentIntentId: [operationId, agentIdentityId, tries].join(':'),
         onDiscarded() {
-          takenBack.set(operationId, tries + 1);
+          undoneRestarts.set(operationId, tries + 1);
           failure = 'room_agent_binding_unavailable';
         },
       },
@@ -108,7 +108,7 @@ interface Addition {
   agents: { agentIdentityId: string; activationMode: RoomActivationMode }[];
 }
 
-async function asBound(
+async function boundAgentOf(
   ports: RoomAgentPorts,
   { id: memberId, ownBinding }: RoomMember,
 ): Promise<BoundRoomAgent | null> {
@@ -117,8 +117,11 @@ async function asBound(
   return binding ? { sessionId, memberId, bindingId: binding.id } : null;
 }
 
-/** "blocked": the person may not see the room any more. "reconcile": the outcome is unknown. */
-const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
+/**
+ * What the window can do after an error. "blocked": nothing, because the person can't access the
+ * room any more. "reconcile": read the state again, because the outcome is unknown.
+ */
+const recoveryAfter = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
   if (isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND')) return 'blocked';
   const isKnown = error instanceof MachineRefusal || error instanceof RelayConnectionError;
   return isKnown || /^(relay|machine_identity|room)_unavailable$/.test(errorMessage(error))
@@ -126,7 +129,7 @@ const recoveryFrom = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
     : 'reconcile';
 };
 
-/** Adds one agent after the other until one fails. Agents in the room already count as added. */
+/** Adds one agent after the other until one fails. Agents that are in the room count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];
@@ -147,12 +150,16 @@ async function add({ operationId, roomId, agents }: Addition) {
       const member = own.find((held) => held.agentIdentityId === agentIdentityId);
       const assignmentIntentId = `${operationId}:${agentIdentityId}`;
       const bound =
-        (member && (await asBound(ports, member))) ??
+        (member && (await boundAgentOf(ports, member))) ??
         (await bindRoomAgent(ports, { roomId, ...agent, assignmentIntentId }));
       completed.push({ agentIdentityId, ...bound });
       publishMembersChange(roomId, bound.memberId);
     } catch (error) {
-      const failure = { agentIdentityId, code: errorMessage(error), recovery: recoveryFrom(error) };
+      const failure = {
+        agentIdentityId,
+        code: errorMessage(error),
+        recovery: recoveryAfter(error),
+      };
       return { completed, pendingAgentIds: pending(), failure };
     }
   }

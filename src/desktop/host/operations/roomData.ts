@@ -1,9 +1,9 @@
 import { signedInId } from '@/desktop/host/events';
 import {
-  askForMissingRooms,
+  awaitUnstoredRooms,
+  newestMessagesStored,
   openRoom,
-  openRoomAsked,
-  openRoomCaughtUp,
+  openRoomLoaded,
 } from '@/desktop/host/openRooms';
 import type { Operations } from '@/desktop/host/operations/operation';
 import { type ListAnswer, listAnswers } from '@/model/account/listAnswers';
@@ -31,12 +31,12 @@ import {
 } from '@/sync/replica/rooms/roomHistory';
 
 /**
- * Waits until the service has answered with the list of rooms, and fails if it can't. Before that, an
- * empty database does not mean that the account has no rooms.
+ * Waits until the service has answered with the list of rooms, and fails if it doesn't. Until then,
+ * the account may have rooms although the database has none.
  */
-function roomListIsKnown(): Promise<void> {
+function untilRoomListKnown(): Promise<void> {
   return new Promise((resolve, reject) => {
-    const look = (answer: ListAnswer): boolean => {
+    const settle = (answer: ListAnswer): boolean => {
       if (answer === 'awaited') return false;
       if (answer === 'answered') resolve();
       else {
@@ -44,32 +44,32 @@ function roomListIsKnown(): Promise<void> {
       }
       return true;
     };
-    if (look(listAnswers.getState().rooms)) return;
+    if (settle(listAnswers.getState().rooms)) return;
     const unsubscribe = listAnswers.subscribe(({ rooms }) => {
-      if (look(rooms)) unsubscribe();
+      if (settle(rooms)) unsubscribe();
     });
   });
 }
 
-/** Fails if the room could not be loaded. Its empty storage says nothing about the room then. */
-function checkKnown(room: Pick<RoomConversation, 'getState'> | undefined): void {
+/** Fails if the room could not be loaded: an empty database then does not mean an empty room. */
+function failIfUnknown(room: Pick<RoomConversation, 'getState'> | undefined): void {
   if (room?.getState().state !== 'failed') return;
   throw new DesktopHostError('NETWORK_UNAVAILABLE', 'The room is not known yet.', true);
 }
 
-/** The bounds of the stored messages between which none is missing. Null if no messages are stored. */
-async function heldWithoutGap(
+/** The bounds of the newest stored messages that have no gap. Null if no messages are stored. */
+async function storedWithoutGap(
   accountId: string,
   roomId: string,
 ): Promise<Record<'after' | 'before', RoomSequence> | null> {
   let window = await db.getRoomSyncState(accountId, roomId);
   if (!holdsMessages(window)) {
-    checkKnown(await openRoomAsked(roomId));
+    failIfUnknown(await openRoomLoaded(roomId));
     window = await db.getRoomSyncState(accountId, roomId);
   }
   if (!holdsMessages(window)) return null;
-  // A new message is stored before the sync state includes it. Messages that follow without a gap
-  // count too.
+  // A new message is stored before the sync state includes it. So messages that follow the window
+  // directly count too.
   let before = incrementRoomSequence(window.windowEndSequence);
   const newer = await db.getRoomMessages(accountId, roomId, { after: window.windowEndSequence });
   for (const { sequence } of newer) {
@@ -85,15 +85,15 @@ const historyOf = (accountId: string): RoomHistoryPorts => {
 };
 
 export const roomQueries: Operations = {
-  /** Syncing the list renews a room's summary, not its details. So common facts come from the summary. */
+  /** The list updates a room's summary, not its details. So fields that are in both come from the summary. */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
     if (rooms.every(({ isVisited }) => isVisited)) {
-      await roomListIsKnown();
+      await untilRoomListKnown();
       rooms = await db.getRoomSummaries(accountId);
     }
     // After a sign-in, a room can be opened before the list of rooms is stored.
-    if (await askForMissingRooms(rooms)) rooms = await db.getRoomSummaries(accountId);
+    if (await awaitUnstoredRooms(rooms)) rooms = await db.getRoomSummaries(accountId);
     return rooms.map((room) => ({ ...room, roomDetail: localRoomDetail(room) }));
   },
 
@@ -103,28 +103,28 @@ export const roomQueries: Operations = {
     const room = openRoom(accountId, roomId);
     const stored = await db.getRoomMembers(accountId, roomId);
     if (stored.length > 0) return stored;
-    await room.asked();
-    checkKnown(openRoom(accountId, roomId));
+    await room.loaded();
+    failIfUnknown(openRoom(accountId, roomId));
     return db.getRoomMembers(accountId, roomId);
   },
 
-  /** Only from the stored range without gaps. Older messages are first fetched from the service. */
+  /** Reads from the newest stored range without gaps. Older messages are first fetched from the service. */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
-    await openRoomCaughtUp(roomId);
-    let held = await heldWithoutGap(accountId, roomId);
+    await newestMessagesStored(roomId);
+    let stored = await storedWithoutGap(accountId, roomId);
     if (
-      held &&
+      stored &&
       page.before &&
-      !isAfterRoomSequence(page.before, incrementRoomSequence(held.after))
+      !isAfterRoomSequence(page.before, incrementRoomSequence(stored.after))
     ) {
       await fetchOlderMessages(historyOf(accountId), roomId);
-      held = await heldWithoutGap(accountId, roomId);
+      stored = await storedWithoutGap(accountId, roomId);
     }
-    if (!held) return [];
-    const { after = held.after, before = held.before, limit } = page;
+    if (!stored) return [];
+    const { after = stored.after, before = stored.before, limit } = page;
     const bounds = {
-      after: maxRoomSequence(after, held.after),
-      before: isAfterRoomSequence(before, held.before) ? held.before : before,
+      after: maxRoomSequence(after, stored.after),
+      before: isAfterRoomSequence(before, stored.before) ? stored.before : before,
     };
     if (page.after === undefined) {
       return db.getRoomMessages(accountId, roomId, { ...bounds, limit });
@@ -140,7 +140,7 @@ export const roomConversationOperations: Operations = {
     return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
   },
 
-  /** Everything up to this message counts as read afterwards, so missing messages are fetched first. */
+  /** Afterwards, all messages up to this one count as read. So missing messages are fetched first. */
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
     const accountId = signedInId() ?? '';
     await fetchMissingMessages(historyOf(accountId), read.roomId, { onlyGaps: true });

@@ -52,7 +52,7 @@ test('after a lost answer, creating a room with another name makes another room'
   expect(await listed()).toMatchObject([{ name: 'Work' }, { name: 'Plans' }]);
 });
 
-test('deleting a record removes a room that was left, but only the history of one that goes on', async () => {
+test('deleting a room’s record removes a room that the person has left, but only the history of a room that they are in', async () => {
   const { control, execute, listed, phone } = await open();
   control.addRoomMember('r', userId);
   control.addRoom(userId, { id: 'own', name: 'Own' });

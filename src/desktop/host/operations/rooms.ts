@@ -27,17 +27,17 @@ function account(): string {
   throw new DesktopHostError('AUTH_REQUIRED', 'Nobody is signed in.');
 }
 
-const tell = (roomId: string) =>
+const announce = (roomId: string) =>
   emitHostEvent('room-revision', { roomId, scopes: ['inventory', 'members'] });
 
 const storedRoom = async (accountId: string, roomId: string) =>
   (await db.getRoomSummaries(accountId)).find(({ id }) => id === roomId);
 
 /**
- * Stores a room as it is after a change, so that the window's next read shows the change. A failure
- * is only logged: the service has made the change, and its event or the next sync will store it.
+ * Loads a room after a change and stores it, so that windows read the changed room. A failure is
+ * only logged: the service has made the change, and its event or the next sync will store the room.
  */
-async function keep(roomId: string, { isNew = false } = {}): Promise<void> {
+async function storeChanged(roomId: string, { isNew = false } = {}): Promise<void> {
   const accountId = account();
   try {
     const [detail, members] = await Promise.all([rooms.getRoom(roomId), rooms.listMembers(roomId)]);
@@ -46,27 +46,27 @@ async function keep(roomId: string, { isNew = false } = {}): Promise<void> {
   } catch (error) {
     console.warn(`[desktop host] room ${roomId} is stored as it was`, error);
   }
-  tell(roomId);
+  announce(roomId);
 }
 
-/** Makes a change at the service, then stores the changed room. */
+/** Makes a change at the service, then stores the changed room here. */
 const changing =
   <Input extends InRoom>(change: (input: Input) => Promise<unknown>): Operation =>
   async (input: Input) => {
     await change(input);
-    await keep(input.roomId);
+    await storeChanged(input.roomId);
   };
 
 async function store(room: RoomListItem): Promise<void> {
   const summary = { latestMessage: null, avatarMembers: [], ...room };
   await db.upsertRoomSummaries(account(), [summary]);
-  await keep(room.id);
+  await storeChanged(room.id);
 }
 
 /**
- * The creation under way. After a failure it is kept, because the service may have made the room
- * and only the answer was lost: the next attempt then finds that room. Another name starts another
- * creation, since nobody tells the host that the person has given up the first.
+ * The last attempt to create a room. It is kept after a failure, because the service may have
+ * created the room although its answer was lost: the next attempt then finds that room. Another
+ * name starts a new attempt, because the host isn't told when a person gives up.
  */
 let creation: { key: string; createRoom: typeof rooms.createRoom } | null = null;
 
@@ -88,13 +88,13 @@ async function changePreferences({ roomId, pinned, ...muted }: PreferenceChange)
   const accountId = account();
   const pinnedAt = await rooms.updatePreference(roomId, pinned);
   await db.changeRoomSummary(accountId, roomId, (room) => ({ ...room, pinnedAt }));
-  tell(roomId);
+  announce(roomId);
   return { pinnedAt };
 }
 
 async function update({ roomId, changes }: InRoom & { changes: RoomChanges }) {
   const patch: RoomPatch = await rooms.updateRoom(roomId, changes);
-  await keep(roomId);
+  await storeChanged(roomId);
   const stored = await storedRoom(account(), roomId);
   // A room can be opened and changed before the list of rooms has stored it here. Its details then
   // come from the service.
@@ -117,7 +117,7 @@ async function deleteRecord({ roomId }: InRoom): Promise<void> {
 
 async function join(request: { joinHandle: string; message?: string }) {
   const result = await roomInvitationClient.join(request);
-  if (result.outcome === 'joined') await keep(result.roomId, { isNew: true });
+  if (result.outcome === 'joined') await storeChanged(result.roomId, { isNew: true });
   else publishRoomSyncRequest('tab-focused');
   return result;
 }
@@ -160,11 +160,11 @@ const operations: Operations = {
   'room.invitation.join': join,
 };
 
-/** Fails with "OFFLINE" only before anything has been sent. */
+/** Fails with "OFFLINE" if there is no network. Nothing has been sent then. */
 const whileOnline =
   (operation: Operation): Operation =>
   async (input) => {
-    // The account's status would be too late: it reports a lost connection only after a while.
+    // The account's status is not used here, because it reports a lost connection only after a while.
     if ((await getNetworkReport()).isConnected !== false) return operation(input);
     throw new DesktopHostError('OFFLINE', 'The service cannot be reached.', true);
   };

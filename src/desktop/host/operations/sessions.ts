@@ -11,7 +11,7 @@ import type { SessionPageOptions } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 
-/** The engine only stores the session. Listing it as well shows it in the window at once. */
+/** The engine only stores the session. `listSession` also shows the session in the window at once. */
 async function persistSession(session: Session): Promise<void> {
   await engineRuntime.persistSession(session);
   const isDeleted = await db.getSessionDeletion(session.id);
@@ -27,8 +27,8 @@ export const sessionCommands: Operations = {
   'session.persist': persistSession,
   async 'session.delete'(sessionId: string, policy?: NativeCleanupPolicy) {
     await engineRuntime.deleteSession(sessionId, policy);
-    // "none" takes back a session that was just created. The machine may have reported that session
-    // to the service already.
+    // "none" is used to undo the creation of a session. The machine may already have reported the
+    // session to the service, so it is deleted there too.
     if (policy === 'none') await machineAccountClient.deleteSession(sessionId).catch(unlessGone);
   },
   'session.updateUserState': (sessionId: string, change: SessionUserStateChange) =>

@@ -5,21 +5,21 @@ import { createDesktopRoomConversation } from '@/desktop/rooms/conversation/desk
 import { bindDesktopRoomConversationPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { composerOf } from '@/rooms/testing/openRoom';
 
-interface Asked {
+interface HostRequest {
   operation: string;
   input: unknown;
   method: string;
   args: unknown[];
 }
 
-/** Opens a room as a window's screen does, with the page host in the same process. */
+/** Opens a room as the desktop's screen does, with the page host in the same process. */
 export function openDesktopRoom(accountId: string, roomId: string) {
   Object.assign(globalThis, {
     vantorelDesktop: {
       account: {
-        execute: ({ operation, input }: Asked) => run(accountOperations, operation, [input]),
+        execute: ({ operation, input }: HostRequest) => run(accountOperations, operation, [input]),
       },
-      data: { query: ({ method, args }: Asked) => run(dataQueries, method, args) },
+      data: { query: ({ method, args }: HostRequest) => run(dataQueries, method, args) },
     },
   });
   const conversation = createDesktopRoomConversation({

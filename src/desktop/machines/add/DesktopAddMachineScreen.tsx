@@ -24,7 +24,7 @@ interface Props {
   onConnected?: (machineId: string) => void;
 }
 
-/** Leads in two steps from a computer without the client to a machine of the account. */
+/** Shows in two steps how a computer becomes a machine: install the client, then pair it. */
 export function DesktopAddMachineScreen(props: Props) {
   const accountId = useAuthStore(({ user }) => user?.id);
   return accountId ? <AddMachine key={accountId} {...props} /> : null;

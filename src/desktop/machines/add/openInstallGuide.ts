@@ -2,7 +2,7 @@ import { setupAddresses } from '@/machines/setup/setupAddresses';
 import { type DesktopControlBridge, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { openUrl } from '@/platform/openUrl';
 
-/** Has the host open an address outside the app. Returns false if the host can't. */
+/** Asks the host to open an address outside of the app. Returns false if the host can't. */
 export async function openDesktopClientInstallGuide(
   bridge: DesktopControlBridge,
   url: string,
@@ -11,7 +11,7 @@ export async function openDesktopClientInstallGuide(
   return !!answer?.ok;
 }
 
-/** Opens the page about installing the client by hand. If the host can't open it, the browser does. */
+/** Opens the page about installing the client by hand, in the browser if the host can't open it. */
 export async function openManualInstallPage(): Promise<void> {
   const bridge = getDesktopControlBridge();
   const url = setupAddresses.VANTOREL_MANUAL_INSTALL_URL;

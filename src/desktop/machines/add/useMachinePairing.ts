@@ -9,14 +9,14 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useModel } from '@/ui/useModel';
 
-/** Why the entered code or its claim failed. */
+/** Why the entered code was rejected, or pairing with it failed. */
 type Refusal = 'invalid' | 'connection-failed' | 'pair_auth_expired';
 
 function claimFailure(error: unknown): Refusal | undefined {
   if (!(error instanceof DesktopMachinePortError)) return undefined;
   if (error.code === 'AUTH_REQUIRED') return 'pair_auth_expired';
-  const isUnreached = error.retryable || /^(?:OFFLINE|BRIDGE_UNAVAILABLE)$/.test(error.code);
-  return isUnreached ? 'connection-failed' : undefined;
+  const isUnreachable = error.retryable || /^(?:OFFLINE|BRIDGE_UNAVAILABLE)$/.test(error.code);
+  return isUnreachable ? 'connection-failed' : undefined;
 }
 
 export const PAIRING_FAILURES = {
@@ -28,15 +28,15 @@ export const PAIRING_FAILURES = {
   setup_refresh_failed: 'desktop_add_machine_refresh_failed',
 } as const;
 
-interface Ways {
+interface PairingCallbacks {
   openInvitation(link: InvitationLink): void;
   onConnected(machineId: string): void;
 }
 
-/** A claim succeeds only once the list contains the machine, and is never sent twice. */
-export function useMachinePairing(ways: Ways) {
+/** Pairs a machine. The code is sent only once. Pairing succeeds when the list contains the machine. */
+export function useMachinePairing(callbacks: PairingCallbacks) {
   return useModel(
-    (inputs: () => Ways) => {
+    (inputs: () => PairingCallbacks) => {
       const isCurrent = whileSameAccount();
       return createMachineCodeClaim<Refusal>({
         read: parseDesktopMachineConnectionInput,
@@ -54,6 +54,6 @@ export function useMachinePairing(ways: Ways) {
       });
     },
     [],
-    { inputs: ways },
+    { inputs: callbacks },
   );
 }

@@ -12,7 +12,7 @@ import { Text } from '@/ui/Text';
 
 interface Props {
   machine: Machine;
-  /** The machine's client is upgraded by its own command line, which can be started from here. */
+  /** Whether this page can start the upgrade of the machine's client. */
   isUpgradedHere: boolean;
   pending: boolean;
   error: string | null;

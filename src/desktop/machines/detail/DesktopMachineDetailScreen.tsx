@@ -9,7 +9,7 @@ import { useShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { createMachineCommands } from '@/machines/commands/machineCommands';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
@@ -17,7 +17,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 import { createDesktopMachineDetail } from './desktopMachineDetail';
@@ -81,7 +81,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
           )}
           testID={`desktop-machine-detail-${surface.kind}`}
         >
-          {surface.kind === 'missing' && <GonePlace />}
+          {surface.kind === 'missing' && <RecordGone />}
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={goBack} />
         </DesktopStateCard>
       )}
@@ -104,7 +104,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
         />
       )}
       {machine && isOwner && dialog === 'rename' && (
-        <RenameMachineDialog held={machine.name} onRename={detail.rename} {...dialogProps} />
+        <RenameMachineDialog currentName={machine.name} onRename={detail.rename} {...dialogProps} />
       )}
       {machine && isOwner && (dialog === 'pause' || dialog === 'remove') && (
         <ConfirmMachineDialog
@@ -124,11 +124,11 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
   );
 }
 
-/** The model of a machine's page, whose commands go through the desktop's host. */
+/** The model of a machine's page. Its commands are sent through the desktop's host. */
 const useDesktopMachineDetail = (machineId: string) =>
   useModel(() => {
     const isCurrent = whileSameAccount();
-    const machine = () => (isCurrent() ? heldMachine(machineId) : undefined);
+    const machine = () => (isCurrent() ? machineById(machineId) : undefined);
     const calls = { ...desktopMachinePort, machine, ask: askMachine };
     return createDesktopMachineDetail(createMachineCommands(machineId, calls), isCurrent);
   }, [machineId]);

@@ -8,8 +8,8 @@ import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getAgentLaunchLabel } from '@/machines/launchLabels';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
-import { machineStateLooks } from '@/machines/presence/machinePresentation';
-import { toolStatusLooks } from '@/machines/tools/toolWords';
+import { machineStates } from '@/machines/presence/machinePresentation';
+import { toolStates } from '@/machines/tools/toolTexts';
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { projectHref } from '@/projects/projectHref';
@@ -117,7 +117,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
   );
 }
 
-/** The row that opens the sharing page. It gets the focus back when the person returns from there. */
+/** The row that opens the sharing page. The focus returns to this row when the person comes back. */
 function SharingEntry({ detail, onPress }: { detail: string; onPress(): void }) {
   const { t } = useTranslation();
   const { setParams } = useDesktopNavigationRouter();
@@ -147,9 +147,9 @@ function SharingEntry({ detail, onPress }: { detail: string; onPress(): void }) 
 }
 
 const LOOKS = {
-  ...toolStatusLooks,
-  unavailable: machineStateLooks.offline,
-  unknown: machineStateLooks.unknown,
+  ...toolStates,
+  unavailable: machineStates.offline,
+  unknown: machineStates.unknown,
 };
 
 function ResourceStatus({ status }: { status: DesktopMachineResourceStatus }) {

@@ -16,18 +16,18 @@ interface Common {
   onClose(): void;
 }
 
-/** Closes only after the name is saved, so that the typed name stays after a failure. */
+/** Closes only after the name is saved. If saving fails, the typed name is still there. */
 export function RenameMachineDialog(
-  props: Common & { held: string; onRename(name: string): Promise<boolean> },
+  props: Common & { currentName: string; onRename(name: string): Promise<boolean> },
 ) {
-  const { machineName, held, pending, error, onClose, onRename } = props;
+  const { machineName, currentName, pending, error, onClose, onRename } = props;
   const { t } = useTranslation();
-  const [shown] = useState(held);
-  const [typed, setTyped] = useState(shown);
+  const [originalName] = useState(currentName);
+  const [typed, setTyped] = useState(originalName);
   const field = useRef<TextInput>(null);
   const canSave = !pending && !!typed.trim();
   const save = async () => {
-    const name = newMachineName(typed, shown, held);
+    const name = newMachineName(typed, originalName, currentName);
     if (canSave && (!name || (await onRename(name)))) onClose();
   };
 

@@ -17,7 +17,7 @@ import type { MachineDialog } from './desktopMachineDetail';
 interface Props {
   machine: Machine;
   status: ShownMachineState;
-  /** Only for the computer that the app runs on. */
+  /** The state of the client's service. Only set if the machine is the computer that the app runs on. */
   control: DesktopControlView | null;
   isUpgradedHere: boolean;
   pending: boolean;
@@ -26,13 +26,13 @@ interface Props {
   onOpen(dialog: MachineDialog): void;
 }
 
-/** Everything about one machine. The controls are shown only to its owner. */
+/** Everything about one machine. Only its owner sees the controls. */
 export function MachineSections(props: Props) {
   const { machine, status, control, pending, onOpen } = props;
   const { t } = useTranslation();
   const { presentation, shown } = status;
   const isOwner = isMachineOwner(machine);
-  const isSeen = presentation === 'online' || presentation === 'offline';
+  const isStateKnown = presentation === 'online' || presentation === 'offline';
 
   return (
     <>
@@ -51,7 +51,7 @@ export function MachineSections(props: Props) {
         <DesktopLocalMachineServiceSection
           machineId={machine.id}
           control={control}
-          serverOnline={isSeen ? presentation === 'online' : undefined}
+          serverOnline={isStateKnown ? presentation === 'online' : undefined}
         />
       )}
       {!isOwner && (

@@ -1,13 +1,13 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { createMachineCommands } from '@/machines/commands/machineCommands';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
-import { aMachine } from '@/projects/testing/heldAccount';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
+import { aMachine } from '@/projects/testing/accountFixtures';
 import { createDesktopMachineDetail } from './desktopMachineDetail';
 
 function openPage() {
   useMachinesStore.getState().setMachines([aMachine('m1')]);
   const calls = {
-    machine: () => heldMachine('m1'),
+    machine: () => machineById('m1'),
     listMachines: async () => [],
     rename: vi.fn(async () => {}),
     remove: vi.fn(async () => {}),
@@ -32,7 +32,7 @@ test('one command runs at a time, and a new command clears the last failure', as
   expect(detail.getState()).toMatchObject({ pending: false, failure: null });
 });
 
-test('the question closes if the service reports the pause although its request has failed', async () => {
+test('the dialog about pausing closes if the service reports the pause although the request seemed to fail', async () => {
   const detail = openPage();
   detail.open('pause');
   expect(await detail.pause()).toBe(false);
@@ -42,13 +42,13 @@ test('the question closes if the service reports the pause although its request 
   expect(detail.getState()).toMatchObject({ dialog: null, failure: null });
 });
 
-test.each(['page', 'account'])(
-  'a command that ends after the %s has gone reports nothing',
-  async (gone) => {
+test.each(['page has closed', 'account has changed'])(
+  'a command that fails after the %s shows no failure',
+  async (event) => {
     const { calls, isCurrent, ...detail } = openPage();
     calls.remove.mockRejectedValue(new Error('late'));
     const removed = detail.remove();
-    if (gone === 'page') detail.stop();
+    if (event === 'page has closed') detail.stop();
     else isCurrent.mockReturnValue(false);
     expect(await removed).toBe(false);
     expect(detail.getState()).toMatchObject({ pending: false, failure: null });

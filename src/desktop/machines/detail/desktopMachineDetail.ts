@@ -8,13 +8,13 @@ export type MachineDialog = 'rename' | 'pause' | 'remove' | 'upgrade';
 interface DesktopMachineDetailState {
   dialog: MachineDialog | null;
   pending: boolean;
-  /** Why the last command has failed. Shown in the open dialog, or else on the page. */
+  /** Why the last command has failed. Shown in the open dialog, or on the page if none is open. */
   failure: MachineCommandFailure | null;
 }
 
 /**
- * The commands on a machine's page, which run one at a time. Each returns whether it has succeeded. The
- * machine's record is not changed here, because the host reports the change.
+ * The commands on a machine's page, which run one at a time. Each returns whether it was
+ * successful. The machine's record is not changed here, because the host reports the change.
  */
 export function createDesktopMachineDetail(commands: MachineCommands, isCurrent: () => boolean) {
   const store = createStore<DesktopMachineDetailState>()(() => ({
@@ -26,8 +26,8 @@ export function createDesktopMachineDetail(commands: MachineCommands, isCurrent:
 
   const open = (dialog: MachineDialog | null) => store.setState({ dialog, failure: null });
 
-  /** If a pause has lost its answer, the service may still report it. Then the question closes. */
-  function dropSettledQuestion(): void {
+  /** Closes the dialog if the service reports the pause although the answer to the request was lost. */
+  function closeDialogIfPaused(): void {
     const { dialog, pending } = store.getState();
     if (dialog === 'pause' && !pending && commands.machine()?.remoteAccessDisabledAt) open(null);
   }
@@ -45,7 +45,7 @@ export function createDesktopMachineDetail(commands: MachineCommands, isCurrent:
     ...readable(store),
 
     start() {
-      stopListening = useMachinesStore.subscribe(dropSettledQuestion);
+      stopListening = useMachinesStore.subscribe(closeDialogIfPaused);
     },
 
     stop() {

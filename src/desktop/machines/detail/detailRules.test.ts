@@ -13,7 +13,7 @@ test.each([
   [false, 'error', { kind: 'error' }],
   [false, 'ready', { kind: 'missing' }],
   [false, 'empty', { kind: 'missing' }],
-] as const)('a machine found: %s, in a list that is "%s"', (isFound, list, surface) => {
+] as const)('machine found: %s; state of the list: "%s"', (isFound, list, surface) => {
   expect(resolveDesktopMachineDetailSurface(isFound, list)).toEqual(surface);
 });
 
@@ -25,7 +25,7 @@ test.each([
   ["the user's own client", {}, 'cli'],
   ['an old client of the app', { launcher: 'desktop-managed' }, 'unknown'],
   ['a stopped client', { running: false, launcher: 'unknown' }, 'cli'],
-])('who upgrades %s', (_, fields, owner) => {
+])('whether this window can upgrade the client of %s', (_, fields, owner) => {
   const status = { ...here, ...fields } as DesktopControlStatus;
   const source = { kind: 'global-cli' };
   expect(resolveDesktopMachineUpdateOwner({ machineId: 'm1', status, source })).toBe(owner);

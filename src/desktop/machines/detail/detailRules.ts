@@ -6,7 +6,7 @@ import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
 
 export type DesktopMachineDetailSurface =
   | { kind: 'loading' | 'missing' | 'forbidden' | 'offline' | 'error' }
-  /** The machine is known already, so it is shown whatever happens to the list. */
+  /** The machine is known, so it is shown even if the list can't be loaded. */
   | { kind: 'content'; notice: 'offline' | 'error' | null };
 
 export function resolveDesktopMachineDetailSurface(
@@ -20,8 +20,8 @@ export function resolveDesktopMachineDetailSurface(
 }
 
 /**
- * Tells whether the machine's client is upgraded by its own command line ("cli"), which can be started from
- * here. On this computer this is so only for a client that the user has installed.
+ * Returns "cli" if the person can start the upgrade of the machine's client from this window. For
+ * this computer, that is only possible if the person has installed the client.
  */
 export function resolveDesktopMachineUpdateOwner(known: {
   machineId: string;

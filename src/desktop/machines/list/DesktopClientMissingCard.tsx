@@ -18,7 +18,7 @@ interface Props {
   onRecheck(): Promise<void>;
 }
 
-/** Shown when this computer lacks the client, without which it can't be a machine of the account. */
+/** Shown if this computer lacks the client, without which it can't be a machine of the account. */
 export function DesktopClientMissingCard({ bridge, onRecheck }: Props) {
   const { t } = useTranslation();
   const [state, setState] = useState<ActionState>('idle');

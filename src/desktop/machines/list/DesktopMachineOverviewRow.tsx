@@ -9,9 +9,9 @@ import { StatusDot } from '@/ui/status/StatusDot';
 
 interface Props {
   machine: Machine;
-  /** The machine is the computer on which the app runs. */
+  /** Whether the machine is the computer on which the app runs. */
   local: boolean;
-  /** Absent while the projects are not known. */
+  /** Absent until the list of projects is loaded. */
   projectCount: number | undefined;
   onPress(): void;
 }

@@ -34,7 +34,8 @@ export function DesktopMachinesScreen() {
   const areProjectsKnown = useListAnswer('projects') === 'answered';
   const isLocal = ({ id }: { id: string }) => id === status?.machineId;
   const ordered = [...machines.filter(isLocal), ...machines.filter((each) => !isLocal(each))];
-  // `push` opens a page of its own. `navigate` would replace this list, and Back would skip it.
+  // `push` adds a page to the history. `navigate` would replace this list, so that the back button
+  // would skip it.
   const openAdding = () => router.push(ADD_MACHINE);
 
   return (

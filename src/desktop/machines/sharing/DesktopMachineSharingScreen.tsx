@@ -8,7 +8,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { DesktopMachineSharingWorkspace } from './DesktopMachineSharingWorkspace';
 import { resolveDesktopMachineSharingSurface } from './sharingSurface';
 
@@ -62,7 +62,7 @@ function Boundary({ surface, onRetry, onBack }: BoundaryProps) {
           icon={isMissing ? 'desktop-outline' : 'lock-closed-outline'}
           body={t(isMissing ? 'machine_not_found' : 'machine_share_owner_only')}
         >
-          {isMissing && <GonePlace />}
+          {isMissing && <RecordGone />}
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={openMachines} />
         </DesktopStateCard>
       )}

@@ -23,7 +23,7 @@ import { desktopMachineSharingClient } from './desktopMachineSharingClient';
 import { InviteDialog } from './InviteDialog';
 import { RevokeDialog } from './RevokeDialog';
 
-/** Here the owner lets others use the machine, and takes that back. One change runs at a time. */
+/** The owner shares the machine with others here, and can revoke the access. One change runs at a time. */
 export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack?: () => void }) {
   const { machine, onBack } = props;
   const { t } = useTranslation();

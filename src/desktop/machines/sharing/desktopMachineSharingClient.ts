@@ -25,7 +25,7 @@ const call = accountCalls(
 const textOrNull = read.nullable(read.text);
 const timeOrNull = read.nullable(read.time);
 
-/** One incomplete grant makes the whole list unreadable. A list of who has access must not be a guess. */
+/** Rejects the whole list if one grant is incomplete: the list must show everybody who has access. */
 const readGrants = allOf(
   strictly(readMachineGrant, {
     granteeId: textOrNull,
@@ -43,7 +43,7 @@ const readInvite = strictly(readMachineInvite, {
   expiresAt: timeOrNull,
 });
 
-/** Reads and changes through the host who else may use a machine. */
+/** Reads and changes who else may use a machine, through the host. */
 export const desktopMachineSharingClient = {
   listGrants: (machineId: string): Promise<MachineGrant[]> =>
     call('machine.grants.list', { machineId }, memberOf('grants', readGrants)),

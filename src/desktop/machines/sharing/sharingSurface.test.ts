@@ -11,6 +11,9 @@ test.each([
   ['error', undefined, 'error', 'awaited'],
   ['offline', undefined, 'offline', 'failed'],
   ['missing', undefined, 'empty', 'answered'],
-] as const)('"%s" for %j in a list that is "%s" and %s', (surface, machine, list, answer) => {
-  expect(resolveDesktopMachineSharingSurface({ machine, list, answer })).toBe(surface);
-});
+] as const)(
+  'shows "%s" for %j if the list is "%s" and the service’s answer is "%s"',
+  (surface, machine, list, answer) => {
+    expect(resolveDesktopMachineSharingSurface({ machine, list, answer })).toBe(surface);
+  },
+);

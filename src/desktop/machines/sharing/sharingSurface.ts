@@ -6,8 +6,8 @@ type SharingSurface =
   'owner' | 'guest' | 'missing' | Exclude<DesktopMachineListSurface, 'ready' | 'empty'>;
 
 /**
- * Decides what the sharing page shows. A stored machine has no role until the service's list has arrived,
- * so it is not known before whether the person owns the machine.
+ * Decides what the sharing page shows. A machine from the local database has no role until the
+ * service's list has arrived. Until then, it is unknown whether the person owns the machine.
  */
 export function resolveDesktopMachineSharingSurface(known: {
   machine: Pick<Machine, 'role'> | undefined;

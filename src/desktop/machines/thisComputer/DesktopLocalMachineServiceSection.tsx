@@ -32,7 +32,7 @@ const SHOWN = {
   attention: { label: 'agents_runtime_needs_attention', tone: 'warning' },
 } as const;
 
-/** The client's background service on this computer, through which phones and browsers reach it. */
+/** The client's background service, through which phones and browsers reach this computer. */
 export function DesktopLocalMachineServiceSection({ machineId, control, serverOnline }: Props) {
   const { t } = useTranslation();
   const { bridge, status, connectorSource, refresh } = control;

@@ -11,7 +11,7 @@ const LOGGED_SETUP_EVENTS = 80;
 
 export interface DesktopControl {
   available: boolean;
-  /** The host has not answered yet. */
+  /** Whether the host's first answer is still missing. */
   loading: boolean;
   status: DesktopControlStatus | null;
   appVersion: string | null;
@@ -24,7 +24,7 @@ export interface DesktopControl {
   error: string | null;
 }
 
-/** The client on this computer, as the host reports it: whether it is paired, and running. */
+/** The state of the client on this computer, as the host reports it: installed, paired, running. */
 export function createDesktopControl({ available, bridge } = getDesktopControlAvailability()) {
   const store = createStore<DesktopControl>()(() => ({
     available,
@@ -38,11 +38,11 @@ export function createDesktopControl({ available, bridge } = getDesktopControlAv
     error: null,
   }));
   const { getState, setState } = store;
-  let hasHeard = false;
-  let endings: (() => void)[] = [];
+  let hasAnswered = false;
+  let unsubscribes: (() => void)[] = [];
 
   function show(state: DesktopControlState): void {
-    hasHeard = true;
+    hasAnswered = true;
     setState({
       loading: false,
       status: state.status ?? null,
@@ -58,7 +58,7 @@ export function createDesktopControl({ available, bridge } = getDesktopControlAv
   /** Never fails: an error is shown in the state. */
   async function refresh(): Promise<void> {
     if (!bridge) return;
-    if (!hasHeard) setState({ loading: true });
+    if (!hasAnswered) setState({ loading: true });
     try {
       show(await bridge.getState());
     } catch (error) {
@@ -75,18 +75,18 @@ export function createDesktopControl({ available, bridge } = getDesktopControlAv
       void refresh();
       if (!bridge) return;
       if (!bridge.onStateChange) return setState({ error: '当前桌面版本不支持本机状态订阅' });
-      endings = [bridge.onStateChange(show)];
+      unsubscribes = [bridge.onStateChange(show)];
       if (!bridge.onSetupEvent) return;
       const note = (event: { type: string }) =>
         setState({
           setupRunning: event.type !== 'completed',
           setupLog: [...getState().setupLog, event].slice(-LOGGED_SETUP_EVENTS),
         });
-      endings.push(bridge.onSetupEvent(note));
+      unsubscribes.push(bridge.onSetupEvent(note));
     },
 
     stop() {
-      for (const end of endings.splice(0)) end();
+      for (const end of unsubscribes.splice(0)) end();
     },
   };
 }

@@ -42,7 +42,7 @@ test.each<
   [{}, { serverOnline: true }, 'connected', 'running', 'stop'],
   [{}, {}, 'service-running', 'running', 'stop'],
   [{ stale: true }, {}, 'stopped', 'stopped', 'start'],
-])('%j with %j is "%s"', (fields, options, key, shown, toggle) => {
+])('status %j with options %j gives "%s"', (fields, options, key, shown, toggle) => {
   const status = fields && { ...running, ...fields };
   const state = getDesktopControlStateKey(status, options);
   const presentation = resolveDesktopLocalServicePresentation({
@@ -62,12 +62,12 @@ test.each([
   ['start', { ...running, error: 'port in use' }, 'port in use'],
   ['stop', { ...running, running: false }, 'failed'],
   ['stop', { ...running, remoteAccessDisabled: true }, 'failed'],
-] as const)('a %s that ends in %j has failed', async (action, status, text) => {
+] as const)('a %s fails if the host then reports %j', async (action, status, text) => {
   const bridge = { startDaemon: async () => status, stopDaemon: async () => status };
   await expect(runDesktopLocalServiceAction(bridge, action, 'failed')).rejects.toThrow(text);
 });
 
-test('the client’s text names its source and its fault', () => {
+test('the client’s description names its source and the problem', () => {
   const old = { ...running, launcher: 'desktop-managed', cliVersion: '0.2.1' } as const;
   expect(getDesktopConnectorSourceLabel(old, null)).toBe('不受支持的旧版 Client · 0.2.1');
   expect(getDesktopConnectorSourceLabel(null, { kind: 'global-cli' })).toBe('独立 Client');
@@ -85,7 +85,7 @@ const stateWith = (fields: Partial<DesktopControlState>): DesktopControlState =>
   ...fields,
 });
 
-test('a failed reading keeps the known state, and the host’s next report clears the error', async () => {
+test('if reading the state fails, the known state stays; the host’s next report clears the error', async () => {
   const end = vi.fn();
   const bridge = {
     getState: vi.fn(async () => stateWith({ appVersion: '2.0.0' })),

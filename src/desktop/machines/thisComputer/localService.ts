@@ -6,13 +6,13 @@ import type {
 } from '@/platform/desktopHost/bridge';
 
 export interface DesktopControlStateOptions {
-  /** The host has no control bridge. */
+  /** Whether the host has no control bridge. */
   unavailable?: boolean;
   connectorMissing?: boolean;
   setupRunning?: boolean;
   /** Whether the service sees the machine online; absent while this is unknown. */
   serverOnline?: boolean;
-  /** The machine is in the account's list. */
+  /** Whether the machine is in the account's list. */
   serverMachineKnown?: boolean;
 }
 
@@ -33,7 +33,7 @@ type Status = DesktopControlStatus | null | undefined;
 
 export const isServiceRunning = (status: Status): boolean => !!status?.running && !status.stale;
 
-/** The first match counts. A client that the user has not installed is never changed. */
+/** The first condition that matches decides. A client that the person has not installed is never changed. */
 export function getDesktopControlStateKey(
   status: Status,
   options: DesktopControlStateOptions = {},
@@ -63,7 +63,7 @@ export interface DesktopLocalServicePresentation {
 
 export function resolveDesktopLocalServicePresentation(seen: {
   state: DesktopControlStateKey;
-  /** The machine on the page is this computer. */
+  /** Whether the machine on the page is this computer. */
   matchingMachine: boolean;
   bridgeAvailable: boolean;
   running: boolean;
@@ -73,12 +73,12 @@ export function resolveDesktopLocalServicePresentation(seen: {
   if (state === 'loading' || state === 'setup-running') {
     return { status: 'checking', canToggle: false, toggle: 'start' };
   }
-  const isLeftAlone =
+  const isNotChangeable =
     state === 'missing-connector' ||
     state === 'unpaired' ||
     state === 'incompatible' ||
     state === 'unsupported-source';
-  if (isLeftAlone || !seen.bridgeAvailable || !seen.matchingMachine) {
+  if (isNotChangeable || !seen.bridgeAvailable || !seen.matchingMachine) {
     return { status: 'attention', canToggle: false, toggle: 'start' };
   }
   if (state === 'error' || seen.actionFailed) {
@@ -89,7 +89,7 @@ export function resolveDesktopLocalServicePresentation(seen: {
     : { status: 'stopped', canToggle: true, toggle: 'start' };
 }
 
-/** Starts or stops the service. Succeeds only if the returned status shows the change. */
+/** Starts or stops the service. Fails unless the returned status shows the change. */
 export async function runDesktopLocalServiceAction(
   bridge: Pick<DesktopControlBridge, 'startDaemon' | 'stopDaemon'>,
   action: 'start' | 'stop',

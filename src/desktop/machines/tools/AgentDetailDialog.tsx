@@ -2,7 +2,7 @@ import { useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { MachineToolsState } from '@/machines/tools/machineTools';
-import { describeCapabilities } from '@/machines/tools/toolWords';
+import { describeCapabilities } from '@/machines/tools/toolTexts';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { ExternalAgentSession, MachineAgentInfo } from '@/model/machine/machine';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
@@ -18,14 +18,14 @@ interface Props {
   state: MachineToolsState;
   owner: boolean;
   machineOnline: boolean;
-  /** Another dialog is open above this one. */
+  /** Whether another dialog is open above this one. */
   suspended: boolean;
   onClose(): void;
   isImported(session: ExternalAgentSession): boolean;
   onImport(session: ExternalAgentSession): void;
 }
 
-/** What an ACP agent can do, and its sessions that were started outside of the app. */
+/** Shows what an agent can do, and its sessions that were started outside of the app. */
 export function AgentDetailDialog(props: Props) {
   const { agent, state, onClose } = props;
   const { t } = useTranslation();

@@ -8,11 +8,11 @@ import { AgentPreparationGuide } from '@/machines/guide/AgentPreparationGuide';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
-import { guestHintKey, toolStatusKey } from '@/machines/tools/toolWords';
+import { sharedMachineHintKey, toolStatusKey } from '@/machines/tools/toolTexts';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { Text } from '@/ui/Text';
@@ -31,7 +31,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const { machine, surface, retry } = useDesktopMachine(machineId);
-  // Kept here, because the guide replaces the list and the typed name must still be there afterwards.
+  // The typed name is kept here, because the guide replaces the list that contains the field.
   const [toolName, setToolName] = useState('');
   const { state, tools, answerImport } = useDesktopMachineTools(machineId);
 
@@ -70,7 +70,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
           title={t('machine_not_found')}
           body={t('machine_not_found_body')}
         >
-          <GonePlace />
+          <RecordGone />
           <DesktopMachineAction compact label={t('go_manage_machines')} onPress={openMachines} />
         </DesktopStateCard>
       )}
@@ -94,7 +94,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
             <MachineAgentHelp toolName={toolName} onChange={setToolName} />
           ) : (
             <Text step="desktop.body" tone="secondary">
-              {t(guestHintKey(machine))}
+              {t(sharedMachineHintKey(machine))}
             </Text>
           )}
         </>
@@ -132,10 +132,10 @@ interface AgentRowProps {
 function AgentRow({ row, busy, disabled, onPress }: AgentRowProps) {
   const { t } = useTranslation();
   const version = row.info?.display?.version;
-  const needsHand = row.status === 'version_mismatch';
+  const needsAction = row.status === 'version_mismatch';
   return (
     <Row
-      icon={needsHand ? 'warning-outline' : 'terminal-outline'}
+      icon={needsAction ? 'warning-outline' : 'terminal-outline'}
       title={row.name}
       detail={version && `v${version}`}
       value={busy ? undefined : t(toolStatusKey(row))}

@@ -11,7 +11,7 @@ export interface AgentCatalogEntry {
   id: string;
   name: string;
   website?: string;
-  /** Such as "darwin-arm64". Absent or empty: every platform. */
+  /** Such as "darwin-arm64". If absent or empty, the agent runs on every platform. */
   platforms?: string[];
 }
 
@@ -49,7 +49,7 @@ const readEntry = strictly(
 export const listAgentCatalog = (): Promise<AgentCatalogEntry[]> =>
   call('machine.agentCatalog.list', {}, memberOf('agents', allOf(readEntry)));
 
-/** Agents that are built into this client, under the ids that the catalog gives them. */
+/** The ids that the catalog gives to agents that are built into the client. */
 const BUILT_IN = ['codebuddy-code', 'codex-acp', 'opencode'];
 
 const platformOf = (os: string): string => {
@@ -59,7 +59,7 @@ const platformOf = (os: string): string => {
 
 const folded = (name: string) => name.trim().toLowerCase();
 
-/** The agents that can still be installed on a machine: the built-in ones, then the catalog's. */
+/** The agents that can still be installed on a machine: first the built-in ones, then the catalog's. */
 export function selectInstallableAgents(
   machine: Pick<Machine, 'os' | 'agentList'> | undefined,
   installed: readonly { type: string; info?: MachineAgentInfo }[],

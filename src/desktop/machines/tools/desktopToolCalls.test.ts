@@ -8,7 +8,7 @@ const signIn = (id: string) => useAuthStore.setState({ user: { id, name: id } })
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('an import that ends after its account has changed reaches neither the host nor the next account', async () => {
+test('a session whose import ends after the account has changed is neither sent to the host nor shown', async () => {
   const command = vi.fn(async () => {
     signIn('next');
     return { ok: true, value: null };

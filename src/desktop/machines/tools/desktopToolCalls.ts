@@ -2,14 +2,14 @@ import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import type { MachineToolsCalls } from '@/machines/tools/machineTools';
 import { readExternalAgentSession } from '@/model/read/readMachine';
 import { allOf } from '@/model/read/shape';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine } from '@/sync/account/askMachine';
 
 const readSessions = allOf(readExternalAgentSession);
 
-/** Calls a machine's tools through the host, which reports every change itself. */
+/** Sends the requests about a machine's tools through the host, which reports every change itself. */
 export function desktopToolCalls(
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> {
@@ -18,7 +18,7 @@ export function desktopToolCalls(
     if (!isCurrent()) throw new Error('Account changed');
   };
   return {
-    machine: () => heldMachine(machineId),
+    machine: () => machineById(machineId),
 
     async ask(id, method, params, timeouts) {
       requireAccount();

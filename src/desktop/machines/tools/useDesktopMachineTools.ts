@@ -5,7 +5,7 @@ import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useModel } from '@/ui/useModel';
 import { desktopToolCalls } from './desktopToolCalls';
 
-/** The model of a machine's tools. While `answerImport` is set, an import waits for the person's answer. */
+/** The model of a machine's tools. If `answerImport` is set, an import waits for confirmation. */
 export function useDesktopMachineTools(machineId: string) {
   const router = useDesktopNavigationRouter();
   const [question, setQuestion] = useState<{ answer(isConfirmed: boolean): void } | null>(null);

@@ -22,7 +22,7 @@ interface Props {
   onClose(): void;
 }
 
-/** Closing the dialog does not stop the upgrade. Opened again, the dialog shows its progress. */
+/** Closing the dialog does not stop the upgrade. If the dialog is opened again, it shows the progress. */
 export function DesktopMachineUpgradeDialog({ machine, machineName, onClose }: Props) {
   const { t } = useTranslation();
   const { id } = machine;
@@ -31,8 +31,8 @@ export function DesktopMachineUpgradeDialog({ machine, machineName, onClose }: P
       createMachineUpgrade(id, {
         newestVersion: fetchDesktopCliVersion,
         observe(onFailed) {
-          const { held, release } = observeMachine(id);
-          held.catch(onFailed);
+          const { isObserved, release } = observeMachine(id);
+          isObserved.catch(onFailed);
           return release;
         },
         start: (request) => askMachine(id, 'upgrade.start', request, { connectTimeoutMs: 15_000 }),

@@ -21,7 +21,7 @@ import { isViewOnly } from '@/machines/presence/machineOwnership';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
 import { getLastWorkDir } from '@/projects/launch/launchMemory';
 import { projectHref } from '@/projects/projectHref';
@@ -35,8 +35,8 @@ import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { createProjectCreation } from './projectCreation';
 
-/** Texts for two failures that have their own meaning here. */
-const WORDS = new Map<string, PlainMessageKey>([
+/** Texts for two failures that have a special meaning in this dialog. */
+const OWN_TEXTS = new Map<string, PlainMessageKey>([
   ['project_context_required', 'working_dir_placeholder'],
   ['permission_denied', 'machines_permission_body'],
 ]);
@@ -51,7 +51,7 @@ interface Props {
   onClose(): void;
 }
 
-/** Asks for the folder on the chosen machine that becomes a project. */
+/** Asks for a folder on the chosen machine. The folder becomes a project. */
 export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }: Props) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
@@ -83,7 +83,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
           const now = getDesktopAccountRuntimeState();
           return {
             accountId: signedInId(),
-            machine: heldMachine(machine.id),
+            machine: machineById(machine.id),
             connected:
               isAccountReady(now, accountId) && now.status?.connectivity?.phase === 'connected',
             available: latest().available,
@@ -96,7 +96,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
         },
         describeError(failure) {
           const { t } = latest();
-          const key = WORDS.get(errorMessage(failure));
+          const key = OWN_TEXTS.get(errorMessage(failure));
           return key ? t(key) : describeFailure(failure, t('error_unknown'));
         },
       }),
@@ -113,8 +113,8 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
     onBusyChange(pending);
     return () => onBusyChange(false);
   }, [pending, onBusyChange]);
-  // A layout effect runs before the focus is back from the picker, so that the next Escape closes this
-  // dialog.
+  // When the picker closes, this must be reported before the focus returns to this dialog. Otherwise the
+  // next Escape would not close the dialog. So this is a layout effect.
   useLayoutEffect(() => {
     onNestedDialogChange(isPickerOpen);
     return () => onNestedDialogChange(false);
@@ -135,8 +135,8 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
     try {
       const path = await pickDesktopProjectDirectory();
       if (!isCurrent()) return;
-      // The host can't choose a folder of this computer itself. The picker asks this computer like any
-      // other machine.
+      // The host has no dialog for choosing a folder. So the picker lists this computer's folders like
+      // those of any other machine.
       if (path === undefined) setIsPickerOpen(true);
       else if (path && endsInBlank(path)) creation.setExternalError(t('dir_ends_in_blank'));
       else if (path) creation.setWorkDir(path);

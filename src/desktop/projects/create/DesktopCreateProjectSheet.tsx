@@ -13,7 +13,7 @@ import { Text } from '@/ui/Text';
 import { CreateProjectMachine } from './CreateProjectMachine';
 import { MachineSelector } from './MachineSelector';
 
-/** Turns a machine's folder into a project. Shown when the machine picker is opened, from any page. */
+/** Creates a project from a folder of a machine. Any page can open this dialog as the "machine picker". */
 export function DesktopCreateProjectSheet() {
   const isOpen = useSheetsStore((state) => state.machinePickerOpen);
   const accountId = useAuthStore((state) => state.user?.id);

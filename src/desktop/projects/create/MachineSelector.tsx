@@ -12,7 +12,7 @@ interface Props {
   onSelect(machineId: string): void;
 }
 
-const OWN_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
+const SELECT_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
 
 /** A native `select`, which works with a keyboard and a screen reader by itself. */
 export function MachineSelector({ machines, selected, disabled, onSelect }: Props) {
@@ -27,7 +27,7 @@ export function MachineSelector({ machines, selected, disabled, onSelect }: Prop
         disabled={disabled}
         value={selected}
         onChange={(event) => onSelect(event.target.value)}
-        onKeyDown={(event) => OWN_KEYS.includes(event.key) && event.stopPropagation()}
+        onKeyDown={(event) => SELECT_KEYS.includes(event.key) && event.stopPropagation()}
         style={{
           ...desktopTypography.body,
           fontFamily: 'inherit',

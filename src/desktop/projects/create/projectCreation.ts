@@ -8,19 +8,19 @@ import { readable } from '@/model/screen/screenModel';
 import { isAbsolutePath, isHomeDirectoryAlias } from '@/projects/projectDirectory';
 
 interface ProjectCreationState {
-  /** As the person wrote it. */
+  /** The folder's path as the person has typed it. */
   workDir: string;
   pending: boolean;
   error: string;
-  /** Grows each time that the field should get the focus again. */
+  /** A number that grows each time the field should get the focus again. */
   focusWorkDirRequest: number;
 }
 
-/** Read again at each check, because all of it may change while the dialog is open. */
-interface Surroundings {
+/** These values are read again at each check, because they may change while the dialog is open. */
+interface Situation {
   accountId: string | null;
   machine: Machine | undefined;
-  /** The host has the account and reaches the service. */
+  /** Whether the host has loaded the account and is connected to the service. */
   connected: boolean;
   available: boolean;
 }
@@ -29,13 +29,13 @@ interface ProjectCreationOptions {
   accountId: string;
   machineId: string;
   initialWorkDir: string;
-  current(): Surroundings;
+  current(): Situation;
   canonicalize(target: { machineId: string; workDir: string }): Promise<{ project: Project }>;
   onCreated(project: Project): void;
   describeError(error: unknown): string;
 }
 
-/** Creates the project for a folder of one machine. The folder's path may begin with "~". */
+/** Creates a project from a folder of one machine. The folder's path may begin with "~". */
 export function createProjectCreation(options: ProjectCreationOptions) {
   const { accountId, machineId, current } = options;
   const store = createStore<ProjectCreationState>(() => ({
@@ -66,7 +66,7 @@ export function createProjectCreation(options: ProjectCreationOptions) {
     if (isViewOnly(machine)) throw new Error('permission_denied');
   }
 
-  function checkMade(project: Project): void {
+  function checkCreated(project: Project): void {
     const { machine } = current();
     if (machine?.id !== machineId || isViewOnly(machine)) throw new Error('permission_denied');
     const fits = project.id && project.machineId === machineId && isAbsolutePath(project.workDir);
@@ -102,7 +102,7 @@ export function createProjectCreation(options: ProjectCreationOptions) {
         setState({ pending: true, error: '' });
         const { project } = await options.canonicalize({ machineId, workDir });
         if (!isCurrent()) return;
-        checkMade(project);
+        checkCreated(project);
         options.onCreated(project);
         setState({ pending: false });
       } catch (error) {

@@ -44,7 +44,7 @@ interface Props {
   onClose(): void;
 }
 
-/** Lets the person walk through a machine's folders and choose one. */
+/** A dialog in which the person goes through a machine's folders and chooses one. */
 export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialog }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -59,7 +59,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
   const { path, loading, error } = state;
   const isRoots = path === FILE_SYSTEM_ROOTS_PATH;
 
-  // The search text and the number of shown folders start anew in each folder.
+  // The search text and the number of shown folders are reset in each folder.
   const [{ folder, query, shown }, setView] = useState(firstView(path));
   if (folder !== path) setView(firstView(path));
   const matching = filterDirBrowserEntries(state.folders, query);
@@ -198,7 +198,7 @@ function DirectoryRow({ name, onPress }: Pick<FsEntry, 'name'> & { onPress(): vo
       onPress={onPress}
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,
-        (pressed || hovered) && styles.lit,
+        (pressed || hovered) && styles.highlighted,
       ]}
     >
       <Icon name="folder-outline" size={desktopControlMetrics.compactIconGlyphSize} />
@@ -232,6 +232,6 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -2,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   empty: { padding: 24 },
 }));

@@ -31,7 +31,7 @@ import { DesktopAgentChoices, DesktopModelChoices } from './LaunchChoices';
 import { isMachineReachable, launchObstacle, launchRefusal } from './launchObstacle';
 import { createProjectLaunch } from './projectLaunch';
 
-/** Starts a session in the project that was passed to `openProjectLaunch`. */
+/** The dialog that starts a session in the project that was passed to `openProjectLaunch`. */
 export function DesktopProjectLaunchSheet() {
   const accountId = useAuthStore((state) => state.user?.id);
   const context = useSheetsStore((state) =>

@@ -3,7 +3,7 @@ import { ScrollView, StyleSheet } from 'react-native';
 import type { MachineAgentModel } from '@/model/machine/machine';
 import { modelName, shouldUseCollapsedModelSelector } from '@/projects/launch/agentModels';
 import { listDesktopModelChoices } from '@/projects/launch/launchRules';
-import { useOnlyChoice } from '@/projects/launch/useOnlyChoice';
+import { useOnlyModel } from '@/projects/launch/useOnlyModel';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { Text } from '@/ui/Text';
@@ -35,22 +35,28 @@ export function DesktopAgentChoices({ agents, selected, getLabel, ...group }: Ag
 
 interface ModelProps {
   models: readonly MachineAgentModel[];
-  /** Null: the default model. */
+  /** Null means the default model. */
   selected: string | null;
   disabled: boolean;
   onSelect(modelId: string | null): void;
-  /** With a single model there is no choice: only its name is shown. */
+  /** If there is only one model, only its name is shown. */
   compact?: boolean;
   autoSelectOnlyModel?: boolean;
 }
 
-export function DesktopModelChoices({ models, selected, disabled, onSelect, ...look }: ModelProps) {
-  const { compact = false, autoSelectOnlyModel = true } = look;
+export function DesktopModelChoices({
+  models,
+  selected,
+  disabled,
+  onSelect,
+  ...options
+}: ModelProps) {
+  const { compact = false, autoSelectOnlyModel = true } = options;
   const { t } = useTranslation();
   const defaultLabel = t('agents_default_model');
   const choices = listDesktopModelChoices(models, selected, defaultLabel);
   const chosen = choices.find((choice) => choice.selected);
-  useOnlyChoice(choices, autoSelectOnlyModel, onSelect);
+  useOnlyModel(choices, autoSelectOnlyModel, onSelect);
 
   const label = t('model');
   if (compact && (models.length === 0 || (choices.length === 1 && chosen))) {

@@ -2,7 +2,7 @@ import { getProjectDirName, type ProjectGroup } from '@/model/project/projectGro
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
 import { desktopProjectLaunchDefaults } from '@/projects/launch/launchRules';
 
-/** The project's details and defaults with which its launch dialog opens. */
+/** What the launch dialog of a project needs to know: the project's details and defaults. */
 export const desktopLaunchContext = (project: ProjectGroup): ProjectLaunchContext => ({
   machineId: project.machineId,
   machineName: project.machineName,

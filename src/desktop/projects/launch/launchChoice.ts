@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { buildProjectKey } from '@/model/project/projectGroups';
 import { endAll } from '@/model/screen/whenever';
-import { heldMachine, useMachinesStore } from '@/model/stores/machinesStore';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
 import { keptIfSame } from '@/model/value/keptIfSame';
@@ -16,26 +16,26 @@ import type { LaunchFailure } from './launchObstacle';
 
 interface Choice {
   selectedAgent: string;
-  /** Null: the default model. */
+  /** Null means the default model. */
   selectedModel: string | null;
 }
 
 export interface ProjectLaunchState extends Choice {
-  /** The agents that the machine offers, without the service's own. */
+  /** The agents that the machine offers. Agents that belong to the service are not included. */
   agentList: readonly string[];
   launching: boolean;
   refreshingTools: boolean;
-  /** Why nothing was started, as the key of a text. */
+  /** Why no session was started, as the key of a text. */
   error: LaunchFailure | null;
 }
 
 /**
- * The choice of agent and model for a new session in one project. Only the person's own choices are
- * remembered. `isCurrent`: the dialog still belongs to the account that is signed in.
+ * The choice of agent and model for a new session in one project. Only choices that the person has made are
+ * remembered. `isCurrent` says whether the account that opened the dialog is still signed in.
  */
 export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurrent: () => boolean) {
   const { machineId, workDir } = context;
-  const findMachine = () => heldMachine(machineId);
+  const findMachine = () => machineById(machineId);
   const modelsOf = (agentType: string) => getMachineAgentModels(findMachine(), agentType);
 
   const withAgent = (selectedAgent: string, explicitModel?: string | null): Choice => ({
@@ -62,12 +62,12 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     };
   });
   const { getState, setState } = store;
-  /** If the machine does not offer this choice for a moment, it is selected again as soon as it is back. */
+  /** The last choice. If the machine stops offering it for a while, it is selected again afterwards. */
   let wanted: Choice = getState();
   let hasChosen = false;
 
-  /** Called when the machine's record has changed. Selects only what the machine offers. */
-  function followMachine(): void {
+  /** Selects only what the machine offers. Called when the machine's record has changed. */
+  function applyMachine(): void {
     const agentList = keptIfSame(getState().agentList, getDesktopLaunchAgents(findMachine()));
     const { selectedAgent, selectedModel } = wanted;
     const [first] = agentList;
@@ -79,8 +79,8 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     }
   }
 
-  /** Right after a start, the dialog can open before the service has sent the project's defaults. */
-  function followDefaults(): void {
+  /** Selects the project's defaults, which may arrive after the dialog has opened. */
+  function applyDefaults(): void {
     const key = buildProjectKey(machineId, workDir);
     const { projects } = useProjectsStore.getState();
     const project = projects.find((held) => buildProjectKey(held.machineId, held.workDir) === key);
@@ -107,13 +107,13 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     findMachine,
     remember,
 
-    /** Follows the machine and the project's defaults, until the returned function is called. */
-    follow(): () => void {
-      followMachine();
-      followDefaults();
+    /** Applies changes of the machine and of the project's defaults until the returned function is called. */
+    start(): () => void {
+      applyMachine();
+      applyDefaults();
       return endAll(
-        useMachinesStore.subscribe(followMachine),
-        useProjectsStore.subscribe(followDefaults),
+        useMachinesStore.subscribe(applyMachine),
+        useProjectsStore.subscribe(applyDefaults),
       );
     },
 
@@ -129,7 +129,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
       const models = modelsOf(selectedAgent);
       const isOffered = selectedModel === null || !!findModel(models, selectedModel);
       if (!isCurrent() || launching || !isOffered) return;
-      // A single model is selected automatically, which is no choice of the person.
+      // A single model is selected automatically, so it does not count as the person's choice.
       hasChosen ||= models.length > 1;
       choose({ selectedAgent, selectedModel });
     },

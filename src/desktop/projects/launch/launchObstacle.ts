@@ -4,7 +4,7 @@ import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { getDesktopLaunchAgents } from '@/projects/launch/launchRules';
 
-/** Each is the key of a text. */
+/** The keys of the texts that explain a failure. */
 export type LaunchFailure =
   | 'desktop_client_missing_body'
   | 'machine_offline_error'
@@ -21,7 +21,7 @@ interface LaunchSituation {
 export const isMachineReachable = (machine?: Machine): machine is Machine =>
   !!machine?.online && !machine.remoteAccessDisabledAt;
 
-/** Why a session can't be started, for a person who has clicked the button. */
+/** Returns why a session can't be started, after the person has clicked the button. */
 export function launchRefusal({
   machine,
   agentType,
@@ -39,7 +39,7 @@ interface ShownSituation extends Pick<DesktopAccountRuntimeState, 'status'> {
   surface: DesktopMachineListSurface;
 }
 
-/** Why the button is disabled: what the person can do, or has to wait for. */
+/** Returns why the button is disabled: what the person can do about it, or has to wait for. */
 export function launchObstacle({ machine, isClientMissing, status, surface }: ShownSituation) {
   const reason = status?.phase === 'blocked' ? status.connectivity?.reason : undefined;
   if (isClientMissing) return 'desktop_client_missing_body';

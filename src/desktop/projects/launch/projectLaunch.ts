@@ -9,7 +9,7 @@ import { createDesktopLaunchChoice } from './launchChoice';
 import { isMachineReachable, launchRefusal } from './launchObstacle';
 
 interface ProjectLaunchPorts {
-  /** The dialog still belongs to the account that is signed in. */
+  /** Whether the account that opened the dialog is still signed in. */
   isCurrent(): boolean;
   isAccountReady(): boolean;
   isClientMissing(): boolean;
@@ -20,8 +20,8 @@ interface ProjectLaunchPorts {
 
 /** Starts a session in one project, with the chosen agent and model. */
 export function createProjectLaunch(context: ProjectLaunchContext, ports: ProjectLaunchPorts) {
-  let stopFollowing: (() => void) | undefined;
-  const isCurrent = () => !!stopFollowing && ports.isCurrent();
+  let stopChoice: (() => void) | undefined;
+  const isCurrent = () => !!stopChoice && ports.isCurrent();
   const choice = createDesktopLaunchChoice(context, isCurrent);
   const { getState, setState } = choice.store;
   const isIdle = () => isCurrent() && !getState().launching && !getState().refreshingTools;
@@ -41,14 +41,14 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
     selectModel: choice.selectModel,
 
     start(): void {
-      stopFollowing = choice.follow();
+      stopChoice = choice.start();
     },
     stop(): void {
-      stopFollowing?.();
-      stopFollowing = undefined;
+      stopChoice?.();
+      stopChoice = undefined;
     },
 
-    /** Has the machine look for its agents. The result arrives as a change of the machine's record. */
+    /** Makes the machine look for its agents. The result arrives as a change of the machine's record. */
     async refreshTools(): Promise<void> {
       if (!isIdle() || !isMachineReachable(choice.findMachine())) return;
       setState({ refreshingTools: true, error: null });
@@ -62,7 +62,7 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
     async launch(): Promise<void> {
       if (!isIdle()) return;
       const { selectedAgent: agentType, selectedModel: modelId } = getState();
-      // The machine may have changed since the screen was drawn.
+      // Checked again here, because the machine may have changed since the screen was drawn.
       const error = launchRefusal({
         machine: choice.findMachine(),
         agentType,

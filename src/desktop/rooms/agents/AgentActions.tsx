@@ -29,7 +29,7 @@ interface Props {
   onEnterRoom?(session: Session): void;
 }
 
-/** The actions on an agent in a room. Each one needs a confirmation. */
+/** What the person can do with an agent in a room. Each action needs a confirmation. */
 export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Props) {
   const { t } = useTranslation();
   const guard = useParticipationActionGuard();
@@ -40,7 +40,7 @@ export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Prop
     restart: useRef<View>(null),
     remove: useRef<View>(null),
   };
-  const { busy, asked } = state;
+  const { busy, toConfirm } = state;
   const row = (action: ParticipationAction) => ({
     rowRef: rows[action],
     busy: busy === action,
@@ -82,11 +82,11 @@ export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Prop
           {...row('remove')}
         />
       </Section>
-      {asked && (
+      {toConfirm && (
         <DesktopConfirmation
-          {...agentConfirmation(asked.action, asked.agentName, t)}
+          {...agentConfirmation(toConfirm.action, toConfirm.agentName, t)}
           cancelLabel={t('cancel')}
-          returnFocusRef={rows[asked.action]}
+          returnFocusRef={rows[toConfirm.action]}
           onCancel={panel.actions.cancel}
           onConfirm={() => void panel.actions.confirm()}
         />

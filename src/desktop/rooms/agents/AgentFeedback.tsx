@@ -6,7 +6,7 @@ import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import type { RoomAgentActionsState } from './roomAgentActions';
 
-/** Says why the last action has failed. */
+/** Explains why the last action has failed. */
 export function AgentFeedback({
   state,
   onRetry,

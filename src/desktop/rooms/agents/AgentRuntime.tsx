@@ -8,7 +8,7 @@ import {
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 
-/** The settings with which the agent's session runs. Shown only if they differ from the agent's own. */
+/** The settings that the agent's session uses. Shown only if they differ from the agent's own settings. */
 export function AgentRuntime({ data }: { data: RoomAgentSnapshot }) {
   const { t } = useTranslation();
   const [expanded, setExpanded] = useState(false);

@@ -17,7 +17,7 @@ import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
 
-/** Leads to the settings of one's own agent in a room. If there are several agents, the person chooses. */
+/** Opens the settings of the person's own agent in a room. If there are several, the person selects one. */
 export function DesktopRoomAgentChooserScreen(props: { roomId: string; agentIdentityId: string }) {
   const { roomId, agentIdentityId } = props;
   const { t } = useTranslation();

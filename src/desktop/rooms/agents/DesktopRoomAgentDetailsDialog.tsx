@@ -12,7 +12,7 @@ interface Props {
   roomId: string;
   agentIdentityId: string;
   onClose(): void;
-  /** Called when the person goes to another page, so that the dialogs beneath close too. */
+  /** Called when the person goes to another page, so that the dialogs below this one close too. */
   onLeave?(): void;
 }
 
@@ -21,7 +21,7 @@ const sizeIn = ({ width, height }: { width: number; height: number }) => ({
   height: Math.min(680, Math.max(420, height - 48)),
 });
 
-/** A dialog with one's own agent in a room. Open while mounted. */
+/** A dialog about the person's own agent in a room. It is open while it is mounted. */
 export function DesktopRoomAgentDetailsDialog(props: Props) {
   const { roomId, agentIdentityId, onClose, onLeave } = props;
   const { t } = useTranslation();

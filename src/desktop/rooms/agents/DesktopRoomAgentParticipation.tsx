@@ -18,7 +18,7 @@ import { AgentRuntime } from './AgentRuntime';
 import { DesktopRoomAgentModeControl } from './DesktopRoomAgentModeControl';
 import { createDesktopParticipation } from './desktopParticipation';
 
-/** Shows and manages one's own agent in one room. */
+/** Shows and manages the person's own agent in one room. */
 export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps) {
   const { roomId, agentIdentityId, showOverview = true, onEdit } = props;
   const { t } = useTranslation();

@@ -29,7 +29,7 @@ async function open() {
   };
 }
 
-test('a restart without an answer blocks every action until its repetition has an answer', async () => {
+test('if a restart gets no answer, every other action is blocked until a repeated restart gets one', async () => {
   const { actions, perform, phone, control, commanded, session, sessionsOf, screen } = await open();
   const before = session();
   control.next(RESTART, { type: 'hang' });
@@ -48,7 +48,7 @@ test('a restart without an answer blocks every action until its repetition has a
   expect(screen.onRestarted.mock.calls).toMatchObject([[before, { id: session() }]]);
 });
 
-test('the next action clears the failure of a refused restart, and a failed stop has no retry', async () => {
+test('the next action clears the error of a refused restart, and a failed stop can’t be retried', async () => {
   const { actions, perform, control, commanded } = await open();
   control.next(RESTART, { type: 'refuse', error: 'room_agent_session_running' });
   await perform('restart');
@@ -83,15 +83,15 @@ test.each(['stop', 'restart', 'remove'] as const)(
   'the page cannot be left during a %s, and is free afterwards',
   async (action) => {
     const { perform, screen } = await open();
-    const told: unknown[] = [];
-    screen.onBusy.mockImplementation((isBusy) => told.push(isBusy));
-    screen.onRemoved.mockImplementation(() => told.push('removed'));
+    const events: unknown[] = [];
+    screen.onBusy.mockImplementation((isBusy) => events.push(isBusy));
+    screen.onRemoved.mockImplementation(() => events.push('removed'));
     await perform(action);
-    expect(told).toEqual(action === 'remove' ? [true, false, 'removed'] : [true, false]);
+    expect(events).toEqual(action === 'remove' ? [true, false, 'removed'] : [true, false]);
   },
 );
 
-test('a removal that ends under another account reports nothing', async () => {
+test('a removal that ends after the account has changed is not reported', async () => {
   const { perform, screen, panel, phone } = await open();
   const memberId = panel.getState().data?.member.id;
   const release = phone.hold('answer', `DELETE /rooms/${ROOM}/members/${memberId}`);

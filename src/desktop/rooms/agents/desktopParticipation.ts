@@ -21,7 +21,7 @@ interface Target {
   agentIdentityId: string;
 }
 
-/** Reads the agent from the host, and again whenever the host reports a change of the room or of agents. */
+/** Reads the agent from the host, and again when the host reports a change of the room or of agents. */
 const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => ({
   isSignedIn: whileSameAccount(),
   read: () => readDesktopRoomAgent({ roomId, agentIdentityId }),
@@ -29,14 +29,14 @@ const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => (
   watch: (changed) =>
     endAll(
       subscribeAgentRefresh(changed),
-      subscribeRoomEvents((told) => {
-        const isRevision = told.event === 'room.replica.updated';
-        if (isRevision && (told.roomId ?? roomId) === roomId) changed();
+      subscribeRoomEvents((event) => {
+        const isRevision = event.event === 'room.replica.updated';
+        if (isRevision && (event.roomId ?? roomId) === roomId) changed();
       }),
     ),
 });
 
-/** The model of one's own agent in a room, which reads and changes the agent through the desktop's host. */
+/** The model of the person's own agent in a room. It reads and changes the agent through the host. */
 export const createDesktopParticipation = (
   target: Target,
   screen: ModeChangeScreen & Pick<RoomAgentActionPorts, 'onRestarted' | 'onRemoved'>,

@@ -11,7 +11,7 @@ import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import type { RoomAgentModeChange } from '@/rooms/agents/participation/modeChange';
 import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 
-/** The message is a short code of the host for what has failed. */
+/** The error's message is the host's code for the failure. */
 class DesktopRoomAgentError extends DesktopHostError {
   override name = 'DesktopRoomAgentError';
 }
@@ -36,24 +36,24 @@ const readParts = read.record<RoomAgentSnapshot>({
   binding: read.needed(readSessionBinding),
 });
 
-/** The five records must belong to the requested room and agent, and to the same session. */
+/** Fails unless the five records belong to the requested room and agent, and to the same session. */
 function readSnapshot(value: unknown, { roomId, agentIdentityId }: RoomAgent): RoomAgentSnapshot {
   const parts = readParts(value);
-  const belongTogether =
+  const isConsistent =
     parts?.room.id === roomId &&
     parts.agent.id === agentIdentityId &&
     parts.member.agentIdentityId === agentIdentityId &&
     parts.session.agentIdentityId === agentIdentityId &&
     parts.member.ownBinding?.kivoSessionId === parts.session.id &&
     parts.binding.room.id === roomId;
-  if (!parts || !belongTogether) throw invalid('room_agent_binding_unavailable');
+  if (!parts || !isConsistent) throw invalid('room_agent_binding_unavailable');
   return parts;
 }
 
 export const readDesktopRoomAgent = async (agent: RoomAgent): Promise<RoomAgentSnapshot> =>
   readSnapshot(await host.sync('room.agent.get', [agent]), agent);
 
-/** Fails with "agent_mode_conflict" if another device has changed the mode meanwhile. */
+/** Fails with "agent_mode_conflict" if another device has changed the work mode meanwhile. */
 export const setDesktopRoomAgentMode = async (
   change: RoomAgentModeChange,
 ): Promise<RoomAgentSnapshot> =>
@@ -65,10 +65,10 @@ export interface DesktopRoomAgentTarget extends RoomAgent {
   sessionId: string;
 }
 
-/** A repeated request with the same `operationId` does not restart or remove the agent again. */
+/** The host acts only once for each `operationId`, even if the request is repeated. */
 type Operation = DesktopRoomAgentTarget & { operationId: string };
 
-/** Returns the agent's new session, which proves the restart. */
+/** Returns the agent's new session. Fails if the answer contains none. */
 export async function restartDesktopRoomAgent(target: Operation): Promise<Session> {
   const answer = await host.sync('room.agent.restart', [target]);
   const session = isRecord(answer) ? readSession(answer.session) : undefined;
@@ -87,7 +87,7 @@ export async function removeDesktopRoomAgent(target: Operation): Promise<void> {
 }
 
 export interface DesktopRoomAgentAddRequest {
-  /** Every attempt to add the same selection has the same id. */
+  /** All attempts to add the same agents have the same id. */
   operationId: string;
   roomId: string;
   agents: RoomAgentChoice[];
@@ -136,10 +136,10 @@ const readAddition = read.record<DesktopRoomAgentAddResult>({
 /** Whether the answer names every agent once, and a reason if some are pending. */
 function isWhole(result: DesktopRoomAgentAddResult, { agents }: DesktopRoomAgentAddRequest) {
   const { completed, pendingAgentIds, failure } = result;
-  const told = [...completed.map(({ agentIdentityId }) => agentIdentityId), ...pendingAgentIds];
+  const answered = [...completed.map(({ agentIdentityId }) => agentIdentityId), ...pendingAgentIds];
   return (
-    told.length === agents.length &&
-    agents.every(({ agentIdentityId }) => told.includes(agentIdentityId)) &&
+    answered.length === agents.length &&
+    agents.every(({ agentIdentityId }) => answered.includes(agentIdentityId)) &&
     (failure ? pendingAgentIds.includes(failure.agentIdentityId) : pendingAgentIds.length === 0)
   );
 }

@@ -15,13 +15,13 @@ import type {
 
 export interface RoomAgentActionsState {
   /** The action that waits for the person's confirmation. */
-  asked: { action: ParticipationAction; agentName: string } | null;
+  toConfirm: { action: ParticipationAction; agentName: string } | null;
   busy: ParticipationAction | null;
   /** Why the last action failed, as a short code. */
   error: string | null;
-  /** The failed action can be repeated as it was. */
+  /** Whether the failed action can be repeated. */
   canRetry: boolean;
-  /** The outcome is unknown. Only a repetition can tell, so no other action may begin. */
+  /** Whether the outcome is unknown. Then the action can only be repeated, and no other one may begin. */
   isBlocked: boolean;
 }
 
@@ -39,7 +39,7 @@ interface PendingAction {
   target: DesktopRoomAgentTarget & { operationId: string };
 }
 
-/** After these failures nothing was changed, so any action may follow. */
+/** After these failures nothing has changed, so any action may follow. */
 const REFUSALS = new Set([
   'room_agent_busy',
   'room_agent_session_running',
@@ -49,8 +49,8 @@ const REFUSALS = new Set([
 ]);
 
 /**
- * Stops, restarts and removes one's own agent in a room. Each action needs a confirmation, and one runs at
- * a time.
+ * Stops, restarts and removes the person's own agent in a room. Each action needs a confirmation, and one
+ * runs at a time.
  *
  *     at rest ──confirm──▶ busy ──done──▶ at rest
  *        ▲                 │  ▲
@@ -63,7 +63,7 @@ export function createRoomAgentActions(
   ports: RoomAgentActionPorts,
 ) {
   const store = createStore<RoomAgentActionsState>()(() => ({
-    asked: null,
+    toConfirm: null,
     busy: null,
     error: null,
     canRetry: false,
@@ -137,20 +137,20 @@ export function createRoomAgentActions(
         bindingId: binding.id,
         sessionId: session.id,
       };
-      setState({ asked: { action, agentName: agent.displayName } });
+      setState({ toConfirm: { action, agentName: agent.displayName } });
     },
 
-    cancel: () => setState({ asked: null }),
+    cancel: () => setState({ toConfirm: null }),
 
     async confirm(): Promise<void> {
-      const { asked, isBlocked } = getState();
-      setState({ asked: null });
-      if (!asked || !target || isBlocked || !canManage()) return;
-      // A new action replaces a refused one, and clears its failure.
+      const { toConfirm, isBlocked } = getState();
+      setState({ toConfirm: null });
+      if (!toConfirm || !target || isBlocked || !canManage()) return;
+      // A new action replaces the one that was refused, and clears its failure.
       setState({ error: null, canRetry: false });
       pending = null;
-      if (asked.action === 'stop') return stop(target.sessionId);
-      pending = { action: asked.action, target: { ...target, operationId: randomUUID() } };
+      if (toConfirm.action === 'stop') return stop(target.sessionId);
+      pending = { action: toConfirm.action, target: { ...target, operationId: randomUUID() } };
       await run();
     },
 

@@ -16,7 +16,7 @@ interface Props {
   onSelect(member: RoomMember): void;
 }
 
-/** Lists the members who can be mentioned, above the field in which the person goes on typing. */
+/** Lists the members who can be mentioned, above the text field. The person can continue to type. */
 export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -58,7 +58,7 @@ export function DesktopRoomMentionPopover({ items, activeIndex, onSelect }: Prop
   );
 }
 
-/** Keeps the focus in the text field during a click. The list closes when the field loses it. */
+/** Keeps the focus in the text field during a click. Otherwise the list would close. */
 const keepsFocusInText = {
   onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
 } as object;
@@ -89,7 +89,7 @@ function MentionOption({ member, active, onPress }: OptionProps) {
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.option,
         isAgent && styles.agent,
-        (pressed || hovered) && styles.lit,
+        (pressed || hovered) && styles.highlighted,
         active && styles.active,
       ]}
     >
@@ -140,9 +140,9 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 8,
   },
   agent: { paddingLeft: 30 },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.brandLight },
   name: { flexShrink: 1, minWidth: 0 },
-  // Takes the width that the name leaves, but at least the width of its icon.
+  // Uses the width that the name leaves free, but at least the width of the icon.
   status: { flexGrow: 1, flexBasis: 22, minWidth: 22, justifyContent: 'flex-end' },
 }));

@@ -41,19 +41,19 @@ import { useMentionList } from './useMentionList';
 import { useOwnFocus } from './useOwnFocus';
 
 interface Props extends RoomComposerInputs {
-  /** Null if the person may not write. */
+  /** The ref is null if the person may not write. */
   ref?: Ref<RoomComposerHandle>;
   accountId: string;
   room: Room;
   membership: RoomMembership | null;
-  /** False while another pane covers the composer. A dictation ends then. */
+  /** Whether the composer is visible. When another pane covers it, a running dictation ends. */
   isShown: boolean;
   opening: Opening;
   /** Files that are dropped on this view are attached. */
   dropTarget: RefObject<object | null>;
 }
 
-/** The composer for messages to the whole room. A key press draws only this component again. */
+/** The composer for messages to the whole room. Typing draws only this component again. */
 export function DesktopRoomPublicComposer({ membership, ...props }: Props) {
   const { t } = useTranslation();
   const key = roomReadOnlyKey(props.room, membership);
@@ -141,8 +141,8 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
           onChangeText={composer.change}
           onKeyPress={(event) => {
             const press = event.nativeEvent as unknown as KeyboardEvent;
-            if (mentions.takeKey(press)) event.preventDefault();
-            // Offline nothing can be sent, so Enter adds a line break.
+            if (mentions.handleKey(press)) event.preventDefault();
+            // Nothing can be sent while offline, so Enter adds a line break.
             else if (
               blocked !== 'offline' &&
               resolveDesktopComposerKeyboardAction(press) === 'submit'

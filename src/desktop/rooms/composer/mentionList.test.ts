@@ -2,12 +2,12 @@ import { expect, test } from 'vitest';
 import type { RoomMember } from '@/model/room/room';
 import { bestMentioned, findMentioned, resolveDesktopMentionKey } from './mentionList';
 
-const press = (key: string, held = {}) => ({
+const press = (key: string, fields = {}) => ({
   key,
   keyCode: 0,
   shiftKey: false,
   isComposing: false,
-  ...held,
+  ...fields,
 });
 
 test.each([
@@ -21,11 +21,11 @@ test.each([
   [press('ArrowUp'), 0, 5, { type: 'move', index: 4 }],
   [press('ArrowDown'), 4, 5, { type: 'move', index: 0 }],
   [press('Home'), 4, 5, null],
-])('%j at row %i of %i: %j', (key, index, count, action) => {
+])('the key press %j at row %i of %i causes %j', (key, index, count, action) => {
   expect(resolveDesktopMentionKey(key, index, count)).toEqual(action);
 });
 
-test("one's own group comes first, and a matching person is listed with their agents", () => {
+test('the user and their agents come first, and a matching person is listed with their agents', () => {
   const person = (id: string, joinedAt: string) =>
     ({ id, ownerUserId: id, displayAlias: id, joinedAt, principalType: 'human' }) as RoomMember;
   const agent = (id: string, parentHumanMembershipId: string) =>

@@ -10,7 +10,7 @@ import { nextMenuIndex } from '@/ui/desktop/menu/menuRules';
 export const DESKTOP_MENTION_LIST_ID = 'desktop-room-mention-list';
 export const desktopMentionOptionId = (memberId: string) => `desktop-room-mention-${memberId}`;
 
-/** Lists each person, followed by the agents that they have brought. */
+/** Lists each person, followed by the agents that they have added to the room. */
 export const flattenMentionGroups = (groups: readonly RoomMemberGroup[]): RoomMember[] =>
   groups.flatMap(({ human, agents }) => [human, ...agents]);
 
@@ -31,7 +31,7 @@ type MentionKeyAction = { type: 'close' } | { type: 'select' } | { type: 'move';
 
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>;
 
-/** What a key press does in the list of mentions. Null if the key belongs to the text. */
+/** What a key press does in the list of members. Null if the key belongs to the text field. */
 export function resolveDesktopMentionKey(
   press: Key,
   activeIndex: number,

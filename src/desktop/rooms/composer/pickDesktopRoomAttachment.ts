@@ -15,7 +15,9 @@ export function acceptsDesktopRoomAttachmentKind(
   return /^(image|video)\//i.test(mimeType) === (kind === 'media');
 }
 
-/** Returns none if the person cancels. The host's dialog offers all files, so the kind is checked here. */
+/**
+ * Returns an empty list if the person cancels. The host's dialog offers all files, so the kind is checked.
+ */
 export async function pickDesktopRoomAttachment(
   kind: DesktopRoomAttachmentKind,
 ): Promise<RoomAttachmentSource[]> {

@@ -5,7 +5,7 @@ import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
 import { useModelState } from '@/ui/useModel';
 import { bestMentioned, findMentioned, resolveDesktopMentionKey } from './mentionList';
 
-/** The members that a composer offers while the person types a name, and the keys of that list. */
+/** The members that a composer suggests while the person types a name, and the key presses for that list. */
 export function useMentionList(
   composer: RoomComposerModel,
   members: readonly RoomMember[],
@@ -17,9 +17,9 @@ export function useMentionList(
     () => (pickerOpen ? findMentioned(members, accountId, query) : []),
     [members, accountId, query, pickerOpen],
   );
-  // The marked row counts only until the text changes.
-  const [mark, setMark] = useState<{ text: string; index: number } | null>(null);
-  const index = mark?.text === text ? mark.index : bestMentioned(items, query);
+  // The row that the person has moved to with the arrow keys. It is reset when the text changes.
+  const [moved, setMoved] = useState<{ text: string; index: number } | null>(null);
+  const index = moved?.text === text ? moved.index : bestMentioned(items, query);
   const activeIndex = Math.max(0, Math.min(index, items.length - 1));
   const onSelect = (member: RoomMember) => composer.pickMention(member, { replaceQuery: true });
 
@@ -27,13 +27,13 @@ export function useMentionList(
     items,
     activeIndex,
     onSelect,
-    /** Returns true if the key was meant for the list, and not for the text. */
-    takeKey(press: KeyboardEvent): boolean {
+    /** Returns whether the key was used for the list. Otherwise it belongs to the text field. */
+    handleKey(press: KeyboardEvent): boolean {
       const action = pickerOpen && resolveDesktopMentionKey(press, activeIndex, items.length);
       const active = items[activeIndex];
       if (!action) return false;
       if (action.type === 'close') composer.closePicker();
-      else if (action.type === 'move') setMark({ text, index: action.index });
+      else if (action.type === 'move') setMoved({ text, index: action.index });
       else if (active) onSelect(active);
       return true;
     },

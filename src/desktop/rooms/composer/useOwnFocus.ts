@@ -3,9 +3,8 @@ import { isBlankArea } from '@/chat/composer/desktop/composerFocus';
 import { useLatest } from '@/ui/useLatest';
 
 /**
- * Calls `onOwnFocus` when the person puts the cursor into a field, with the mouse or with Tab. The app also
- * sets the focus, as when a conversation opens or a dialog closes, and so does a window that comes back to
- * the front. These don't count.
+ * Calls `onOwnFocus` when the person moves the cursor into a field, with the mouse or with Tab. It is not
+ * called when the app sets the focus, as after a dialog, or when the window comes to the front again.
  */
 export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => void): void {
   const latest = useLatest(onOwnFocus);
@@ -13,19 +12,19 @@ export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => v
     const element = field.current as HTMLElement | null;
     let isOwn = false;
     const isFocused = () => document.activeElement === element;
-    // The browser moves the focus only after this event.
-    const lookAfterwards = () =>
+    // Checks the focus later, because the browser moves it only after the current event.
+    const checkFocus = () =>
       setTimeout(() => {
         if (isOwn || !isFocused()) return;
         isOwn = true;
         latest()();
       });
-    // Clicks on buttons don't count, although the app may move the cursor here after them.
+    // Clicks on buttons are ignored, although the app may set the focus to the field after such a click.
     function press({ target }: MouseEvent): void {
-      if (target === element || isBlankArea(target)) lookAfterwards();
+      if (target === element || isBlankArea(target)) checkFocus();
     }
     function pressKey({ key }: KeyboardEvent): void {
-      if (key === 'Tab' && !isFocused()) lookAfterwards();
+      if (key === 'Tab' && !isFocused()) checkFocus();
     }
     const leave = () => {
       isOwn = false;

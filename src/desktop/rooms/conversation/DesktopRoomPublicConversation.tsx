@@ -26,8 +26,11 @@ interface Props {
   roomId: string;
   /** Whether the surrounding page shows this conversation. */
   readActive: boolean;
-  /** Grows each time the person selects this conversation; null while they write to an agent beside it. */
-  turn: number | null;
+  /**
+   * How often the person has selected this conversation. When this number grows, the conversation gets the
+   * cursor. Null while the person writes to an agent beside it.
+   */
+  selectionCount: number | null;
 }
 
 /** A room's own conversation, which all members see. */
@@ -38,14 +41,15 @@ export function DesktopRoomPublicConversation(props: Props) {
 }
 
 function Conversation(props: Props & { accountId: string }) {
-  const { roomId, readActive, turn, accountId } = props;
-  const opening = useOpening(readActive ? turn : null);
+  const { roomId, readActive, selectionCount, accountId } = props;
+  const opening = useOpening(readActive ? selectionCount : null);
   const presented = useAppIsActive() && readActive;
   useRoomOnShow(accountId, roomId, presented);
   const offline = useNetworkStatus() === 'offline';
-  // False at first: nothing counts as read before the list has reached its position.
+  // Whether the list shows its newest message. False at first, so that nothing counts as read
+  // before the list has scrolled to its position.
   const [following, setFollowing] = useState(false);
-  const [held, conversation] = useDesktopRoomConversationModel({
+  const [conversationState, conversation] = useDesktopRoomConversationModel({
     accountId,
     roomId,
     active: presented,
@@ -67,7 +71,7 @@ function Conversation(props: Props & { accountId: string }) {
     [],
   );
 
-  const { state, room, members } = held;
+  const { state, room, members } = conversationState;
   if (state !== 'ready' || !room) {
     return (
       <DesktopRoomPublicLoadState
@@ -92,11 +96,11 @@ function Conversation(props: Props & { accountId: string }) {
         members={members}
         presented={presented}
         actions={actions}
-        messages={held.messages}
-        hasCaughtUp={held.hasCaughtUp}
-        hasOlder={held.hasOlder}
-        loadingOlder={held.loadingOlder}
-        olderLoadFailed={held.olderLoadFailed}
+        messages={conversationState.messages}
+        hasCaughtUp={conversationState.hasCaughtUp}
+        hasOlder={conversationState.hasOlder}
+        loadingOlder={conversationState.loadingOlder}
+        olderLoadFailed={conversationState.olderLoadFailed}
         loadOlder={conversation.loadOlderMessages}
         onFollowing={setFollowing}
       />
@@ -106,7 +110,7 @@ function Conversation(props: Props & { accountId: string }) {
         room={room}
         members={members}
         offline={offline}
-        membership={held.membership}
+        membership={conversationState.membership}
         isShown={readActive && !opened}
         opening={opening}
         dropTarget={area}
@@ -126,7 +130,7 @@ interface LoadStateProps {
   retry: () => void;
 }
 
-/** Replaces a conversation that can't be shown. Offline there is no retry. */
+/** Shown instead of a conversation that can't be loaded. While offline, there is no button to try again. */
 export function DesktopRoomPublicLoadState({ state, offline, retry }: LoadStateProps) {
   const { t } = useTranslation();
   if (state !== 'failed' || !offline) return <RoomLoadState state={state} retry={retry} />;

@@ -35,7 +35,7 @@ export const DesktopRoomPublicMessage = memo(function DesktopRoomPublicMessage(p
   const { t } = useTranslation();
   const styles = useStyles();
   const { typography } = useChatFontSize();
-  if (message.kind !== 'system') return <Speech {...props} />;
+  if (message.kind !== 'system') return <Message {...props} />;
   return (
     <Text tone="secondary" centred style={[styles.system, typography.system]}>
       {formatRoomSystemMessage(message, t)}
@@ -43,7 +43,7 @@ export const DesktopRoomPublicMessage = memo(function DesktopRoomPublicMessage(p
   );
 });
 
-function Speech({ message, member, currentUserId, actions }: Props) {
+function Message({ message, member, currentUserId, actions }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
   const { typography } = useChatFontSize();
@@ -126,7 +126,7 @@ function Author({ name, agent, member, onMention }: AuthorProps) {
       onPress={() => onMention(member)}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.author,
-        hovered && styles.lit,
+        hovered && styles.highlighted,
       ]}
     >
       {words}
@@ -142,8 +142,8 @@ interface HoverLineProps {
 }
 
 /**
- * The message's time and copy button, visible on hover. The line keeps its height while it is invisible.
- * Otherwise the pointer would move the conversation.
+ * The message's time and copy button, visible on hover. The line always takes up its height.
+ * Otherwise the conversation would move when the pointer moves.
  */
 function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
   const { t } = useTranslation();
@@ -179,7 +179,7 @@ function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
 
 const useStyles = themedStyles((colors) => ({
   system: { paddingHorizontal: 32, paddingTop: 2, paddingBottom: 14 },
-  // The wide margin is as wide as the avatars of the other side.
+  // The wide margin has the width of the avatars on the other side.
   row: {
     flexDirection: 'row',
     alignItems: 'flex-start',
@@ -198,7 +198,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: 4,
     outlineColor: colors.brand,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   bubble: {
     maxWidth: '100%',
     gap: 8,
@@ -211,7 +211,7 @@ const useStyles = themedStyles((colors) => ({
   text: { maxWidth: '100%' },
   hoverLine: { height: 22, flexDirection: 'row', alignItems: 'center', gap: 6 },
   unseen: { opacity: 0 },
-  // An invisible time would still be copied with the message.
+  // Without this, selecting and copying a message would include the invisible time.
   time: { userSelect: 'none' },
   copy: { padding: 3, borderRadius: 4, outlineColor: colors.brand },
 }));

@@ -30,12 +30,12 @@ interface Props
   presented: boolean;
   loadOlder(): void;
   actions: DesktopRoomMessageActions;
-  /** Reports whether the person is at the newest message. Before the first report they are not. */
+  /** Reports whether the list is at the newest message. Before the first report, assume that it is not. */
   onFollowing(following: boolean): void;
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/** Nearer than this to the oldest message, in pixels or heights of the view, older ones are loaded. */
+/** How near to the oldest message older ones are loaded: in pixels, and in heights of the view. */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;
 
@@ -45,11 +45,11 @@ const COLUMN = {
   alignSelf: 'center',
 } as const;
 
-/** The messages of a room. The list opens at the position where the person left it. */
+/** The messages of a room. The list opens at the position where it was last scrolled to. */
 export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline(props: Props) {
   const { accountId, roomId, members, messages, presented, actions, onFollowing } = props;
   const { t } = useTranslation();
-  const [left] = useState(
+  const [savedPosition] = useState(
     () =>
       desktopShellWindowState.getReadingPosition(accountId, { kind: 'room', id: roomId })
         ?.distanceFromBottom ?? 0,
@@ -65,12 +65,12 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
   const frame = useRef<View>(null);
   useRowKeys(frame);
 
-  function takeFollowing(follows: boolean): void {
+  function reportFollowing(follows: boolean): void {
     setFollowing(follows);
     onFollowing(follows);
   }
 
-  function takePosition({ fromEnd, fromStart, viewHeight }: ScrollPosition): void {
+  function onPosition({ fromEnd, fromStart, viewHeight }: ScrollPosition): void {
     const { hasOlder, loadingOlder, olderLoadFailed } = props;
     const goesBack = fromEnd > lastFromEnd.current || fromStart === 0;
     lastFromEnd.current = fromEnd;
@@ -93,8 +93,8 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
     isWatched: presented && props.hasCaughtUp,
   });
   /**
-   * The time between two messages is drawn in the row of the older one. Otherwise a row would change its
-   * height when older messages are loaded above it.
+   * A line with the time between two messages belongs to the row of the older message. In the row
+   * of the newer one, it would change that row's height when older messages are loaded.
    */
   const renderRow = useCallback(
     (message: RoomMessage, newer: RoomMessage | undefined) => (
@@ -143,10 +143,10 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
             )}
           </>
         }
-        opensAt={left}
+        opensAt={savedPosition}
         active={presented}
-        onPosition={takePosition}
-        onFollowing={takeFollowing}
+        onPosition={onPosition}
+        onFollowing={reportFollowing}
         rowStyle={COLUMN}
         testID="desktop-room-public-messages"
       />

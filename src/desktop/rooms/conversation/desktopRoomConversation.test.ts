@@ -6,21 +6,21 @@ import { createDesktopRoomConversation } from './desktopRoomConversation';
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-/** From here on, a plain number is not exact enough for a sequence. */
+/** From this number on, JavaScript numbers are not exact enough for a sequence. */
 const BASE = 2n ** 53n;
 const at = (number: number) => String(BASE + BigInt(number));
 const numberOf = ({ sequence }: RoomMessage) => Number(BigInt(sequence) - BASE);
 const range = (from: number, through: number) =>
   Array.from({ length: through - from + 1 }, (_, index) => from + index);
 
-const says = (number: number) =>
+const messageAt = (number: number) =>
   ({ id: `m${number}`, roomId: 'r', sequence: at(number), text: `No. ${number}` }) as RoomMessage;
 const refusal = (code: string) => new DesktopRoomDataError(code, 'No');
 const draft = { clientMessageId: 'c', text: 'Mine', attachmentIds: [], mentionMembershipIds: [] };
 
-/** Opens a conversation whose host has `count` messages. */
+/** Opens a conversation. Its host has stored `count` messages. */
 async function open(count: number) {
-  let held = range(1, count).map(says);
+  let stored = range(1, count).map(messageAt);
   let signedIn = true;
   let revise = (_: { onlyMessages: boolean }) => {};
   let returnOnline = () => {};
@@ -28,24 +28,24 @@ async function open(count: number) {
     getRoom: vi.fn(async () => ({
       room: {
         id: 'r',
-        lastSequence: held.at(-1)?.sequence ?? '0',
+        lastSequence: stored.at(-1)?.sequence ?? '0',
         historyFromSequence: '1',
       } as Room,
       membershipId: 'me' as string | null,
     })),
     listMembers: vi.fn(async (): Promise<RoomMember[]> => []),
-    // New objects each time, as a bridge returns them.
+    // Returns new objects each time, as a bridge does.
     listMessages: vi.fn(async (_: string, { before = '', limit = 0 }) => {
-      const below = held.filter(({ sequence }) => BigInt(sequence) < BigInt(before));
+      const below = stored.filter(({ sequence }) => BigInt(sequence) < BigInt(before));
       return {
         messages: structuredClone(below.slice(-limit)),
         hasMore: below.length > limit,
       };
     }),
-    sendMessage: vi.fn(async () => says(held.length + 1)),
+    sendMessage: vi.fn(async () => messageAt(stored.length + 1)),
     updateReadState: vi.fn(async () => {}),
   };
-  const told = {
+  const callbacks = {
     requestSync: vi.fn(async () => {}),
     onNetworkReturn(listener: () => void) {
       returnOnline = listener;
@@ -54,7 +54,7 @@ async function open(count: number) {
     onForbidden: vi.fn(),
   };
   const room = createDesktopRoomConversation({
-    ...told,
+    ...callbacks,
     accountId: 'me',
     roomId: 'r',
     isSignedIn: () => signedIn,
@@ -72,12 +72,12 @@ async function open(count: number) {
   return {
     room,
     calls,
-    told,
+    callbacks,
     settle,
     shown: () => room.getState().messages.map(numberOf),
     revise: (onlyMessages = false) => revise({ onlyMessages }),
     async arrives(more = 1) {
-      held = [...held, ...range(held.length + 1, held.length + more).map(says)];
+      stored = [...stored, ...range(stored.length + 1, stored.length + more).map(messageAt)];
       revise({ onlyMessages: true });
       await settle();
     },
@@ -88,7 +88,7 @@ async function open(count: number) {
   };
 }
 
-test('the conversation opens with one page, grows by older pages, and keeps unchanged messages', async () => {
+test('the conversation opens with one page, loads older pages, and keeps the objects of unchanged messages', async () => {
   const { room, calls, shown, arrives } = await open(1000);
   expect(shown()).toEqual(range(701, 1000));
   expect(calls.listMessages).toHaveBeenCalledOnce();
@@ -111,8 +111,8 @@ test('the conversation opens with one page, grows by older pages, and keeps unch
 });
 
 describe('a host that has the newest page, but a gap before it', () => {
-  /** The host has 400 messages. Then 2,600 more arrive, and at first it has only the newest 50 of them. */
-  async function fallBehind() {
+  /** The host has 400 messages. Then 2,600 more arrive, of which it has at first only the newest 50. */
+  async function openWithGap() {
     const window = await open(400);
     const read = window.calls.listMessages.getMockImplementation();
     window.calls.listMessages.mockImplementation(async (roomId, page) => {
@@ -125,8 +125,8 @@ describe('a host that has the newest page, but a gap before it', () => {
     };
   }
 
-  test('shows the newest page to a person at the end', async () => {
-    const { room, shown, arrives } = await fallBehind();
+  test('shows the newest page to a person who is at the newest message', async () => {
+    const { room, shown, arrives } = await openWithGap();
     room.setActive(true);
     await arrives(2600);
     expect(shown()).toEqual(range(2951, 3000));
@@ -134,7 +134,7 @@ describe('a host that has the newest page, but a gap before it', () => {
   });
 
   test('shows the newest page to a reader of older messages who returns', async () => {
-    const { room, shown, arrives, settle } = await fallBehind();
+    const { room, shown, arrives, settle } = await openWithGap();
     room.setActive(false, true);
     await arrives(2600);
     room.setActive(true);
@@ -142,8 +142,8 @@ describe('a host that has the newest page, but a gap before it', () => {
     expect(shown()).toEqual(range(2951, 3000));
   });
 
-  test('leaves a reader of older messages in place until the gap is closed', async () => {
-    const { room, shown, arrives, closeGap } = await fallBehind();
+  test('keeps the position of a person who reads older messages, until the gap is closed', async () => {
+    const { room, shown, arrives, closeGap } = await openWithGap();
     room.setActive(false, true);
     await arrives(2600);
     expect(shown()).toEqual(range(101, 400));
@@ -153,7 +153,7 @@ describe('a host that has the newest page, but a gap before it', () => {
   });
 });
 
-test('a new message shows before the older pages have been read again', async () => {
+test('a new message is shown before the older pages have been read again', async () => {
   const { room, calls, shown, arrives, settle } = await open(1000);
   await room.loadOlderMessages();
   const read = calls.listMessages.getMockImplementation();
@@ -172,7 +172,7 @@ test('a new message shows before the older pages have been read again', async ()
   expect(shown()).toEqual(range(401, 1001));
 });
 
-test('members are read again only after a change beyond messages, or after a failed read', async () => {
+test('members are read again only if more than messages has changed, or if a read has failed', async () => {
   const { calls, arrives, revise, settle } = await open(5);
   await arrives();
   expect(calls.listMembers).toHaveBeenCalledTimes(1);
@@ -193,7 +193,7 @@ test('ten revisions during one refresh cause one more refresh', async () => {
   expect(calls.getRoom).toHaveBeenCalledTimes(2);
 });
 
-test("one's own message shows at once, survives an older copy, and never shows twice", async () => {
+test('a sent message is shown at once, stays if the host’s copy is older, and is never shown twice', async () => {
   const { room, shown, revise, arrives, settle } = await open(50);
   await room.sendMessage(draft);
   expect(shown()).toEqual(range(1, 51));
@@ -223,11 +223,11 @@ test('the newest message is reported as read once, while the person sees it', as
 });
 
 test.each([
-  // Repeated after 5, 10 and 20 seconds, however often the host's copy changes meanwhile.
+  // Repeated after 5, 10 and 20 seconds. Changes of the host's copy don't cause more repetitions.
   ['NETWORK_UNAVAILABLE', 4],
   ['FORBIDDEN', 1],
   ['HTTP_400', 1],
-])('a read mark that ends in %s is sent %i times in 40 seconds', async (code, times) => {
+])('a read mark that fails with %s is sent %i times in 40 seconds', async (code, times) => {
   const { room, calls, revise } = await open(3);
   calls.updateReadState.mockRejectedValue(refusal(code));
   room.setActive(true);
@@ -251,23 +251,23 @@ test.each([
   ['AUTH_REQUIRED', 'forbidden', 0],
   ['NOT_FOUND', 'failed', 0],
 ])('a read refused with %s empties the room until a read succeeds', async (code, state, drops) => {
-  const { room, calls, told, revise, settle } = await open(3);
+  const { room, calls, callbacks, revise, settle } = await open(3);
   calls.getRoom.mockRejectedValueOnce(refusal(code));
   revise();
   await settle();
   expect(room.getState()).toMatchObject({ state, messages: [], room: null });
-  expect(told.onForbidden).toHaveBeenCalledTimes(drops);
+  expect(callbacks.onForbidden).toHaveBeenCalledTimes(drops);
   await room.loadInitial();
-  expect(told.requestSync).toHaveBeenCalledOnce();
+  expect(callbacks.requestSync).toHaveBeenCalledOnce();
   expect(room.getState().state).toBe('ready');
 });
 
 test('a refused message does not close the room, and a failed read is repeated', async () => {
-  const { room, calls, told, shown, arrives, settle } = await open(3);
+  const { room, calls, callbacks, shown, arrives, settle } = await open(3);
   calls.sendMessage.mockRejectedValueOnce(refusal('FORBIDDEN'));
   await expect(room.sendMessage(draft)).rejects.toThrow('No');
   await settle();
-  expect(told.onForbidden).not.toHaveBeenCalled();
+  expect(callbacks.onForbidden).not.toHaveBeenCalled();
   expect(room.getState().state).toBe('ready');
 
   calls.listMessages.mockRejectedValueOnce(new Error('busy'));
@@ -277,7 +277,7 @@ test('a refused message does not close the room, and a failed read is repeated',
   expect(shown()).toEqual([1, 2, 3, 4]);
 });
 
-test('a refused older page waits for the person, and an unanswered one for the network', async () => {
+test('after a refusal, an older page is loaded only when the person asks again; without an answer, when the network returns', async () => {
   const { room, calls, settle, returnOnline } = await open(1000);
   const offline = new Error('offline');
   const fail = async (error: Error) => {
@@ -293,7 +293,7 @@ test('a refused older page waits for the person, and an unanswered one for the n
   await fail(offline);
   expect(room.getState()).toMatchObject({ olderLoadFailed: false, messages: { length: 600 } });
 
-  // A network that has just returned may not work yet.
+  // Right after the network has returned, requests may still fail.
   calls.listMessages.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
   await room.loadOlderMessages();
   returnOnline();
@@ -301,7 +301,7 @@ test('a refused older page waits for the person, and an unanswered one for the n
   expect(room.getState()).toMatchObject({ olderLoadFailed: false, messages: { length: 900 } });
 });
 
-test('after a sign-out nothing is read, but an accepted message is still confirmed', async () => {
+test('after a sign-out nothing is read, but the sender still learns that the message was accepted', async () => {
   const { room, calls, shown, revise, settle, signOut } = await open(3);
   const sent = room.sendMessage(draft);
   signOut();

@@ -18,7 +18,7 @@ import { roomMembership } from '@/model/room/roomMembership';
 import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { searchSent } from '@/rooms/conversation/findSent';
 import {
   EMPTY_ROOM_CONVERSATION,
@@ -32,9 +32,9 @@ import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { createDesktopRoomMessages } from './desktopRoomMessages';
 
-const LOOK_AFTER_MS = [0, 500, 2000];
+const SEARCH_PAUSES_MS = [0, 500, 2000];
 
-/** Until the service has answered with the list of rooms, the host's copy may be old. */
+/** Whether the service has answered with the list of rooms. Until then, the host's copy may be old. */
 const areRoomsKnown = (): boolean => listAnswers.getState().rooms === 'answered';
 
 interface DesktopRoomConversationPorts {
@@ -46,15 +46,15 @@ interface DesktopRoomConversationPorts {
   subscribeRevision(listener: (change: { onlyMessages: boolean }) => void): () => void;
   /** Calls the listener when the device is online again. Returns a function that ends this. */
   onNetworkReturn(listener: () => void): () => void;
-  /** Has the host ask the service for changes. */
+  /** Makes the host ask the service for changes. */
   requestSync(): Promise<unknown>;
-  /** The person may not see the room any more. */
+  /** Called when the person may not see the room any more. */
   onForbidden(): void;
 }
 
 /**
- * A room's conversation on the desktop. It shows the newest part of the messages that the host has stored,
- * and reads that part again after each revision. The host itself stores messages and closes gaps.
+ * A room's conversation on the desktop. It shows the newest of the messages that the host has stored, and
+ * reads them again after each revision. The host itself receives messages and fills gaps.
  */
 export function createDesktopRoomConversation(
   ports: DesktopRoomConversationPorts,
@@ -64,22 +64,22 @@ export function createDesktopRoomConversation(
   const runs = currentOnly();
   const memberReads = currentOnly();
   /**
-   * Whether the conversation is still running. Each start sets a new function. A request keeps the function
-   * with which it began, and so notices that its run has ended.
+   * Whether the conversation is still running. Each start sets a new function. A request keeps the
+   * function that was set when it began, and so notices that the conversation has stopped since.
    */
   let isOpen = () => false;
   let isActive = false;
-  /** The person reads older messages, so the list must not jump to the newest ones. */
+  /** Whether the person reads older messages. Then the list must not jump to the newest ones. */
   let isReadingOlder = false;
-  /** The host's copy has changed since the running refresh began. */
+  /** Whether the host's copy has changed since the running refresh began. */
   let isRevised = false;
-  let owesMembers = true;
+  let mustReadMembers = true;
   let membershipId: string | null | undefined;
   let stop = () => {};
-  let ask: (work: 'refresh' | 'older') => Promise<void> = async () => {};
+  let schedule: (work: 'refresh' | 'older') => Promise<void> = async () => {};
 
-  const refreshRetry = new RetryTimer(() => void ask('refresh'));
-  /** Waits for the next attempt after an older page has got no answer. */
+  const refreshRetry = new RetryTimer(() => void schedule('refresh'));
+  /** Tries again to load an older page if the host has not answered. */
   const olderRetry = new RetryTimer(() => void loadOlderMessages());
   const readReport = createRoomReadReport({
     roomId,
@@ -93,7 +93,7 @@ export function createDesktopRoomConversation(
     getShown: shown.getState,
     show,
     isReadingOlder: () => isReadingOlder,
-    onPatienceOver: () => void ask('refresh'),
+    onWaitOver: () => void schedule('refresh'),
   });
 
   function show(change: Partial<RoomConversationState>): void {
@@ -101,8 +101,8 @@ export function createDesktopRoomConversation(
     readReport.update();
   }
 
-  function takeFailure(error: unknown): void {
-    owesMembers = true;
+  function showFailure(error: unknown): void {
+    mustReadMembers = true;
     const loss = desktopRoomLoss(error);
     if (loss) {
       roomMessages.forgetOwn();
@@ -114,34 +114,34 @@ export function createDesktopRoomConversation(
   }
 
   function showContext(room: Room | null, members: RoomMember[]): void {
-    const held = shown.getState();
+    const current = shown.getState();
     const userId = ports.accountId;
     show({
-      room: orHeld(held.room, room),
-      members: orHeld(held.members, members),
+      room: keptIfEqual(current.room, room),
+      members: keptIfEqual(current.members, members),
       membership: room && roomMembership({ room, membershipId, members, userId }),
     });
   }
 
-  /** Runs beside the messages. These don't wait if the host has to ask the service for the members. */
+  /** Messages are loaded at the same time, because reading the members may take long. */
   async function readMembers(): Promise<void> {
     const [isWanted, isNewest] = [isOpen, memberReads.begin()];
-    owesMembers = false;
+    mustReadMembers = false;
     try {
       const members = await client.listMembers(roomId);
       if (isWanted() && isNewest()) showContext(shown.getState().room, members);
     } catch (error) {
       if (!isWanted() || !isNewest()) return;
-      if (desktopRoomLoss(error)) return takeFailure(error);
-      owesMembers = true;
+      if (desktopRoomLoss(error)) return showFailure(error);
+      mustReadMembers = true;
       refreshRetry.schedule();
     }
   }
 
-  /** Returns null if the conversation has ended meanwhile. */
+  /** Returns null if the conversation has stopped meanwhile. */
   async function readContext(): Promise<Room | null> {
     const isWanted = isOpen;
-    if (owesMembers) void readMembers();
+    if (mustReadMembers) void readMembers();
     const { room, ...own } = await client.getRoom(roomId);
     if (!isWanted()) return null;
     membershipId = own.membershipId;
@@ -160,20 +160,20 @@ export function createDesktopRoomConversation(
     if (isDone && isRoomCurrent && !hasCaughtUp && !isAfter(room.lastSequence, tail ?? '0')) {
       shown.setState({ hasCaughtUp: true });
     }
-    if (isDone && !owesMembers) refreshRetry.reset();
+    if (isDone && !mustReadMembers) refreshRetry.reset();
   }
 
   async function loadOlderMessages(): Promise<void> {
     const { loadingOlder, hasOlder } = shown.getState();
     if (!isOpen() || loadingOlder || !hasOlder) return;
     shown.setState({ loadingOlder: true, olderLoadFailed: false });
-    await ask('older');
+    await schedule('older');
   }
 
   async function loadInitial(): Promise<void> {
     if (!isOpen()) return;
     await ports.requestSync().catch(() => {});
-    await ask('refresh');
+    await schedule('refresh');
   }
 
   return {
@@ -185,21 +185,21 @@ export function createDesktopRoomConversation(
       const isLatest = runs.begin();
       const isWanted = () => isLatest() && ports.isSignedIn();
       isOpen = isWanted;
-      owesMembers = true;
+      mustReadMembers = true;
       roomMessages.open();
       shown.setState({ loadingOlder: false });
       const loop = replicaLoop<'refresh' | 'older'>({
-        async pass(asked) {
+        async pass(requested) {
           if (!isWanted()) return;
-          if (asked.includes('refresh')) {
-            await refresh().catch((error) => isWanted() && takeFailure(error));
+          if (requested.includes('refresh')) {
+            await refresh().catch((error) => isWanted() && showFailure(error));
           }
-          if (!asked.includes('older') || !isWanted()) return;
+          if (!requested.includes('older') || !isWanted()) return;
           await roomMessages.readOlder(isWanted).then(
             () => olderRetry.reset(),
             (error) => {
               if (!isWanted()) return;
-              if (desktopRoomLoss(error)) return takeFailure(error);
+              if (desktopRoomLoss(error)) return showFailure(error);
               if (hasAnswered(error)) olderRetry.reset();
               else olderRetry.schedule();
               shown.setState({ olderLoadFailed: true });
@@ -209,7 +209,7 @@ export function createDesktopRoomConversation(
         },
         onFailure: () => {},
       });
-      ask = loop.request;
+      schedule = loop.request;
       stop = endAll(
         runs.cancel,
         loop.stop,
@@ -227,7 +227,7 @@ export function createDesktopRoomConversation(
         ),
         ports.subscribeRevision(({ onlyMessages }) => {
           isRevised = true;
-          if (!onlyMessages) owesMembers = true;
+          if (!onlyMessages) mustReadMembers = true;
           void loop.request('refresh');
         }),
       );
@@ -237,7 +237,7 @@ export function createDesktopRoomConversation(
 
     loadOlderMessages,
 
-    /** A message is still sent after the person has left the conversation. */
+    /** The message is still sent if the person leaves the conversation meanwhile. */
     async sendMessage(body: RoomMessageDraft): Promise<RoomMessage> {
       const isWanted = isOpen;
       const { state, membership } = shown.getState();
@@ -246,21 +246,25 @@ export function createDesktopRoomConversation(
       }
       try {
         const message = await client.sendMessage(roomId, body);
-        if (isWanted() && shown.getState().state === 'ready') roomMessages.takeOwn(message);
+        if (isWanted() && shown.getState().state === 'ready') roomMessages.addOwn(message);
         return message;
       } catch (error) {
-        // A refused message does not mean that the room can't be read. Only the next reading tells.
+        // That a message was refused does not mean that the room can't be read. The room is loaded
+        // again to find out.
         if (desktopRoomLoss(error)) void loadInitial();
         throw error;
       }
     },
 
-    /** Searches the newest messages a few times, because nobody reports when the host has them. */
+    /**
+     * Looks for the message among the newest ones. Does this a few times, because the host doesn't
+     * report when it has received them.
+     */
     async hasSent(trace: RoomMessageTrace): Promise<boolean> {
       const listNewer = (after: RoomSequence) =>
         client.listMessages(roomId, { after, limit: DESKTOP_ROOM_MESSAGE_PAGE_SIZE });
       await ports.requestSync();
-      for (const pause of LOOK_AFTER_MS) {
+      for (const pause of SEARCH_PAUSES_MS) {
         await delay(pause);
         if (!ports.isSignedIn()) break;
         if (await searchSent(listNewer, trace, ports.accountId)) return true;
@@ -271,7 +275,7 @@ export function createDesktopRoomConversation(
     setActive(active: boolean, readsOlder = false): void {
       isActive = active;
       isReadingOlder = readsOlder;
-      if (roomMessages.isLeftBehind() && !readsOlder) void ask('refresh');
+      if (roomMessages.isLeftBehind() && !readsOlder) void schedule('refresh');
       readReport.update();
     },
   };

@@ -7,7 +7,7 @@ import {
   mergeRoomMessages,
 } from '@/model/room/roomSequence';
 import { isFarBehind, NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { keptIfSame } from '@/model/value/keptIfSame';
 import type { RoomConversationState } from '@/rooms/conversation/roomConversationState';
 import { type NewestPage, withNewestPage, withOlderPage } from '@/rooms/conversation/roomTail';
@@ -22,52 +22,55 @@ interface Ports {
   show(change: Partial<RoomConversationState>): void;
   isReadingOlder(): boolean;
   /** Requests another refresh. */
-  onPatienceOver(): void;
+  onWaitOver(): void;
 }
 
 /**
- * The part of the host's messages that the conversation shows. One's own message is shown as soon as the
- * service has accepted it, until a page contains the host's copy.
+ * Shows the newest part of the host's messages. A message of the person is shown as soon as the
+ * service has accepted it, even if the host's copy has not arrived yet.
  */
 export function createDesktopRoomMessages(ports: Ports) {
   const { roomId, client, getShown, show } = ports;
   const acknowledged = new Map<string, RoomMessage>();
-  /** The host has the newest page, but the list has stayed at older messages. */
+  /** Whether the list still shows older messages although the host has the newest page. */
   let isLeftBehind = false;
-  /** Until this time, a list that is far behind the newest message is not shown yet. */
-  let patienceEnds = 0;
+  /** Until this time, the list is not shown if its last message is much older than the room's newest one. */
+  let waitUntil = 0;
 
-  /** Shows a new list of messages. Unchanged ones keep their objects, and so their rows. */
-  function lay(list: readonly RoomMessage[], change: Partial<RoomConversationState>): void {
+  /** Shows a list of messages. Unchanged messages keep their objects, so that their rows are not redrawn. */
+  function showMessages(
+    list: readonly RoomMessage[],
+    change: Partial<RoomConversationState>,
+  ): void {
     for (const { id } of list) acknowledged.delete(id);
-    const held = getShown().messages;
-    const heldById = new Map(held.map((message) => [message.id, message]));
+    const shownBefore = getShown().messages;
+    const shownById = new Map(shownBefore.map((message) => [message.id, message]));
     const messages = mergeRoomMessages(list, [...acknowledged.values()]).map((message) =>
-      orHeld(heldById.get(message.id) ?? message, message),
+      keptIfEqual(shownById.get(message.id) ?? message, message),
     );
-    show({ ...change, messages: keptIfSame(held, messages) });
+    show({ ...change, messages: keptIfSame(shownBefore, messages) });
   }
 
-  /** Whether the first page should wait, because the host is about to receive the newest messages. */
-  function isHeldBack({ lastSequence }: Room, page: NewestPage): boolean {
-    const wait = patienceEnds - performance.now();
+  /** Whether the first page should not be shown yet, because the host will soon have the newest messages. */
+  function shouldWait({ lastSequence }: Room, page: NewestPage): boolean {
+    const wait = waitUntil - performance.now();
     if (getShown().state !== 'loading' || wait <= 0 || page.messages.length === 0) return false;
     if (!isFarBehind(page.through, lastSequence, ROOM_PAGE_SIZE)) return false;
-    void delay(wait).then(ports.onPatienceOver);
+    void delay(wait).then(ports.onWaitOver);
     return true;
   }
 
-  /** Shows the newest page at once if it joins the messages that are shown already. */
-  function layNewest(page: NewestPage): void {
+  /** Shows the newest page at once, if there is no gap between it and the messages that are already shown. */
+  function showNewest(page: NewestPage): void {
     const list = withNewestPage(getShown(), page, true);
-    if (list) lay(list.messages, { tail: list.tail });
+    if (list) showMessages(list.messages, { tail: list.tail });
   }
 
   /**
-   * The last page may begin with older messages than those that were shown. They are cut off. Otherwise
-   * each new message would bring a page of old ones with it.
+   * Shows everything that was read. The last page that was read may begin before the oldest shown message.
+   * Those older messages are removed: otherwise each new message would add a page of old ones.
    */
-  function layWhole(page: NewestPage, oldest: RoomSequence | undefined): void {
+  function showAllRead(page: NewestPage, oldest: RoomSequence | undefined): void {
     const list = withNewestPage(getShown(), page, ports.isReadingOlder());
     isLeftBehind = !list;
     if (!list) return;
@@ -77,20 +80,19 @@ export function createDesktopRoomMessages(ports: Ports) {
         messages.length - index <= limit || (oldest !== undefined && !isAfter(oldest, sequence)),
     );
     const hasOlder = list.hasOlder || window.length < messages.length;
-    lay(window, { tail, hasOlder, state: 'ready' });
+    showMessages(window, { tail, hasOlder, state: 'ready' });
   }
 
   return {
     isLeftBehind: () => isLeftBehind,
 
     open(): void {
-      patienceEnds = performance.now() + NEWEST_PATIENCE_MS;
+      waitUntil = performance.now() + NEWEST_PATIENCE_MS;
     },
 
     /**
-     * Shows the newest page at once, then reads all other shown messages again, page by page. Returns
-     * whether that was completed. It stops at a new revision, because the next refresh reads everything
-     * anyway.
+     * Shows the newest page at once, then reads all other shown messages again, page by page. Returns whether
+     * all were read. Stops at a new revision, because the next refresh reads everything again.
      */
     async refresh(room: Room, isWanted: () => boolean, isRevised: () => boolean): Promise<boolean> {
       const oldest = getShown().messages[0]?.sequence;
@@ -101,15 +103,15 @@ export function createDesktopRoomMessages(ports: Ports) {
         read = [...messages, ...read];
         const page = { messages: read, hasMore, through: read.at(-1)?.sequence ?? '0' };
         const first = messages[0]?.sequence;
-        // If a page is shorter, the host has no more messages without a gap.
+        // A shorter page means that the host has no more messages without a gap.
         const isLast = !first || !hasMore || messages.length < limit;
         if (isLast || !oldest || !isAfter(first, oldest)) {
-          if (!isHeldBack(room, page)) layWhole(page, oldest);
+          if (!shouldWait(room, page)) showAllRead(page, oldest);
           return true;
         }
         if (!isAfter(before, first)) throw new Error('Room replica cursor did not advance.');
         before = first;
-        if (read.length === messages.length) layNewest(page);
+        if (read.length === messages.length) showNewest(page);
         if (isRevised()) return false;
       }
     },
@@ -122,12 +124,12 @@ export function createDesktopRoomMessages(ports: Ports) {
       if (list) show(list);
     },
 
-    takeOwn(message: RoomMessage): void {
+    addOwn(message: RoomMessage): void {
       acknowledged.set(message.id, message);
       show({ messages: mergeRoomMessages(getShown().messages, [message]) });
     },
 
-    /** After the history was deleted, one's own old messages must not reappear. */
+    /** Used after the room's history was deleted, so that the person's own old messages do not reappear. */
     forgetOwnBelow(floor: RoomSequence): void {
       for (const { id, sequence } of acknowledged.values()) {
         if (isAfter(floor, sequence)) acknowledged.delete(id);

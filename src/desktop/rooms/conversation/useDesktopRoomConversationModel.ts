@@ -15,9 +15,9 @@ import { createDesktopRoomConversation } from './desktopRoomConversation';
 interface Inputs {
   accountId: string;
   roomId: string;
-  /** The person sees the conversation now. */
+  /** Whether the person sees the conversation now. */
   active: boolean;
-  /** The list is at its newest end. */
+  /** Whether the list is at the newest message. */
   following: boolean;
 }
 

@@ -5,8 +5,9 @@ const ROW = '[role=article]';
 const controlsOf = (row: Element) => row.querySelectorAll<HTMLElement>('button');
 
 /**
- * Called before Tab takes effect. Only the controls of one row stay reachable with Tab: those of the row
- * with the focus, or else of the last visible row. So Tab leads past a long list in a few steps.
+ * Called before Tab moves the focus. Only the controls of one row stay reachable with Tab: those of
+ * the row with the focus, or else of the last visible row. So a person can get past a long list
+ * with a few key presses.
  */
 function keepOneTabStop(list: Element): void {
   const rows = [...list.querySelectorAll(ROW)];
@@ -24,7 +25,7 @@ const STEPS: Record<string, 'nextElementSibling' | 'previousElementSibling'> = {
   ArrowUp: 'previousElementSibling',
 };
 
-/** The arrow keys lead from a control in one row to the next row that has controls. */
+/** The arrow keys move the focus from a control in one row to the next row that has controls. */
 function stepBetweenRows(event: KeyboardEvent): void {
   const step = STEPS[event.key];
   if (!step || !(event.target instanceof Element)) return;
@@ -35,7 +36,7 @@ function stepBetweenRows(event: KeyboardEvent): void {
   controlsOf(row)[0]?.focus();
 }
 
-/** Tab stops only once in the list of messages, and the arrow keys lead through its rows. */
+/** In the list of messages, Tab reaches only one row. The arrow keys move between the rows. */
 export function useRowKeys(frame: RefObject<View | null>): void {
   useEffect(() => {
     const list = frame.current as unknown as HTMLElement | null;

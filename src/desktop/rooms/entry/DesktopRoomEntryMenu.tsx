@@ -5,7 +5,7 @@ import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
 import type { RoomEntryStart } from './roomEntry';
 
 interface Props {
-  /** The button that opened the menu. The menu is beside it. */
+  /** The button that opened the menu. The menu is shown beside this button. */
   triggerRef: RefObject<object | null>;
   onClose(): void;
   onChoose(start: RoomEntryStart): void;
@@ -13,7 +13,7 @@ interface Props {
 
 const MENU_WIDTH = 210;
 
-/** The menu with two ways to a new room: create one, or join by a link. Open while mounted. */
+/** The menu for entering a new room: create one, or join one by a link. It is open while it is mounted. */
 export function DesktopRoomEntryMenu({ triggerRef, onClose, onChoose }: Props) {
   const { t } = useTranslation();
   const choose = (start: RoomEntryStart) => () => {

@@ -12,12 +12,12 @@ import { createRoomEntry, type RoomEntryStart } from './roomEntry';
 
 interface Props {
   initialStage: RoomEntryStart;
-  /** The control that gets the focus back. */
+  /** The control that gets the focus when the dialog closes. */
   returnFocusRef?: RefObject<object | null>;
   onClose(): void;
-  /** A room that was just created or joined. */
+  /** Called with the room that was just created or joined. */
   onOpenRoom(roomId: string): void;
-  /** The list of rooms has changed. */
+  /** Called when the list of rooms has changed. */
   onRefresh(): void;
 }
 
@@ -30,7 +30,7 @@ const STAGES = {
   failure: Failure,
 };
 
-/** Creates a room, or joins one by its link. Open while mounted. */
+/** A dialog that creates a room, or joins one by its link. It is open while it is mounted. */
 export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }: Props) {
   const { t } = useTranslation();
   const userId = useAuthStore(({ user }) => user?.id);
@@ -52,7 +52,7 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
   const start = useRef<TextInput & View>(null);
   const content = useRef<View>(null);
 
-  // The control that had the focus has disappeared with the previous stage.
+  // Sets the focus in the new stage, because the control that had it has disappeared.
   const shown = useRef(stage);
   useEffect(() => {
     if (shown.current !== stage) focusWebModal(content.current, start.current);

@@ -60,13 +60,13 @@ const readOffer = read.record<RoomInvitationExchange>({
   ),
 });
 
-/** Refuses an answer about another room. */
+/** Rejects an answer about another room. */
 const exchangeOf =
   (roomId: string): read.Reader<RoomInvitationExchange> =>
   (value) => {
     const exchange = readOffer(value) ?? readEntry(value);
-    const isAbout = (exchange?.invite?.room.id ?? exchange?.roomId) === roomId;
-    return !roomId || isAbout ? exchange : undefined;
+    const isSameRoom = (exchange?.invite?.room.id ?? exchange?.roomId) === roomId;
+    return !roomId || isSameRoom ? exchange : undefined;
   };
 
 const readJoin = strictly(readRoomInvitationJoinResult, {
@@ -84,11 +84,14 @@ export const desktopRoomEntryClient = {
     await desktopRoomManagementClient.updateRoom(roomId, { name });
   },
 
-  /** `token` is empty for a link that carries none. */
+  /**
+   * Exchanges an invitation for a handle with which the person can join. `token` is empty if the link has
+   * none.
+   */
   exchange: (invitation: { roomId: string; token: string }): Promise<RoomInvitationExchange> =>
     call('room.invitation.exchange', invitation, exchangeOf(invitation.roomId)),
 
-  /** `message` goes only to a room that asks for approval. */
+  /** `message` is only sent to a room that needs approval. */
   join: (request: { joinHandle: string; message?: string }): Promise<RoomInvitationJoinResult> =>
     call('room.invitation.join', request, readJoin),
 

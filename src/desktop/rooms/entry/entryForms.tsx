@@ -16,7 +16,7 @@ import { canJoin } from './roomEntry';
 
 const useUserName = () => useAuthStore(({ user }) => user?.name.trim() ?? '');
 
-/** Says under which name the person joins. */
+/** Shows the name under which the person joins. */
 function Identity() {
   const { t } = useTranslation();
   const name = useUserName();
@@ -28,7 +28,7 @@ function Identity() {
 }
 
 interface StartingStage extends StageProps {
-  /** Gets the focus first. */
+  /** The control that gets the focus when the stage begins. */
   start: RefObject<(TextInput & View) | null>;
 }
 
@@ -64,7 +64,7 @@ export function Creation({ state, entry, start }: StartingStage) {
   );
 }
 
-/** Asks for a room's link. The whole text of a copied invitation works too. */
+/** Asks for a room's link. The person can also paste the whole text of an invitation. */
 export function InvitationLink({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const change = (link: string) => entry.type({ link });
@@ -88,7 +88,7 @@ export function InvitationLink({ state, entry, start }: StartingStage) {
         compact
         label={t('paste')}
         disabled={state.busy}
-        // Needs no message: the person has refused the app access to the clipboard.
+        // A failure needs no message: the person has denied the app access to the clipboard.
         onPress={() => readText().then(change, () => {})}
         testID="desktop-room-invite-paste"
       />
@@ -106,8 +106,8 @@ export function InvitationLink({ state, entry, start }: StartingStage) {
 }
 
 /**
- * A single-line field joins the lines of a pasted text, and the link of an invitation would run into the
- * next words. This passes on the text as it was copied.
+ * Passes on pasted text with its line breaks. A single-line field removes them, so that an
+ * invitation's link would run into the next word.
  */
 function useWholePaste(field: RefObject<object | null>, onPaste: (text: string) => void): void {
   const latest = useLatest(onPaste);
@@ -131,7 +131,7 @@ const POLICIES = {
   closed: 'room_invite_closed',
 } as const;
 
-/** Shows the room. If it needs approval, the person writes a note with their request. */
+/** Shows the room before the person joins. If it needs approval, the person adds a note to the request. */
 export function Preview({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const { invited } = state;

@@ -99,7 +99,7 @@ function describeFailure({ failure, failedStage }: RoomEntryState): StatusProps 
 export function Failure({ state, entry }: StageProps) {
   const { t } = useTranslation();
   const { failure, failedStage } = state;
-  // A mistyped link is still in its field and can be corrected.
+  // After a wrong link, the person can go back: the link is still in its field, and can be corrected.
   const hasWrongLink = failure === 'invite_unavailable' && failedStage === 'join-link';
   const mayRetry = failure === 'offline' || failure === 'failed' || hasWrongLink;
   return (

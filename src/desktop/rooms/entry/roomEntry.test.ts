@@ -43,7 +43,7 @@ test('two quick clicks create one room, which then opens', async () => {
   expect(calls).toEqual(['refresh', 'close', 'new']);
 });
 
-test('after a lost answer the room is requested by its first name, and then renamed', async () => {
+test('if the answer to a creation is lost, the retry uses the first name, and then renames the room', async () => {
   const { entry, client, calls } = open('create');
   client.create.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
   client.rename.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
@@ -77,7 +77,7 @@ test.each([
   `${LINK}&x=1`,
   LINK.slice(0, -1),
   'http://localhost:4000/spaces/r/',
-])('"%s" is no invitation, and nothing is requested', async (link) => {
+])('"%s" is rejected as an invitation, without a request', async (link) => {
   const { entry, client } = open('join-link');
   entry.type({ link });
   await entry.exchange();
@@ -102,7 +102,7 @@ test('a room that needs approval asks for a note, and the request can be withdra
   expect([entry.getState().stage, ...calls]).toEqual(['cancelled', 'refresh', 'refresh']);
 });
 
-test('a join without an answer is repeated with a new handle, or found to have succeeded', async () => {
+test('if a join gets no answer, it is either repeated with a new handle or found to be successful', async () => {
   const { entry, client, calls } = open('join-link');
   entry.type({ link: LINK });
   await entry.exchange();
@@ -146,7 +146,7 @@ test('a refused join is shown as forbidden, although the invitation is valid', a
   expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'forbidden' });
 });
 
-test('a room that needs approval by now is shown again, and not joined without a note', async () => {
+test('if the room needs approval by now, it is shown again and not joined without a note', async () => {
   const { entry, client } = open('join-link');
   entry.type({ link: LINK });
   await entry.exchange();
@@ -176,7 +176,7 @@ test('a retry does not join the room for another account', async () => {
   expect(client.join).toHaveBeenCalledOnce();
 });
 
-test('the dialog stays open during a request, whose answer the next account does not see', async () => {
+test('the dialog stays open during a request, and the next account does not see the answer', async () => {
   const { entry, client, calls, user } = open('create');
   let answer = (_room: { id: string; name: string }) => {};
   client.create.mockReturnValue(new Promise((resolve) => (answer = resolve)));

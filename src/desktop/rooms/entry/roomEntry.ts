@@ -24,17 +24,20 @@ export interface RoomEntryState {
   note: string;
   invited: InvitedRoom | null;
   pendingRoomId: string;
-  /** Empty if the answer did not name the request, which then can be withdrawn only in the list. */
+  /**
+   * The id of the request to join. Empty if the answer did not contain it; then the request can be
+   * withdrawn only in the list of rooms.
+   */
   joinRequestId: string;
   failure: RoomEntryFailure | null;
-  /** Where the failure happened, and where a retry leads back to. */
+  /** The stage in which the failure happened. A retry returns to this stage. */
   failedStage: RoomEntryStage;
 }
 
 interface RoomEntryPorts {
   /** The person who is signed in now. */
   user(): { id: string; name: string } | null;
-  /** The list of rooms has changed. */
+  /** Called when the list of rooms has changed. */
   onRefresh(): void;
   onClose(): void;
   onOpenRoom(roomId: string): void;
@@ -56,10 +59,10 @@ export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
   !busy && !!invited && mayJoin(invited, note);
 
 /**
- * Creates one room. After a lost answer, the host recognises the repeated request by the room's name. So
- * the first name is sent again, and the room renamed afterwards.
+ * Creates one room. If the answer is lost, the request has to be repeated, and the host recognises
+ * it by the room's name. So the first name is sent again, and the room is renamed afterwards.
  */
-function roomInMaking({ create, rename }: DesktopRoomEntryClient) {
+function roomCreation({ create, rename }: DesktopRoomEntryClient) {
   let firstName: string | undefined;
   let id: string | undefined;
   return async (name: string): Promise<string> => {
@@ -67,7 +70,7 @@ function roomInMaking({ create, rename }: DesktopRoomEntryClient) {
     try {
       id ??= (await create(firstName)).id;
     } catch (error) {
-      // With a refused name, no room was created.
+      // If the name was refused, no room was created, and the next attempt can use another name.
       if (isDenied(error)) firstName = undefined;
       throw error;
     }
@@ -83,7 +86,8 @@ function roomInMaking({ create, rename }: DesktopRoomEntryClient) {
  *     join-link ──▶ join-preview ───────────┴─▶ the room opens
  *          └──────────────┴──▶ pending ──▶ cancelled
  *
- * A failure replaces its stage. A retry leads back to that stage, with everything that was typed.
+ * After a failure, "failure" is shown. A retry returns to the stage that failed, with everything
+ * that was typed.
  */
 export function createRoomEntry(
   start: RoomEntryStart,
@@ -104,13 +108,13 @@ export function createRoomEntry(
   }));
   const { getState, setState } = store;
   const requests = currentOnly(() => ports.user()?.id);
-  const makeRoom = roomInMaking(client);
+  const createOnce = roomCreation(client);
   let joining: ReturnType<typeof createJoining> | undefined;
 
   const fail = (failure: RoomEntryFailure) =>
     setState(({ stage }) => ({ stage: 'failure', failedStage: stage, failure }));
 
-  /** Runs one request at a time. Only the same account sees the outcome, in the same dialog. */
+  /** Runs one request at a time. The outcome is only shown in the same dialog and to the same account. */
   async function request<Answer>(
     ask: (isWanted: () => boolean) => Promise<Answer>,
     show: (answer: Answer) => void,
@@ -133,7 +137,7 @@ export function createRoomEntry(
     ports.onOpenRoom(roomId);
   }
 
-  function follow(next: JoiningStep): void {
+  function showStep(next: JoiningStep): void {
     if (next.step === 'joined') enter(next.roomId);
     else if (next.step === 'form') setState({ stage: 'join-preview', invited: next.room });
     else if (next.step === 'unavailable') fail('failed');
@@ -151,7 +155,7 @@ export function createRoomEntry(
     async create(): Promise<void> {
       const { name } = getState();
       if (!mayCreateRoom(name, ports.user()?.name)) return;
-      await request(() => makeRoom(name.trim()), enter);
+      await request(() => createOnce(name.trim()), enter);
     },
 
     async exchange(): Promise<void> {
@@ -163,7 +167,7 @@ export function createRoomEntry(
       }
       const opened = createJoining({ roomId: link.roomId, token: link.inviteToken }, client);
       joining = opened;
-      await request(opened.exchange, follow);
+      await request(opened.exchange, showStep);
     },
 
     async join(): Promise<void> {
@@ -171,7 +175,7 @@ export function createRoomEntry(
       const { invited, note } = state;
       if (!joining || !invited || !canJoin(state)) return;
       const { join } = joining;
-      await request((isWanted) => join(invited, note, isWanted), follow);
+      await request((isWanted) => join(invited, note, isWanted), showStep);
     },
 
     async withdraw(): Promise<void> {
@@ -188,7 +192,7 @@ export function createRoomEntry(
 
     retry: () => setState(({ failedStage }) => ({ stage: failedStage, failure: null })),
 
-    /** Does nothing during a request, whose outcome would be lost. */
+    /** Does nothing during a request, because its outcome would be lost. */
     close: (): void => {
       if (!getState().busy) ports.onClose();
     },

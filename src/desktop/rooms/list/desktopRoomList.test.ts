@@ -26,7 +26,7 @@ function open(read: () => Promise<RoomListSnapshot>) {
     reconcile: vi.fn(async () => {}),
     updatePreference: vi.fn(async () => {}),
     deleteRoomRecord: vi.fn(async () => {}),
-    tell: vi.fn(),
+    showFailure: vi.fn(),
   };
   const list = createDesktopRoomList(ports);
   list.start();
@@ -37,7 +37,7 @@ function open(read: () => Promise<RoomListSnapshot>) {
   return { ...ports, list, ids: () => list.getState().rooms.map(({ id }) => id) };
 }
 
-test('the known list is shown at once, and an overtaken read is dropped', async () => {
+test('the known list is shown at once, and the answer of an outdated read is ignored', async () => {
   setRoomListSnapshot('me', listed(room('a')));
   let answer = (_list: RoomListSnapshot) => {};
   const { list, ids } = open(() => new Promise((resolve) => (answer = resolve)));
@@ -50,7 +50,7 @@ test('the known list is shown at once, and an overtaken read is dropped', async 
   expect(list.getState().rooms[1]).toBe(before);
 });
 
-test('only a list that was never known counts as failed, and a retry begins with a reconcile', async () => {
+test('loading counts as failed only if no list was ever known, and a retry first makes the host sync', async () => {
   const { list, read, reconcile, ids } = open(() => Promise.reject(new Error('no host')));
   await vi.waitFor(() => expect(list.getState()).toMatchObject({ loading: false, failed: true }));
   read.mockResolvedValue(listed(room('a'), room('b', { pinnedAt: '2026-02-02' })));
@@ -62,9 +62,9 @@ test('only a list that was never known counts as failed, and a retry begins with
   expect(read).toHaveBeenCalledTimes(2);
 });
 
-test('a change is shown with the next list, and a failure only to the account that asked', async () => {
-  const { list, updatePreference, deleteRoomRecord, read, isSignedIn, tell } = open(async () =>
-    listed(room('a')),
+test('a change is shown with the next list, and a failure only to the account that made the change', async () => {
+  const { list, updatePreference, deleteRoomRecord, read, isSignedIn, showFailure } = open(
+    async () => listed(room('a')),
   );
   await list.togglePin(room('a'));
   await list.togglePin(room('a', { pinnedAt: '2026-02-02' }));
@@ -74,7 +74,7 @@ test('a change is shown with the next list, and a failure only to the account th
   ]);
   deleteRoomRecord.mockRejectedValueOnce(new Error('refused'));
   await list.removeRoom(room('a'));
-  expect(tell.mock.calls).toEqual([['spaces_delete_failed']]);
+  expect(showFailure.mock.calls).toEqual([['spaces_delete_failed']]);
 
   const reads = read.mock.calls.length;
   deleteRoomRecord.mockImplementation(async () => {
@@ -82,5 +82,5 @@ test('a change is shown with the next list, and a failure only to the account th
     throw new Error('refused');
   });
   await list.removeRoom(room('a'));
-  expect([tell.mock.calls.length, read.mock.calls.length]).toEqual([1, reads]);
+  expect([showFailure.mock.calls.length, read.mock.calls.length]).toEqual([1, reads]);
 });

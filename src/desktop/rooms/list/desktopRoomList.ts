@@ -8,15 +8,15 @@ import {
   type RoomListSnapshot,
   subscribeRoomListSnapshots,
 } from '@/model/stores/roomListSnapshot';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 
 export interface DesktopRoomListState {
-  /** In the order shown. */
+  /** In the order in which they are shown. */
   rooms: readonly RoomSummary[];
   /** The account's own requests to join a room. */
   pendingRequests: readonly RoomJoinRequest[];
   loading: boolean;
-  /** The rooms are not known yet, and the request for them has failed. */
+  /** Whether loading the rooms has failed while no rooms are known. */
   failed: boolean;
 }
 
@@ -26,16 +26,16 @@ interface Ports {
   isSignedIn(): boolean;
   /** Reads the list from the host. */
   read(): Promise<RoomListSnapshot>;
-  /** Has the host compare its data with the service. */
+  /** Makes the host compare its data with the service. */
   reconcile(): Promise<unknown>;
   updatePreference(roomId: string, pinned: boolean): Promise<unknown>;
   deleteRoomRecord(roomId: string): Promise<unknown>;
-  tell(failure: Failure): void;
+  showFailure(failure: Failure): void;
 }
 
 type Failure = 'spaces_pin_failed' | 'spaces_delete_failed';
 
-/** The account's rooms, read from the host. A change is shown with the next list. */
+/** The account's rooms, read from the host. A change is shown when the host returns the next list. */
 export function createDesktopRoomList(ports: Ports) {
   const snapshot = () => getRoomListSnapshot(ports.accountId);
   const initial = snapshot();
@@ -47,20 +47,20 @@ export function createDesktopRoomList(ports: Ports) {
   }));
   const { getState, setState } = store;
   let isKnown = !!initial;
-  let end: (() => void) | undefined;
-  const isCurrent = () => !!end && ports.isSignedIn();
+  let subscription: (() => void) | undefined;
+  const isCurrent = () => !!subscription && ports.isSignedIn();
   const reads = currentOnly(isCurrent);
 
   /** An unchanged room keeps its object, so that its row is not drawn again. */
   function show({ rooms, pendingRequests }: RoomListSnapshot): void {
     isKnown = true;
-    const held = new Map(getState().rooms.map((room) => [room.id, room]));
+    const shownBefore = new Map(getState().rooms.map((room) => [room.id, room]));
     const next = asListed(ports.accountId, rooms).map((room) =>
-      orHeld(held.get(room.id) ?? room, room),
+      keptIfEqual(shownBefore.get(room.id) ?? room, room),
     );
     setState((shown) => ({
-      rooms: orHeld(shown.rooms, next),
-      pendingRequests: orHeld(shown.pendingRequests, pendingRequests),
+      rooms: keptIfEqual(shown.rooms, next),
+      pendingRequests: keptIfEqual(shown.pendingRequests, pendingRequests),
       loading: false,
       failed: false,
     }));
@@ -82,25 +82,25 @@ export function createDesktopRoomList(ports: Ports) {
   /** Never fails. */
   async function retry(): Promise<void> {
     if (!isCurrent()) return;
-    const asked = end;
+    const subscriptionBefore = subscription;
     try {
       await ports.reconcile();
     } catch {
-      if (end === asked && isCurrent()) fail();
+      if (subscription === subscriptionBefore && isCurrent()) fail();
       return;
     }
-    if (end === asked) await refresh();
+    if (subscription === subscriptionBefore) await refresh();
   }
 
   async function change(request: () => Promise<unknown>, failure: Failure): Promise<void> {
     if (!isCurrent()) return;
-    const asked = end;
+    const subscriptionBefore = subscription;
     const isDone = await request().then(
       () => true,
       () => false,
     );
-    if (!isDone && isCurrent()) ports.tell(failure);
-    if (isDone && end === asked) await retry();
+    if (!isDone && isCurrent()) ports.showFailure(failure);
+    if (isDone && subscription === subscriptionBefore) await retry();
   }
 
   return {
@@ -114,7 +114,7 @@ export function createDesktopRoomList(ports: Ports) {
       change(() => ports.deleteRoomRecord(id), 'spaces_delete_failed'),
 
     start(): void {
-      end = subscribeRoomListSnapshots(() => {
+      subscription = subscribeRoomListSnapshots(() => {
         const list = snapshot();
         if (!list || !isCurrent()) return;
         reads.cancel();
@@ -124,8 +124,8 @@ export function createDesktopRoomList(ports: Ports) {
     },
 
     stop(): void {
-      end?.();
-      end = undefined;
+      subscription?.();
+      subscription = undefined;
       reads.cancel();
     },
   };

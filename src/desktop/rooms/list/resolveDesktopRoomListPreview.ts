@@ -6,9 +6,9 @@ import { resolveRoomMessagePreview } from '@/rooms/preview/roomPreview';
 const PREVIEW_PAGE = 50;
 
 /**
- * Finds a room's preview message among the messages that the host has stored. Each page must end with the
- * message `bound`. If that message is missing, the host is still fetching the room, and the preview is
- * unknown.
+ * Finds the message that the list of rooms shows for a room, among the messages that the host has
+ * stored. Each page must end with the message `bound`. If that message is missing, the host is
+ * still fetching the room, and the function fails.
  */
 export const resolveDesktopRoomListPreview: RoomPreviewResolver = (accountId, roomId, latest) =>
   resolveRoomMessagePreview(latest, async (bound) => {

@@ -43,12 +43,15 @@ test('three revisions during a slow read cause one more read, and only its list 
   expect(readSnapshot).toHaveBeenCalledTimes(2);
 });
 
-test.each(['signed out', 'stopped'])('a read that fails once %s is not reported', async (how) => {
-  const { answers, read, isCurrent, onError, stop } = start();
-  await read(1);
-  if (how === 'stopped') stop();
-  else isCurrent.mockReturnValue(false);
-  answers[0]?.reject(new Error('gone'));
-  await new Promise(setImmediate);
-  expect(onError).not.toHaveBeenCalled();
-});
+test.each(['a sign-out', 'the end of the projection'])(
+  'a read that fails after %s is not reported',
+  async (event) => {
+    const { answers, read, isCurrent, onError, stop } = start();
+    await read(1);
+    if (event !== 'a sign-out') stop();
+    else isCurrent.mockReturnValue(false);
+    answers[0]?.reject(new Error('gone'));
+    await new Promise(setImmediate);
+    expect(onError).not.toHaveBeenCalled();
+  },
+);

@@ -2,7 +2,7 @@ import { rereadLoop } from '@/desktop/bridge/rereadLoop';
 import type { RoomBusEvent } from '@/model/room/roomEvents';
 
 interface ProjectionOptions<Snapshot> {
-  /** Whether the account that is read is still the one signed in. */
+  /** Whether the account whose rooms are read is still signed in. */
   isCurrent(): boolean;
   readSnapshot(): Promise<Snapshot>;
   publish(snapshot: Snapshot): void;

@@ -19,7 +19,7 @@ export function useDesktopRoomListModel() {
         reconcile: async () => desktopAccountActions.reconcile(),
         updatePreference: desktopRoomDataPort.updatePreference,
         deleteRoomRecord: desktopRoomDataPort.deleteRoomRecord,
-        tell: (failure) => alert(i18n.t(failure)),
+        showFailure: (failure) => alert(i18n.t(failure)),
       }),
     [accountId],
   );

@@ -7,7 +7,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { startDesktopRoomProjection } from './roomProjection';
 
-/** Keeps the window's list of rooms equal to the host's. `accountId` is the host's account. */
+/** Keeps the window's list of rooms equal to the host's. `accountId` is the account that the host syncs. */
 export function useDesktopRoomProjection(accountId: string | null): void {
   const signedInId = useAccountId();
   useEffect(() => {

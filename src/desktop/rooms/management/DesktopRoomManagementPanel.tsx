@@ -35,11 +35,11 @@ interface Props {
   page: DesktopRoomManagementPage;
   onNavigate(page: DesktopRoomManagementPage): void;
   onBack(): void;
-  /** Replaces `onBack` if the room is unavailable. */
+  /** Called in place of `onBack` if the room is unavailable. */
   onUnavailableBack?(): void;
-  /** The person has left the room, dissolved it, or deleted it from the list. */
+  /** Called when the person has left the room, dissolved it, or deleted it from the list. */
   onExitRoom?(): void;
-  /** Given by a dialog around the panel. The panel then has a close button. */
+  /** Set if the panel is in a dialog. The panel then has a close button. */
   onClose?(): void;
   showBack?: boolean;
   /** Reports whether a dialog of the panel is open above it. */
@@ -50,7 +50,7 @@ interface Props {
 export function DesktopRoomManagementPanel(props: Props) {
   const accountId = useAccountId();
   if (!accountId) return <LoadState state="loading" />;
-  // With a new key, nothing that was open or typed is carried over to another account or room.
+  // The key makes sure that nothing that was open or typed is kept for another account or room.
   return <Panel key={`${accountId} ${props.roomId}`} accountId={accountId} {...props} />;
 }
 
@@ -78,8 +78,8 @@ function Panel(props: Props & { accountId: string }) {
   const permissions = resolveDesktopRoomPermissions(accountId, room, members);
 
   const hasDialog = dialog !== null;
-  // A layout effect runs before the focus is back from the upper dialog, so that the next Escape closes the
-  // lower one.
+  // When the upper dialog closes, this must be reported before the focus returns to the lower
+  // dialog. Otherwise the next Escape would not close the lower one. So this is a layout effect.
   useLayoutEffect(() => {
     if (!hasDialog) return;
     onNestedDialogChange?.(true);

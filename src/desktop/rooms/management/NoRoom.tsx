@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
-import { GonePlace } from '@/ui/frame/GonePlace';
+import { RecordGone } from '@/ui/frame/RecordGone';
 import { LoadState } from '@/ui/status/LoadState';
 import type { RoomManagementState } from './managedRoom';
 import type { RoomManagement } from './roomManagement';
@@ -24,7 +24,7 @@ export function NoRoom({ state, management, onBack }: Props) {
         body={t('spaces_unavailable_body')}
         testID="desktop-room-unavailable"
       >
-        <GonePlace />
+        <RecordGone />
         <DesktopMachineAction compact label={t('back')} onPress={onBack} />
       </DesktopStateCard>
     );

@@ -30,7 +30,7 @@ const call = accountCalls(
 );
 
 /** Runs an operation whose answer is not needed. */
-async function order(operation: string, input: object): Promise<void> {
+async function execute(operation: string, input: object): Promise<void> {
   await call(operation, input, ignored);
 }
 
@@ -87,7 +87,7 @@ const readRequests = read.record<{ joinRequests: RoomJoinApplication[] }>({
 
 interface RoomDetail {
   room: Room;
-  /** Null if the account is no member. */
+  /** Null if the account is not a member. */
   membershipId: string | null;
 }
 
@@ -113,7 +113,7 @@ export const desktopRoomManagementClient = {
   getInviteLink: async (roomId: string): Promise<RoomInvitation> =>
     (await call('room.inviteLink.get', { roomId }, readInvitation)).invite,
 
-  /** The previous link stops working. */
+  /** Returns a new link. The previous one stops working. */
   resetInviteLink: async (roomId: string): Promise<RoomInvitation> =>
     (await call('room.inviteLink.reset', { roomId }, readInvitation)).invite,
 
@@ -123,15 +123,15 @@ export const desktopRoomManagementClient = {
   },
 
   removeMember: (roomId: string, membershipId: string) =>
-    order('room.member.remove', { roomId, membershipId }),
+    execute('room.member.remove', { roomId, membershipId }),
 
   reviewJoinRequest: (roomId: string, requestId: string, decision: 'approve' | 'reject') =>
-    order('room.joinRequest.review', { roomId, requestId, decision }),
+    execute('room.joinRequest.review', { roomId, requestId, decision }),
 
-  leaveRoom: (roomId: string) => order('room.leave', { roomId }),
+  leaveRoom: (roomId: string) => execute('room.leave', { roomId }),
   deleteRoomRecord: (roomId: string) => call('room.record.delete', { roomId }, ignored),
   /** Dissolves the room for everybody. */
-  deleteRoom: (roomId: string) => order('room.delete', { roomId }),
+  deleteRoom: (roomId: string) => execute('room.delete', { roomId }),
 };
 
 export type DesktopRoomManagementClient = typeof desktopRoomManagementClient;

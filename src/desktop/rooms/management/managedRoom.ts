@@ -12,16 +12,16 @@ interface Loaded {
   room: Room | null;
   /** In the host's order. */
   members: RoomMember[];
-  /** Only the owner sees them. */
+  /** Requests to join the room. Only the owner sees them. */
   requests: RoomJoinApplication[];
 }
 
 export interface RoomManagementState extends Loaded {
   invite: RoomInvitation | null;
   loading: boolean;
-  /** The invitation's link is loading. */
+  /** Whether the invitation's link is loading. */
   inviting: boolean;
-  /** The running change. Only one change runs at a time. */
+  /** The name of the running change. Only one change runs at a time. */
   busy: string | null;
   /** "unavailable": the account may not see the room any more, and the room's data was removed here. */
   failure: 'unavailable' | 'load' | ChangeFailure | null;
@@ -30,7 +30,7 @@ export interface RoomManagementState extends Loaded {
 export interface ManagedRoomOptions {
   accountId: string;
   roomId: string;
-  /** Whether that account is still the one signed in. */
+  /** Whether this account is still signed in. */
   isSignedIn(): boolean;
   client: DesktopRoomManagementClient;
 }
@@ -42,8 +42,8 @@ export const changeFailureIn = ({ failure }: RoomManagementState): ChangeFailure
 const NOTHING: Loaded = { room: null, members: [], requests: [] };
 
 /**
- * One room as the host reports it. A change is shown only after the host reports it: the room is read again
- * after each change, even after a refused one. Only this reading decides whether the room still exists.
+ * One room as the host reports it. After each change, even a refused one, the room is read again,
+ * and only then is the change shown. Only reading the room decides whether it still exists.
  *
  *     reading ◀──events── at rest ──a change──▶ busy ──▶ reading ──▶ at rest
  *        └────── a change outdates it ──────────▶┘
@@ -62,7 +62,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
   const isCurrent = () => !!unsubscribe && isSignedIn();
   const readings = currentOnly(isCurrent);
   let isReading = false;
-  /** Something has changed since the last reading began. */
+  /** Whether something has changed since the last reading began. */
   let isOutdated = false;
 
   async function read(): Promise<Loaded> {
@@ -102,7 +102,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     }
   }
 
-  /** Events during a reading or a change lead to one more reading afterwards. */
+  /** Reads the room again. Events during a read or a change cause one more read afterwards. */
   async function refresh(): Promise<void> {
     isOutdated = true;
     if (isReading || getState().busy || !isCurrent()) return;
@@ -116,16 +116,16 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     isCurrent,
     refresh,
 
-    /** Returns whether the change was made. A room that the person `leaves` is not read again. */
+    /** Returns whether the change was made. If the person `leaves` the room, it is not read again. */
     async change(busy: string, act: () => Promise<unknown>, { leaves = false } = {}) {
       if (getState().busy || !isCurrent()) return false;
-      // A running reading may have begun before the change, so its answer is dropped.
+      // The answer of a running read is ignored, because it may not contain the change.
       const isWanted = readings.begin();
       isReading = false;
       setState({ busy, loading: false, failure: null });
       const failure = await act().then(() => null, changeFailure);
       if (!isWanted()) return false;
-      // After a refusal, the person can correct the change during the reading that follows.
+      // If the change was refused, the person can already correct it while the room is read again.
       if (failure) setState({ busy: null, failure });
       if (failure || !leaves) await show(failure ?? 'load');
       if (!isCurrent()) return false;

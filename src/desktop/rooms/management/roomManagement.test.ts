@@ -9,15 +9,15 @@ import {
   serviceUrl,
   startRoom,
 } from '@/rooms/settings/testing/startRoom';
-import { describeConfirmation, settle } from './dialogs/confirmation';
+import { applyConfirmed, describeConfirmation } from './dialogs/confirmation';
 import { createRoomManagement } from './roomManagement';
 
 /** Long enough for a busy test machine. */
-const PATIENTLY = { timeout: 20_000 };
+const LONG_TIMEOUT = { timeout: 20_000 };
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
-/** Opens a room in which Ben is a member, as its owner or as Ben. */
+/** Opens a room in which Ben is a member. The owner or Ben is signed in. */
 async function open(as: 'owner' | 'Ben' = 'owner') {
   const world = await startRoom();
   const accountId = as === 'owner' ? world.ownerId : await world.signIn(BEN);
@@ -26,7 +26,7 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
   const room = createRoomManagement({ accountId, roomId: 'r', client, isSignedIn });
   room.start();
   onTestFinished(room.stop);
-  const settled = () => vi.waitFor(() => expect(room.getState().loading).toBe(false), PATIENTLY);
+  const settled = () => vi.waitFor(() => expect(room.getState().loading).toBe(false), LONG_TIMEOUT);
   await settled();
   world.control.clearRequests();
   const ben = world.control.roomMembers('r')[1] as RoomMember;
@@ -45,7 +45,7 @@ test.each([
   expect(await isDone).toBe(false);
   expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: null, failure });
 
-  // The room's events do not clear the failure before the person has read it.
+  // Events of the room do not clear the failure, because the person may not have read it yet.
   publishRoomReplicaRevision('r', ['members']);
   await settled();
   expect(room.getState().failure).toBe(failure);
@@ -59,7 +59,7 @@ test.each([
   ['DELETE /rooms/r', 'owner', ({ room }) => room.dissolve()],
   ['POST /rooms/r/leave', 'Ben', ({ room }) => room.leave()],
 ] satisfies [string, 'owner' | 'Ben', (world: Awaited<ReturnType<typeof open>>) => unknown][])(
-  '%s succeeds although its answer was lost, and fails if it never arrived',
+  '%s succeeds even if its answer is lost, and fails if the service refuses',
   async (call, as, act) => {
     const world = await open(as);
     const { room, control } = world;
@@ -75,17 +75,17 @@ test.each([
   },
 );
 
-test('the question about a member who has left meanwhile is moot', async () => {
+test('removing a member who has left meanwhile is obsolete', async () => {
   const { room, control, ben } = await open();
   const remove = { kind: 'remove', member: ben } as const;
   control.next('DELETE */members/*', REFUSED);
-  expect(await settle(room, remove)).toBe('open');
+  expect(await applyConfirmed(room, remove)).toBe('retry');
   control.removeRoomMember('r', 'Ben', 'left');
   await room.reload();
-  expect(await settle(room, remove)).toBe('moot');
+  expect(await applyConfirmed(room, remove)).toBe('obsolete');
 });
 
-test('without the owner’s rights a question stays open, unless its change is already made', async () => {
+test('without the owner’s rights a change can only be tried again, unless it was already made', async () => {
   const { room, control, ben, apply } = await open();
   const request = apply('1');
   const [owner] = control.roomMembers('r');
@@ -97,19 +97,19 @@ test('without the owner’s rights a question stays open, unless its change is a
     { kind: 'dissolve', roomName: 'Atlas' },
     { kind: 'review', request, decision: 'approve' },
   ] as const) {
-    expect(await settle(room, action)).toBe('open');
+    expect(await applyConfirmed(room, action)).toBe('retry');
     expect(room.getState().failure).toBe('failure_forbidden');
   }
   expect(control.requests('DELETE *')).toEqual([]);
   control.removeRoomMember('r', 'Ben', 'left');
   await room.reload();
-  expect(await settle(room, { kind: 'remove', member: ben })).toBe('moot');
+  expect(await applyConfirmed(room, { kind: 'remove', member: ben })).toBe('obsolete');
   control.changeRoom('r', { status: 'archived' });
   await room.reload();
-  expect(await settle(room, { kind: 'dissolve', roomName: 'Atlas' })).toBe('moot');
+  expect(await applyConfirmed(room, { kind: 'dissolve', roomName: 'Atlas' })).toBe('obsolete');
 });
 
-test('the data of a forbidden room is removed, and is back once the room is allowed again', async () => {
+test('the data of a forbidden room is removed, and is shown again when access is restored', async () => {
   const { room, control } = await open();
   control.forbidRoom('r');
   expect(await room.rename('New')).toBe(false);
@@ -119,7 +119,7 @@ test('the data of a forbidden room is removed, and is back once the room is allo
   expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, failure: null });
 });
 
-test('a reading that began before a change is dropped, and no second change can begin', async () => {
+test('the answer of a read that began before a change is ignored, and no second change can begin', async () => {
   const { room, client, control } = await open();
   const before = holdAnswer(client, 'listMembers');
   const reading = room.reload();
@@ -133,30 +133,30 @@ test('a reading that began before a change is dropped, and no second change can 
   expect(await room.setAgentLimit(3)).toBe(false);
 
   control.clearRequests();
-  for (let told = 0; told < 10; told++) publishRoomReplicaRevision('r', ['members']);
+  for (let revision = 0; revision < 10; revision++) publishRoomReplicaRevision('r', ['members']);
   expect(control.requests('GET /rooms/*')).toEqual([]);
   change.release();
   expect(await renaming).toBe(true);
   expect(room.getState()).toMatchObject({ room: { name: 'New' }, busy: null });
 });
 
-test('ten revisions during one reading cause one more reading', async () => {
+test('ten revisions during one read cause one more read', async () => {
   const { room, client, control, settled } = await open();
   const held = holdAnswer(client, 'listMembers');
   void room.reload();
   await held.given;
-  for (let told = 0; told < 10; told++) publishRoomReplicaRevision(null, ['inventory']);
+  for (let revision = 0; revision < 10; revision++) publishRoomReplicaRevision(null, ['inventory']);
   held.release();
   await settled();
   await vi.waitFor(
     () => expect(control.requests('GET /rooms/*/members')).toHaveLength(2),
-    PATIENTLY,
+    LONG_TIMEOUT,
   );
   await settled();
   expect(control.requests('GET /rooms/*/members')).toHaveLength(2);
 });
 
-test('a link stays visible during a reading and after a failed one, until it is reset', async () => {
+test('a link stays visible while it is loaded again, and if that fails, until it is reset', async () => {
   const { room, control } = await open();
   await room.loadInvite();
   const { invite } = room.getState();
@@ -194,7 +194,7 @@ test('an owner can neither leave nor be removed, nor set an invalid limit', asyn
   expect(control.requests()).toEqual([]);
 });
 
-test('a change that ends under another account is not shown there', async () => {
+test('a change that ends after the account has changed is not shown', async () => {
   const { room, client, isSignedIn } = await open();
   const change = holdAnswer(client, 'updateRoom');
   const renaming = room.rename('New');
@@ -215,7 +215,7 @@ test.each([
     { kind: 'leave', roomName: 'R&D' },
     ['Leave “R&D”?', expect.stringMatching(/^You and your Agents/)],
   ],
-] as const)('the question %j', (action, words) => {
+] as const)('the confirmation dialog for %j', (action, words) => {
   const { title, body } = describeConfirmation(i18n.getFixedT('en'), action);
   expect([title, body]).toEqual(words);
 });

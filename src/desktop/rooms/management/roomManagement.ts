@@ -14,7 +14,7 @@ import {
 } from '@/rooms/settings/roomChanges';
 import { createManagedRoom, type ManagedRoomOptions } from './managedRoom';
 
-/** All changes of a room. Each checks the person's rights, and returns whether it was made. */
+/** All changes of a room. Each one checks the person's rights, and returns whether it was made. */
 export function createRoomManagement(options: ManagedRoomOptions) {
   const { accountId, roomId, client } = options;
   const managed = createManagedRoom(options);
@@ -22,20 +22,23 @@ export function createRoomManagement(options: ManagedRoomOptions) {
   const { getState, setState } = managed.store;
   const invitations = currentOnly(isCurrent);
 
-  function may() {
+  function permissions() {
     const { room, members } = getState();
     return resolveDesktopRoomPermissions(accountId, room, members);
   }
 
-  /** Shows a failure if the person has lost the owner's rights since the question was opened. */
-  function mayManage(): boolean {
-    const { canManage } = may();
+  /**
+   * Returns whether the person has the owner's rights. Shows a failure if they have lost these
+   * rights since the confirmation dialog opened.
+   */
+  function checkCanManage(): boolean {
+    const { canManage } = permissions();
     const isLost = !canManage && getState().room?.status === 'active';
     if (isLost && isCurrent()) setState({ failure: 'failure_forbidden' });
     return canManage;
   }
 
-  const manage: typeof change = async (...args) => mayManage() && change(...args);
+  const manage: typeof change = async (...args) => checkCanManage() && change(...args);
 
   function clearFailure(): void {
     const { busy, failure } = getState();
@@ -45,7 +48,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
   return {
     ...readable(managed.store),
 
-    /** Called by the person, and so also clears an earlier failure. */
+    /** Reads the room again at the person's request. This also clears an earlier failure. */
     async reload(): Promise<void> {
       clearFailure();
       await managed.refresh();
@@ -53,10 +56,11 @@ export function createRoomManagement(options: ManagedRoomOptions) {
 
     clearFailure,
 
-    /** The known link stays visible while it is loaded again. A closed room has no link. */
+    /** Loads the invitation's link. A known link stays visible meanwhile. A closed room has no link. */
     async loadInvite(): Promise<void> {
       const { room } = getState();
-      if (!isCurrent() || !room || room.joinPolicy === 'closed' || !may().canViewInvite) return;
+      if (!isCurrent() || !room || room.joinPolicy === 'closed' || !permissions().canViewInvite)
+        return;
       const isWanted = invitations.begin();
       setState({ inviting: true });
       const invite = await client.getInviteLink(roomId).catch(() => null);
@@ -64,7 +68,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
     },
 
     rename: async (name: string): Promise<boolean> =>
-      may().canRename && change('rename', () => updateRoom(client, roomId, { name })),
+      permissions().canRename && change('rename', () => updateRoom(client, roomId, { name })),
 
     setJoinPolicy: (joinPolicy: RoomJoinPolicy): Promise<boolean> =>
       manage('joinPolicy', () => updateRoom(client, roomId, { joinPolicy })),
@@ -84,24 +88,24 @@ export function createRoomManagement(options: ManagedRoomOptions) {
     async removeMember(membershipId: string): Promise<boolean> {
       const member = getState().members.find(({ id }) => id === membershipId);
       const remove = () => removeRoomMember(client, roomId, membershipId);
-      return !!member && mayManage() && isRemovable(member) && change('removeMember', remove);
+      return !!member && checkCanManage() && isRemovable(member) && change('removeMember', remove);
     },
 
     review: async (
       request: RoomJoinApplication,
       decision: 'approve' | 'reject',
     ): Promise<boolean> =>
-      // The rights are checked first: without them, no request is listed, and the request would only seem
-      // to be gone.
-      mayManage() &&
+      // The rights are checked first. Without them no requests are listed, and this request would
+      // seem to be gone.
+      checkCanManage() &&
       getState().requests.some(({ id }) => id === request.id) &&
       change('review', () => reviewJoinRequest(client, roomId, request, decision)),
 
     leave: async (): Promise<boolean> =>
-      may().canLeave && change('leave', () => leaveRoom(client, roomId), { leaves: true }),
+      permissions().canLeave && change('leave', () => leaveRoom(client, roomId), { leaves: true }),
 
     deleteRecord: async (): Promise<boolean> =>
-      may().canDeleteRecord &&
+      permissions().canDeleteRecord &&
       change('deleteRecord', () => client.deleteRoomRecord(roomId), { leaves: true }),
 
     dissolve: (): Promise<boolean> =>

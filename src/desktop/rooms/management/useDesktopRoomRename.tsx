@@ -8,7 +8,7 @@ import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
 interface Props {
   roomId: string;
   currentName: string;
-  /** Returns whether the room has the new name. Without this function the host is asked directly. */
+  /** Saves the name, and returns whether that succeeded. By default, the name is sent to the host. */
   save?(name: string): Promise<boolean>;
   returnFocusRef?: RefObject<object | null>;
   onClose(): void;
@@ -20,7 +20,7 @@ const renameAtHost = (roomId: string) => (name: string) =>
     () => false,
   );
 
-/** Renames a room. The new name is shown once the host reports it. Open while mounted. */
+/** A dialog that renames a room while it is mounted. The new name is shown when the host reports it. */
 export function DesktopRoomRename({ roomId, currentName, returnFocusRef, ...props }: Props) {
   const { save = renameAtHost(roomId), onClose } = props;
   const [shownName] = useState(currentName);

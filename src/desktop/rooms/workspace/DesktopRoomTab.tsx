@@ -15,7 +15,7 @@ interface Props {
   testID?: string;
 }
 
-/** Only the selected tab shows its name. The others have it as a tooltip. */
+/** Only the selected tab shows its name. The other tabs show theirs as a tooltip. */
 export function DesktopRoomTab({ name, agent, selected, onPress, testID }: Props) {
   const styles = useStyles();
   return (

@@ -15,7 +15,7 @@ interface Props {
   accountId: string;
   width: number;
   isSplit: boolean;
-  /** Shown above the room's pane if an agent's pane is beside it. */
+  /** Shown above the room's pane if an agent's pane is open beside it. */
   roomHeader: ReactNode;
   roomTitle: string;
   /** Both panes stay mounted when the layout changes. */
@@ -37,7 +37,7 @@ export function DesktopRoomWorkspace(props: Props) {
   const tabs = useRef<View>(null);
   const roomWidth = isSplit ? { width: split.width } : styles.fills;
 
-  /** The arrow keys only move the focus: each chat that opens sends requests to its machine. */
+  /** The arrow keys only move the focus, because each chat that opens sends requests to its machine. */
   function onKeyDown(event: { key: string; preventDefault(): void; stopPropagation(): void }) {
     const list = tabs.current as unknown as HTMLElement;
     const choices = [...list.querySelectorAll<HTMLElement>('[role=tab]')];

@@ -3,7 +3,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
-import { TurnToChatContext } from '@/desktop/chat/TurnToChatContext';
+import { SelectionCountContext } from '@/desktop/chat/SelectionCountContext';
 import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
@@ -26,13 +26,13 @@ import { useLeaveDeletedRoom } from './useLeaveDeletedRoom';
 
 interface Props extends RoomWorkspaceEntrance {
   roomId: string;
-  /** Beside another column of its page, the workspace shows one pane at a time, however wide it is. */
+  /** Set if the workspace is beside another column. It then always shows only one pane at a time. */
   embedded?: boolean;
-  /** False: the page has opened the room by itself, so the room does not take the cursor. */
+  /** False if the page has opened the room by itself. The room's composer does not get the cursor then. */
   isChosen?: boolean;
 }
 
-/** A room on the desktop: its conversation, and the private chats with one's own agents in it. */
+/** A room on the desktop: its conversation, and the private chats with the person's agents in it. */
 export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const { embedded = false, isChosen = true, ...entrance } = props;
   const { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId } = entrance;
@@ -59,13 +59,18 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
 
-  // With two conversations side by side, the one that was chosen last gets the cursor.
-  const [choice, setChoice] = useState({ sessionId: initialAgentSessionId ?? null, turn: 0 });
-  const turnTo = (sessionId: string | null) =>
-    (isChosen || choice.turn > 0) && choice.sessionId === sessionId ? choice.turn : null;
+  // If two conversations are side by side, the one that was selected last gets the cursor.
+  const [choice, setChoice] = useState({
+    sessionId: initialAgentSessionId ?? null,
+    selectionCount: 0,
+  });
+  const selectionCountOf = (sessionId: string | null) =>
+    (isChosen || choice.selectionCount > 0) && choice.sessionId === sessionId
+      ? choice.selectionCount
+      : null;
   function choose(sessionId: string | null): void {
     workspace.select(sessionId);
-    setChoice({ sessionId, turn: choice.turn + 1 });
+    setChoice({ sessionId, selectionCount: choice.selectionCount + 1 });
   }
 
   const header = useRef<View>(null);
@@ -75,7 +80,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
   const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
 
-  // No count is shown before the members are known.
+  // The number of members is shown only when they are known.
   const count = members.length > 0 ? ` (${members.length})` : '';
   const title = room ? `${room.name}${count}` : t('workspace_spaces');
   const roomHeader = (
@@ -99,12 +104,12 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
             <DesktopRoomPublicConversation
               roomId={roomId}
               readActive={presented && (isSplit || !shownAgent)}
-              turn={turnTo(null)}
+              selectionCount={selectionCountOf(null)}
             />
           }
           agentPane={
             shownAgent && (
-              <TurnToChatContext value={turnTo(shownAgent.sessionId)}>
+              <SelectionCountContext value={selectionCountOf(shownAgent.sessionId)}>
                 <RoomAgentPage
                   key={shownAgent.sessionId}
                   Chat={DesktopChatScreen}
@@ -112,7 +117,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
                   agent={shownAgent}
                   presented={presented}
                 />
-              </TurnToChatContext>
+              </SelectionCountContext>
             )
           }
           agents={agents}

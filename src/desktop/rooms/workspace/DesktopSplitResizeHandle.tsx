@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { DesktopResizeHandle } from '@/desktop/window/resize/DesktopResizeHandle';
 import type { useDesktopSplitWidth } from './useDesktopSplitWidth';
 
-/** The movable edge between two panes. Key it by the account and the available width. */
+/** The movable edge between two panes. Use the account and the available width as its `key`. */
 export function DesktopSplitResizeHandle(split: ReturnType<typeof useDesktopSplitWidth>) {
   const { t } = useTranslation();
   return (

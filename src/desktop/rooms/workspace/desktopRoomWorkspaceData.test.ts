@@ -22,7 +22,7 @@ async function open(roomId: string, accountId = 'me') {
   return { ...data, atOnce };
 }
 
-test('the last twelve rooms open with their known data, and are read again', async () => {
+test('the last twelve rooms that were open show their known data at once, and are read again', async () => {
   const rooms = Array.from({ length: 13 }, (_, index) => `room ${index}`);
   for (const id of rooms) expect((await open(id)).atOnce.loadState).toBe('loading');
   const second = await open('room 1');
@@ -41,7 +41,7 @@ test.each([
   ['AUTH_REQUIRED', 'unavailable', null],
   ['NOT_FOUND', 'unavailable', null],
   ['BUSY', 'ready', { id: 'team' }],
-])('%s while a room is shown: %s', async (code, loadState, room) => {
+])('if reading a shown room fails with %s, the room is %s', async (code, loadState, room) => {
   const data = await open('team');
   readRoom.mockRejectedValueOnce(new DesktopRoomDataError(code, 'No'));
   await data.retry();

@@ -15,7 +15,7 @@ interface DesktopRoomWorkspacePorts {
   readMembers(accountId: string, roomId: string): Promise<RoomMember[]>;
 }
 
-/** The rooms that were read last, to show them at once when they open again. The latest is at the end. */
+/** The rooms that were read last, the newest at the end. They are shown at once when they open again. */
 const recent = new Map<string, Snapshot>();
 const RECENT_ROOMS = 12;
 
@@ -26,7 +26,7 @@ function remember(key: string, snapshot: Snapshot): void {
   if (recent.size > RECENT_ROOMS && oldest !== undefined) recent.delete(oldest);
 }
 
-/** Loads a room's workspace: first from the rooms that were read last, then from the host. */
+/** Loads a room's workspace: first from `recent`, then from the host. */
 export function createDesktopRoomWorkspaceData(ports: DesktopRoomWorkspacePorts) {
   const { accountId, roomId, isSignedIn } = ports;
   const key = `${accountId}:${roomId}`;

@@ -19,6 +19,9 @@ test.each([
   ['agentNavigationWidth', 1000, null, [280, 280, 320]],
   ['agentNavigationWidth', 660, 300, [300, 280, 320]],
   ['agentNavigationWidth', 600, 300, [280, 280, 320]],
-] as const)('%s in %i px, wanted %s', (panel, available, wanted, [width, minimum, maximum]) => {
-  expect(getDesktopSplitWidth(panel, available, wanted)).toEqual({ width, minimum, maximum });
-});
+] as const)(
+  'the width and limits of %s in %i px, if %s is wanted',
+  (panel, available, wanted, [width, minimum, maximum]) => {
+    expect(getDesktopSplitWidth(panel, available, wanted)).toEqual({ width, minimum, maximum });
+  },
+);

@@ -6,7 +6,7 @@ import type { DesktopSplitPanel } from '@/desktop/window/windowState/windowState
 
 /** The narrowest workspace that shows the room and an agent side by side. */
 export const DESKTOP_ROOM_SPLIT_BREAKPOINT = 720;
-/** The least width of the room's pane and of the agent's pane side by side. */
+/** The smallest width of each pane if the room and an agent are side by side. */
 const PANE_MIN_WIDTH = 360;
 
 export const getDesktopRoomWorkspaceMode = (width: number, hasAgents: boolean) =>
@@ -19,8 +19,8 @@ interface DesktopSplitWidth {
 }
 
 /**
- * The width of the left pane. The width that the person has chosen stays stored, and is limited here to
- * what the window allows. Null means that no width was chosen.
+ * The width of the left pane: the width that the person has chosen, limited to what the window
+ * allows. The stored choice does not change. Null means that no width was chosen.
  */
 export function getDesktopSplitWidth(
   panel: DesktopSplitPanel,

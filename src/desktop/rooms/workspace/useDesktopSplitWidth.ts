@@ -17,7 +17,7 @@ export function useDesktopSplitWidth(
   return {
     ...getDesktopSplitWidth(panel, available, preview ?? stored),
     onPreview,
-    /** Null goes back to the automatic width. */
+    /** Null restores the automatic width. */
     onCommit: (width: number | null) =>
       desktopShellWindowState.setSplitWidth(accountId, panel, width),
   };

@@ -32,12 +32,14 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 
-/** From this window width on, an open file is beside the screen, otherwise in its place. */
+/**
+ * In a window of at least this width, an open file is beside the screen. Otherwise it replaces the screen.
+ */
 const FILE_BESIDE_FROM = 1120;
 
 interface Props {
   onDeleteSession: (sessionId: string) => void;
-  /** The route's screen. It stays mounted while a file takes its place. */
+  /** The route's screen. It stays mounted while a file replaces it. */
   children: ReactNode;
 }
 
@@ -60,7 +62,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   const addRoomButton = useRef<View>(null);
   const sidebar = { onDeleteSession, dialogs, addRoomButton, ...fileRows };
 
-  /** Neither Tab nor a screen reader reaches the content while the navigation lies above it. */
+  /** While the navigation covers the content, neither the Tab key nor a screen reader reaches the content. */
   const coverable = useCallback(
     (view: View | null) => {
       if (view) (view as unknown as HTMLElement).inert = pane.overlayOpen;
@@ -131,9 +133,9 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
   );
 }
 
-/** Carries out the commands that the person gives in the shell's menu or by its shortcuts. */
-function useHostCommands(answers: Record<DesktopHostCommand, () => void>): void {
-  const latest = useLatest(answers);
+/** Runs the commands of the shell's menu and its keyboard shortcuts. */
+function useHostCommands(actions: Record<DesktopHostCommand, () => void>): void {
+  const latest = useLatest(actions);
   useEffect(
     () =>
       getDesktopControlBridge()?.app?.subscribeCommands?.(({ command }) => {

@@ -12,8 +12,9 @@ import { elementWithTestId, focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 
 /**
- * Decides what is left of the content: the sidebar, or a rail if the sidebar is hidden. A narrow window
- * always has the rail. There the sidebar opens above the content, until the person goes to another page.
+ * Decides what is shown on the left of the content: the sidebar, or a narrow rail if the sidebar is
+ * hidden. A narrow window always shows the rail. Its button opens the sidebar above the content,
+ * until the person goes to another page.
  */
 export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   const isCompact = shouldUseCompactDesktopNavigation(useWindowDimensions().width);
@@ -52,7 +53,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   return { showsSidebar, overlayOpen, toggle, dismissOverlay };
 }
 
-/** The button with the focus disappears. The focus moves to the sidebar, or to the rail's button. */
+/** Moves the focus to the sidebar or to the rail's button, because the pressed button has disappeared. */
 function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
   const was = useRef(sidebarVisible);
   useEffect(() => {
@@ -69,7 +70,8 @@ function useFocusInOverlay(isOpen: boolean): void {
     const stop = focusSidebar();
     return () => {
       stop();
-      // A row that was chosen in the sidebar had the focus, and is gone with the sidebar.
+      // If the person has pressed a row in the sidebar, the focus disappeared with that row. It
+      // then moves to the rail's button.
       requestAnimationFrame(() => {
         if (isFocusFree()) focusTestId('desktop-navigation-toggle');
       });
@@ -77,7 +79,9 @@ function useFocusInOverlay(isOpen: boolean): void {
   }, [isOpen]);
 }
 
-/** Waits a frame, until the sidebar has its rows. The returned function cancels this. */
+/**
+ * Moves the focus to the sidebar after one frame, when its rows exist. The returned function cancels this.
+ */
 function focusSidebar(): () => void {
   const frame = requestAnimationFrame(() => {
     const sidebar = elementWithTestId('desktop-workspace-sidebar');

@@ -14,8 +14,8 @@ export interface OpenPlace {
 }
 
 /**
- * The key of the row whose page is open. An open session always has its own row's key, even while
- * its closed project hides that row. Otherwise opening the project would scroll to the session.
+ * The key of the row whose page is open. If a session is open, this is the session's row, even if its project
+ * is closed and hides the row. Otherwise opening the project would scroll to the session.
  */
 export function findActiveItemKey(
   items: readonly SidebarTreeItem[],

@@ -12,10 +12,10 @@ export function isDesktopNavigationResizeClamp(
 }
 
 /**
- * Restores the saved scroll offset once the lists are loaded and measured, and again after each
- * resize. Until then, scroll events come from the list itself and are not saved. If the person
- * scrolls before that, their offset is saved, and then restored. Calls for another account than the
- * current one come from late events and are ignored.
+ * Restores the saved scroll offset when the lists are loaded and measured, and again after each
+ * resize. Before that, scroll events that the list causes itself are not saved. If the person
+ * scrolls, the new offset is saved and later restored. Calls for an account that is not the current
+ * one come from late events and are ignored.
  */
 export class DesktopNavigationScrollRestoration {
   private contentMeasured = false;
@@ -23,7 +23,7 @@ export class DesktopNavigationScrollRestoration {
   private viewportHeight: number | null = null;
   private restored = false;
   private resizing = false;
-  private inHand = false;
+  private scrolledByPerson = false;
 
   constructor(
     private accountId: string,
@@ -35,7 +35,7 @@ export class DesktopNavigationScrollRestoration {
       this.accountId = accountId;
       this.ready = ready;
       this.contentMeasured = this.viewportMeasured = this.restored = this.resizing = false;
-      this.inHand = false;
+      this.scrolledByPerson = false;
       this.viewportHeight = null;
     } else if (ready !== this.ready) {
       this.ready = ready;
@@ -69,16 +69,16 @@ export class DesktopNavigationScrollRestoration {
       this.viewportMeasured;
     if (!isDue) return null;
     this.restored = true;
-    this.inHand = false;
+    this.scrolledByPerson = false;
     return savedOffset;
   }
 
-  takeInHand(accountId: string): void {
-    if (accountId === this.accountId) this.inHand = true;
+  markPersonScrolled(accountId: string): void {
+    if (accountId === this.accountId) this.scrolledByPerson = true;
   }
 
   acceptsScroll = (accountId: string): boolean =>
-    accountId === this.accountId && (this.restored || this.inHand) && !this.resizing;
+    accountId === this.accountId && (this.restored || this.scrolledByPerson) && !this.resizing;
 
   beginViewportResize(accountId: string): void {
     if (accountId !== this.accountId) return;

@@ -3,7 +3,7 @@ import {
   getDesktopMachineSummary,
   getDesktopMachineSummaryTone,
 } from '@/desktop/sidebar/machineSummary';
-import { aMachine, aProject, aSession } from '@/projects/testing/heldAccount';
+import { aMachine, aProject, aSession } from '@/projects/testing/accountFixtures';
 import { selectDesktopRootSession } from './selectDesktopRootSession';
 
 const at = (day: number) => `2026-01-0${day}T00:00:00Z`;
@@ -31,7 +31,7 @@ test.each([
   [[on, on], 2, 'complete'],
   [[on, paused, off], 1, 'partial'],
   [[paused, off], 0, 'offline'],
-])('%j: %i online, %s', (machines, online, tone) => {
+])('of the machines %j, %i are online, shown as %s', (machines, online, tone) => {
   const summary = getDesktopMachineSummary(machines);
   expect(summary).toEqual({ total: machines.length, online });
   expect(getDesktopMachineSummaryTone(summary)).toBe(tone);

@@ -6,7 +6,7 @@ import { machineNameOf } from '@/projects/list/projectNames';
 import { orderDesktopProjects } from '@/projects/list/projectOrder';
 import type { ProjectPrefs } from '@/projects/projectPrefs';
 
-/** The session that opens first when no place is remembered. */
+/** The session that opens at the start if no place is remembered. */
 export function selectDesktopRootSession(account: {
   sessions: readonly Session[];
   machines: readonly Machine[];

@@ -10,9 +10,9 @@ interface Shown {
 }
 
 /**
- * Scrolls once to the row of a newly opened page, unless that row is visible. The page that is open
- * at the start is left out, because the remembered scroll offset is restored there. Returns the
- * list's `onViewableItemsChanged`.
+ * Scrolls once to the row of a newly opened page, unless that row is visible. This does not happen
+ * for the page that is open at the start, because the remembered scroll offset is restored then.
+ * Returns the list's `onViewableItemsChanged`.
  */
 export function useActiveItemInView(
   { items, activeKey, pathname }: Shown,
@@ -20,8 +20,8 @@ export function useActiveItemInView(
 ) {
   const handledKey = useRef<string | null>(null);
   /**
-   * The page at the start; null once the person has left it. The root page redirects, and then the
-   * page it leads to counts as the first.
+   * The page that is open at the start, or null after the person has left it. The root page only
+   * redirects, so the page after it counts as the first.
    */
   const startPath = useRef<string | null>(pathname);
   const keysInView = useRef<ReadonlySet<string>>(new Set());

@@ -9,31 +9,33 @@ import {
 } from './navigationScroll';
 
 const RESIZE_ENDS_AFTER_MS = 150;
-const TOUCHES = ['pointerdown', 'wheel', 'keydown'];
+const INPUT_EVENTS = ['pointerdown', 'wheel', 'keydown'];
 
 /** Remembers the sidebar's scroll offset, and restores it once all lists of the sidebar are `ready`. */
 export function useNavigationScroll(accountId: string, ready: boolean) {
   const listRef = useRef<FlashListRef<SidebarTreeItem>>(null);
   const [restoration] = useState(() => new DesktopNavigationScrollRestoration(accountId, ready));
 
-  /** The offset that is still to be reached. The list may be too short for it at first. */
-  const target = useRef<number | null>(null);
+  /** The offset that still has to be restored. At first the list may be too short to scroll that far. */
+  const offsetToRestore = useRef<number | null>(null);
 
   const restore = useCallback(() => {
     const list = listRef.current;
     if (!list) return;
     const saved = desktopShellWindowState.get(accountId).navigation.scrollOffset;
-    target.current = restoration.takeOffset(accountId, saved) ?? target.current;
-    if (target.current === null) return;
-    list.scrollToOffset({ offset: target.current, animated: false });
-    if (list.getScrollableNode().scrollTop >= target.current - 1) target.current = null;
+    offsetToRestore.current = restoration.takeOffset(accountId, saved) ?? offsetToRestore.current;
+    if (offsetToRestore.current === null) return;
+    list.scrollToOffset({ offset: offsetToRestore.current, animated: false });
+    if (list.getScrollableNode().scrollTop >= offsetToRestore.current - 1)
+      offsetToRestore.current = null;
   }, [accountId, restoration]);
 
   useLayoutEffect(() => restoration.update(accountId, ready), [restoration, accountId, ready]);
 
   useEffect(() => {
     if (!ready) return;
-    // If the last answer does not change the content's height, the list reports no new size.
+    // The list reports its size only when it changes, and the last answer may not change it. So the
+    // content counts as measured after one frame.
     const frame = requestAnimationFrame(() => {
       restoration.markContentMeasured(accountId);
       restore();
@@ -42,30 +44,30 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
   }, [accountId, ready, restoration, restore]);
 
   useEffect(() => {
-    let rest: ReturnType<typeof setTimeout> | undefined;
+    let resizeEnd: ReturnType<typeof setTimeout> | undefined;
     const endResize = () => {
       restoration.endViewportResize(accountId);
       restore();
     };
     const resize = () => {
       restoration.beginViewportResize(accountId);
-      clearTimeout(rest);
-      rest = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
+      clearTimeout(resizeEnd);
+      resizeEnd = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
     };
     // As soon as the person clicks, scrolls or presses a key, the list is not moved any more.
-    const letGo = ({ target: touched }: Event) => {
-      target.current = null;
+    const stopRestoring = (event: Event) => {
+      offsetToRestore.current = null;
       const list: HTMLElement | undefined = listRef.current?.getScrollableNode();
-      if (!list?.contains(touched as Node)) return;
-      restoration.takeInHand(accountId);
+      if (!list?.contains(event.target as Node)) return;
+      restoration.markPersonScrolled(accountId);
       desktopShellWindowState.recordNavigationScroll(accountId, list.scrollTop);
     };
     window.addEventListener('resize', resize);
-    for (const touch of TOUCHES) window.addEventListener(touch, letGo, true);
+    for (const type of INPUT_EVENTS) window.addEventListener(type, stopRestoring, true);
     return () => {
-      target.current = null;
-      for (const touch of TOUCHES) window.removeEventListener(touch, letGo, true);
-      clearTimeout(rest);
+      offsetToRestore.current = null;
+      for (const type of INPUT_EVENTS) window.removeEventListener(type, stopRestoring, true);
+      clearTimeout(resizeEnd);
       window.removeEventListener('resize', resize);
       restoration.endViewportResize(accountId);
     };

@@ -5,7 +5,7 @@ import type { Session } from '@/model/session/session';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
 import type { OpenPlace } from './activeSidebarItem';
 
-/** The page that is open beside the sidebar. `sessions` are those that are listed under projects. */
+/** The page that is open beside the sidebar. `sessions` are the sessions that are listed under projects. */
 export function useSidebarPlace(sessions: readonly Session[]): OpenPlace & { pathname: string } {
   const pathname = usePathname();
   const { machineId, workDir, roomId } = useGlobalSearchParams();

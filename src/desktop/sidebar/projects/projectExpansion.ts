@@ -10,8 +10,8 @@ export const isDesktopProjectExpanded = (
 ): boolean => expanded[projectKey] ?? projectCount <= FEW;
 
 /**
- * Stores for each new project whether it starts open, so that this does not change when other
- * projects come or go. Returns the same map if there is no new project.
+ * Stores for each new project whether it starts open, because this must not change when projects
+ * are added or removed later. Returns the same map if there is no new project.
  */
 export function initializeDesktopProjectExpansion(
   expanded: ExpansionMap,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Project } from '@/model/project/project';
 import type { Session } from '@/model/session/session';
-import { aMachine, aProject, aSession } from '@/projects/testing/heldAccount';
+import { aMachine, aProject, aSession } from '@/projects/testing/accountFixtures';
 import {
   createProjectBranches,
   getActiveSidebarProjectKey,
@@ -40,7 +40,7 @@ test('projects of removed machines are hidden, and the others show their machine
   expect(titles[0]?.title).toBe('Studio · app');
 });
 
-test('only a project with a record of its own can be deleted', () => {
+test('a project that exists only through its sessions can’t be deleted', () => {
   const branches = branchesOf({ sessions: [aSession('a')], records: [aProject('X', '/empty')] });
   expect(branches.map(({ project, removable }) => [project.workDir, removable]).sort()).toEqual([
     ['/app', false],
@@ -48,7 +48,7 @@ test('only a project with a record of its own can be deleted', () => {
   ]);
 });
 
-test('an event of one session leaves the other projects as they were', () => {
+test('a change of one session keeps the branch objects of the other projects', () => {
   const sessions = [aSession('a'), aSession('b', { workDir: '/other' })];
   const before = branchesOf({ sessions });
   const changed = sessions.map((session) =>
@@ -85,11 +85,14 @@ test.each([
   ['/chat/a%2Fb', true, null, 's10'],
   ['/chat/s', false, 's1', 's1'],
   ['/chat/%E0', false, 's1', 's1'],
-])('at %s the keys are enabled: %s; J leads to %s and K to %s', (path, enabled, next, last) => {
-  expect(shouldEnableProjectSessionShortcuts(path, sessions)).toBe(enabled);
-  expect(stepToSession(sessions, path, 1)?.id ?? null).toBe(next);
-  expect(stepToSession(sessions, path, -1)?.id ?? null).toBe(last);
-});
+])(
+  'at %s the keys J and K are enabled: %s; J opens %s and K opens %s',
+  (path, enabled, next, last) => {
+    expect(shouldEnableProjectSessionShortcuts(path, sessions)).toBe(enabled);
+    expect(stepToSession(sessions, path, 1)?.id ?? null).toBe(next);
+    expect(stepToSession(sessions, path, -1)?.id ?? null).toBe(last);
+  },
+);
 
 test('J and K skip the sessions of agents', () => {
   const all = [...sessions, aSession('c', { agentIdentityId: 'agent' })];

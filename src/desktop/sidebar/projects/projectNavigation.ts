@@ -43,7 +43,7 @@ export interface ProjectBranchesInput {
 export function createProjectBranches() {
   const summarise = createProjectSummariser();
   let records: RecordsByKey = new Map();
-  let held = new Map<string, SidebarProjectBranch>();
+  let branchesByKey = new Map<string, SidebarProjectBranch>();
 
   return (input: ProjectBranchesInput): SidebarProjectBranch[] => {
     const machines = new Map(input.machines.map((machine) => [machine.id, machine]));
@@ -54,7 +54,7 @@ export function createProjectBranches() {
       const machine = machines.get(group.machineId);
       if (!machine) continue;
       const named = { ...group, machineName: machineNameOf(group, machine) };
-      projects.push(keptIfSame(held.get(group.key)?.project, named));
+      projects.push(keptIfSame(branchesByKey.get(group.key)?.project, named));
       unreadCounts.set(group.key, unreadCount);
     }
 
@@ -63,7 +63,7 @@ export function createProjectBranches() {
       const { key } = project;
       const machine = machines.get(project.machineId);
       const fileRows = input.fileRowsFor?.(project);
-      return keptIfSame<SidebarProjectBranch>(held.get(key), {
+      return keptIfSame<SidebarProjectBranch>(branchesByKey.get(key), {
         project,
         title: projectTitle(project, machines.size),
         pinned: input.isPinned(key),
@@ -76,7 +76,7 @@ export function createProjectBranches() {
         ...(fileRows && { fileRows }),
       });
     });
-    held = new Map(branches.map((branch) => [branch.project.key, branch]));
+    branchesByKey = new Map(branches.map((branch) => [branch.project.key, branch]));
     return branches;
   };
 }
@@ -102,7 +102,7 @@ export function getActiveSidebarProjectKey(route: {
   return machineId && workDir ? buildProjectKey(machineId, workDir) : null;
 }
 
-/** J and K do nothing while a chat is open that is not listed under a project, such as an agent's. */
+/** The keys J and K do nothing while the open chat is not listed under a project, such as an agent's chat. */
 export function shouldEnableProjectSessionShortcuts(
   pathname: string,
   sessions: readonly Session[],
@@ -114,7 +114,7 @@ export function shouldEnableProjectSessionShortcuts(
   );
 }
 
-/** The sessions that J and K step through, in the order of the store, also those of closed projects. */
+/** The sessions that the keys J and K step through, also those of closed projects, in the store's order. */
 export function listProjectSessions(
   sessions: readonly Session[],
   machines: readonly Machine[],
@@ -123,7 +123,7 @@ export function listProjectSessions(
   return filterProjectSessions(sessions).filter(({ machineId }) => known.has(machineId));
 }
 
-/** Null if there is no session, or none further in this direction. */
+/** Returns null if there are no sessions, or no next session in this direction. */
 export function stepToSession(
   sessions: readonly Session[],
   pathname: string,

@@ -5,15 +5,15 @@ import { SESSIONS_PER_STEP } from './projectNavigation';
 
 interface Reveal {
   branches: readonly SidebarProjectBranch[];
-  /** The lists are loaded. */
+  /** Whether the lists are loaded. */
   ready: boolean;
-  /** The project that has to be open, if there is one. */
+  /** The project that has to be opened, if there is one. */
   projectKey: string | null;
-  /** The session that has to be listed once its project is open. */
+  /** The session that has to be visible when its project is open. */
   session: { projectKey: string; index: number } | null;
 }
 
-/** Opens the project and lists the session. Returns the same record if both are shown already. */
+/** Opens the project, and shows enough sessions to include this one. Returns the same record if unchanged. */
 export function revealProject(
   navigation: DesktopShellNavigation,
   { branches, ready, projectKey, session }: Reveal,

@@ -27,7 +27,7 @@ export function AgentSidebarRow({ agent, active, onPress }: Props) {
       onPress={onPress}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.row,
-        hovered && styles.lit,
+        hovered && styles.highlighted,
         active && styles.active,
       ]}
       testID={`sidebar-agent-${agent.id}`}
@@ -56,6 +56,6 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.selectionBackground },
 }));

@@ -53,16 +53,16 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
     machines.some(({ id, online }) => id === session.machineId && !online),
   );
 
-  const isCalling = isWorking || (unreadCount > 0 && !isActive);
+  const isHighlighted = isWorking || (unreadCount > 0 && !isActive);
 
   const remove = async () => {
     if (await confirmSessionDeletion(t)) onDelete(session.id);
   };
   function listActions(): DesktopContextMenuAction[] {
-    const does = { ...marks, rename: onRename };
+    const actionOf = { ...marks, rename: onRename };
     const actions: DesktopContextMenuAction[] = offers.map(({ action, label }) => ({
       label,
-      onSelect: () => does[action](session),
+      onSelect: () => actionOf[action](session),
     }));
     if (isOwn) actions.push({ label: t('delete_session'), destructive: true, onSelect: remove });
     if (agentId) {
@@ -86,7 +86,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         onPress={() => router.navigate(sessionHref(session.id))}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.row,
-          hovered && styles.lit,
+          hovered && styles.highlighted,
           isActive && styles.active,
           isOffline && !isActive && styles.offline,
         ]}
@@ -96,11 +96,11 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         {isExternal && <View style={styles.rail} />}
         <Text
           step="desktop.sidebarItem"
-          tone={isCalling ? 'brand' : 'primary'}
+          tone={isHighlighted ? 'brand' : 'primary'}
           numberOfLines={1}
           style={[
             styles.title,
-            isActive && isCalling && styles.activeCalling,
+            isActive && isHighlighted && styles.activeHighlighted,
             isExternal && styles.external,
           ]}
         >
@@ -119,16 +119,16 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
   );
 }
 
-/** The room of the session's agent. It is requested each time the menu opens. */
+/** The room in which the session's agent takes part. Requested each time the menu opens. */
 function useBoundRoomId(sessionId: string, isMenuOpen: boolean): string | null {
   const [roomId, setRoomId] = useState<string | null>(null);
   useEffect(() => {
     if (!isMenuOpen) return;
     let isCurrent = true;
-    const keep = (found: string | null) => isCurrent && setRoomId(found);
+    const showRoom = (found: string | null) => isCurrent && setRoomId(found);
     roomAccountClient.getSessionBinding(sessionId).then(
-      (binding) => keep(binding?.room.id ?? null),
-      () => keep(null),
+      (binding) => showRoom(binding?.room.id ?? null),
+      () => showRoom(null),
     );
     return () => {
       isCurrent = false;
@@ -137,7 +137,7 @@ function useBoundRoomId(sessionId: string, isMenuOpen: boolean): string | null {
   return roomId;
 }
 
-/** Names the external chat in which the session answers. */
+/** Names the external chat app through which people write to the session. */
 function ChannelBadge({ type }: { type: string | undefined }) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -171,12 +171,12 @@ const useStyles = themedStyles((colors, isDark) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   active: { backgroundColor: colors.selectionBackground },
   offline: { opacity: 0.74 },
   title: { flexShrink: 1, marginRight: 'auto' },
   // In the dark theme, the plain brand colour is too dark on a selected row.
-  activeCalling: isDark ? { color: colors.brandMuted } : {},
+  activeHighlighted: isDark ? { color: colors.brandMuted } : {},
   rail: {
     ...StyleSheet.absoluteFill,
     top: 8,

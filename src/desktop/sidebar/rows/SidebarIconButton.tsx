@@ -29,7 +29,7 @@ export function SidebarIconButton({ icon, label, hint, dimmed, buttonRef, ...but
       accessibilityHint={hint}
       style={({ pressed, hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.button,
-        (hovered || pressed) && styles.lit,
+        (hovered || pressed) && styles.highlighted,
         dimmed && styles.dimmed,
       ]}
     >
@@ -49,6 +49,6 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.selectionBackgroundInactive },
+  highlighted: { backgroundColor: colors.selectionBackgroundInactive },
   dimmed: { opacity: 0.45 },
 }));

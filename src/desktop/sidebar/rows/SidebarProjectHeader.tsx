@@ -42,7 +42,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
       <View
         onPointerEnter={() => setIsHovered(true)}
         onPointerLeave={() => setIsHovered(false)}
-        style={[styles.row, pinned && styles.pinned, isHovered && styles.lit]}
+        style={[styles.row, pinned && styles.pinned, isHovered && styles.highlighted]}
       >
         <Pressable
           role="button"
@@ -90,7 +90,8 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
           />
         </View>
       </View>
-      {/* Outside of the row. Inside, hovering the menu would count as hovering the row. */}
+      {/* The menu is outside of the row. Inside, hovering over the menu would count as hovering over
+          the row. */}
       {isMenuOpen && (
         <ProjectMenu
           branch={branch}
@@ -116,7 +117,7 @@ function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuPro
   const remove = async () => {
     if (await confirmProjectRemoval(t)) onRemove();
   };
-  const closing = (act: () => void) => () => {
+  const closeThen = (act: () => void) => () => {
     onClose();
     act();
   };
@@ -135,9 +136,9 @@ function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuPro
         </View>
       }
       items={[
-        { label: t(pinned ? 'unpin_project' : 'pin_project'), onSelect: closing(onTogglePin) },
+        { label: t(pinned ? 'unpin_project' : 'pin_project'), onSelect: closeThen(onTogglePin) },
         ...(removable
-          ? [{ label: t('remove_project'), destructive: true, onSelect: closing(remove) }]
+          ? [{ label: t('remove_project'), destructive: true, onSelect: closeThen(remove) }]
           : []),
       ]}
       estimatedSize={{ width: MENU_WIDTH, height: 132 }}
@@ -163,7 +164,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     borderRadius: desktopControlMetrics.radiusSmall,
   },
   pinned: { backgroundColor: getPinnedSurfaceColor(colors, isDark) },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   toggle: {
     flex: 1,
     minWidth: 0,

@@ -18,7 +18,9 @@ interface Props {
   onRefresh(): void;
 }
 
-/** The menu and dialogs of the room list. A row can't hold them: the list reuses it for another room. */
+/**
+ * The menu and dialogs of the room list. They are not in a row, because a row can be reused for another room.
+ */
 export function SidebarRoomDialogs({ dialog, setDialog, addRoomButton, ...props }: Props) {
   const close = () => setDialog(null);
   if (!dialog) return null;

@@ -31,7 +31,7 @@ import type { SidebarRoomDialog } from './SidebarRoomDialogs';
 import { SidebarRoomItem } from './SidebarRoomItem';
 import { SidebarSectionHeader } from './SidebarSectionHeader';
 
-/** The actions of all rows. The object stays the same, so that no row is drawn again because of it. */
+/** The actions of all rows. The object never changes, so rows are not drawn again because of it. */
 export interface SidebarActions {
   toggleSection(section: SidebarSection, expanded: boolean): void;
   addTo(section: SidebarSection): void;

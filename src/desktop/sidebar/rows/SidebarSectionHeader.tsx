@@ -14,7 +14,7 @@ interface Props {
   label: string;
   expanded: boolean;
   onToggle(): void;
-  /** The parts have this id with `-toggle`, `-chevron`, `-unread` or `-action` at its end. */
+  /** The header's parts have this id with `-toggle`, `-chevron`, `-unread` or `-action` at its end. */
   testID: string;
   action?: { label: string; onPress(): void; buttonRef?: Ref<View> };
   unreadCount?: number;
@@ -34,7 +34,7 @@ export function SidebarSectionHeader({ label, expanded, testID, action, ...heade
         onPress={onToggle}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.toggle,
-          hovered && styles.lit,
+          hovered && styles.highlighted,
         ]}
         testID={`${testID}-toggle`}
       >
@@ -79,7 +79,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   label: { flexShrink: 1 },
   unread: { marginLeft: 'auto' },
 }));

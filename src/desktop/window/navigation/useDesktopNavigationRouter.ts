@@ -3,8 +3,8 @@ import { useMemo } from 'react';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 
 /**
- * A router for everything that leads away from the open screen. That screen can hold back a
- * navigation until the person has decided about unsaved work.
+ * A router for controls outside of the open page. The page can delay such a navigation until the
+ * person has decided about unsaved work.
  */
 export function useDesktopNavigationRouter(): ReturnType<typeof useRouter> {
   const router = useRouter();

@@ -17,7 +17,7 @@ function storageWith(text?: string) {
   };
 }
 
-test('the last place is given only to its own account', () => {
+test('the last place is returned only to the account that it belongs to', () => {
   const storage = storageWith();
   expect(recordDesktopCrashRecoveryRoute('/(main)/chat/s1', 'ada', storage)).toBe(true);
   expect(recordDesktopCrashRecoveryRoute('/profile', 'ada', storage)).toBe(false);
@@ -31,7 +31,7 @@ test.each([
   ['{"version":1', false],
   ['{"version":1,"accountId":"ada","href":"/spaces/invite"}', false],
   ['{"version":2,"accountId":"ada","href":"/machines"}', true],
-])('the entry %s is not used, and stays stored: %s', (text, stays) => {
+])('the entry %s is ignored; it stays stored: %s', (text, stays) => {
   const storage = storageWith(text);
   expect(readDesktopCrashRecoveryRoute('ada', storage)).toBeNull();
   expect(storage.documents.has(KEY)).toBe(stays);

@@ -1,4 +1,4 @@
-import { namesSession, sanitizeDesktopRecoveryHref } from '@/desktop/window/place/recoveryHref';
+import { sanitizeDesktopRecoveryHref, showsSession } from '@/desktop/window/place/recoveryHref';
 import * as read from '@/model/read/fields';
 import { windowStorage } from '@/platform/windowStorage';
 
@@ -27,7 +27,10 @@ export function recordDesktopCrashRecoveryRoute(
   }
 }
 
-/** An entry of another account stays stored until that account is back. An unusable entry is removed. */
+/**
+ * Returns the stored place if it belongs to this account. An entry of another account is kept for
+ * that account. An unusable entry is removed.
+ */
 export function readDesktopCrashRecoveryRoute(
   accountId: string,
   storage = windowStorage('local'),
@@ -41,7 +44,7 @@ export function readDesktopCrashRecoveryRoute(
     const place = sanitizeDesktopRecoveryHref(read.text(entry.href));
     if (place) return place;
   } catch {
-    // An unreadable entry is removed below.
+    // The entry is unreadable, and is removed at the end of the function.
   }
   removeEntry(storage);
   return null;
@@ -53,8 +56,8 @@ export function forgetDesktopCrashRecoveryRoute(
   href: string,
   storage = windowStorage('local'),
 ): void {
-  const held = readDesktopCrashRecoveryRoute(accountId, storage);
-  if (storage && held && held === sanitizeDesktopRecoveryHref(href)) removeEntry(storage);
+  const stored = readDesktopCrashRecoveryRoute(accountId, storage);
+  if (storage && stored && stored === sanitizeDesktopRecoveryHref(href)) removeEntry(storage);
 }
 
 /** Called when the session is deleted, so that the next start does not open it. */
@@ -64,13 +67,13 @@ export function forgetDesktopCrashRecoverySession(
   storage = windowStorage('local'),
 ): void {
   const href = readDesktopCrashRecoveryRoute(accountId, storage);
-  if (storage && namesSession(href, sessionId)) removeEntry(storage);
+  if (storage && showsSession(href, sessionId)) removeEntry(storage);
 }
 
 function removeEntry(storage: Pick<Storage, 'removeItem'>): void {
   try {
     storage.removeItem(KEY);
   } catch {
-    // The next entry replaces this one.
+    // Not important, because the next entry replaces this one.
   }
 }

@@ -1,9 +1,9 @@
 import { expect, test } from 'vitest';
 import {
   getDesktopDraftReferences,
-  namesSession,
   normalizeDesktopPathname,
   sanitizeDesktopRecoveryHref,
+  showsSession,
 } from './recoveryHref';
 
 test.each([
@@ -48,15 +48,15 @@ test.each([
   '/room-workspace?roomId=a%20b',
   `/chat/${'a'.repeat(192)}`,
   `/machines?${'a'.repeat(4087)}`,
-])('%s is no place to return to', (href) => {
+])('%s must not be reopened', (href) => {
   expect(sanitizeDesktopRecoveryHref(href)).toBeNull();
 });
 
-test('an address tells which conversations, with their drafts, are open there', () => {
+test('the open conversations are found from the address alone', () => {
   expect(getDesktopDraftReferences('/room-workspace?roomId=r1&scopedAgentSessionId=s1')).toEqual([
     { kind: 'room', roomId: 'r1' },
     { kind: 'session', sessionId: 's1', roomId: 'r1' },
   ]);
-  expect(namesSession('/chat/s10', 's10')).toBe(true);
-  expect(namesSession('/chat/s10', 's1')).toBe(false);
+  expect(showsSession('/chat/s10', 's10')).toBe(true);
+  expect(showsSession('/chat/s10', 's1')).toBe(false);
 });

@@ -1,4 +1,4 @@
-/** Removes the router's group "(main)" and slashes at the end. */
+/** Removes the router's group "(main)" and trailing slashes. */
 export function normalizeDesktopPathname(path: string): string {
   const inGroup = path.replace(/^\/\(main\)(?=\/|$)/, '') || '/';
   return inGroup.length > 1 ? inGroup.replace(/\/+$/, '') || '/' : inGroup;
@@ -13,8 +13,11 @@ export const isDesktopSettingsPathname = (path: string): boolean =>
 export const isDesktopWorkspaceRoot = (path: string): boolean =>
   normalizeDesktopPathname(path) === '/';
 
-/** The id that follows the folder. Compare it whole: "/chat/s10" does not show the session "s1". */
-function idBelow(folder: string, path: string): string | null {
+/**
+ * Returns the id after the folder's name, or null if the path is in another folder. Compare the
+ * whole id: "/chat/s10" does not show the session "s1".
+ */
+function idInFolder(folder: string, path: string): string | null {
   const [, parent, id] = normalizeDesktopPathname(path).split(/[/?#]/);
   if (parent !== folder || !id) return null;
   try {
@@ -25,36 +28,36 @@ function idBelow(folder: string, path: string): string | null {
 }
 
 /** The session whose chat a path shows. */
-export const sessionIdOfPath = (path: string): string | null => idBelow('chat', path);
+export const sessionIdOfPath = (path: string): string | null => idInFolder('chat', path);
 
 /** Whether a path shows a chat or a room's conversation. */
 export const isConversationPath = (path: string): boolean =>
   sessionIdOfPath(path) !== null || normalizeDesktopPathname(path) === '/room-workspace';
 
 /** The agent whose page a path shows. */
-export const agentIdOfPath = (path: string): string | null => idBelow('agents', path);
+export const agentIdOfPath = (path: string): string | null => idInFolder('agents', path);
 
 interface PageRule {
-  /** All other parameters are dropped. */
-  keeps?: string[];
+  /** The query parameters that may be stored. All others are removed. */
+  allows?: string[];
   needs?: string[];
 }
 
-const ofMachine: PageRule = { keeps: ['machineId'], needs: ['machineId'] };
-const ofRoom: PageRule = { keeps: ['roomId'], needs: ['roomId'] };
+const ofMachine: PageRule = { allows: ['machineId'], needs: ['machineId'] };
+const ofRoom: PageRule = { allows: ['roomId'], needs: ['roomId'] };
 
-/** The pages that a start may reopen. Pages that edit, invite or sign in are left out. */
+/** The pages that the next start may reopen. Pages that edit, invite or sign in are not among them. */
 const fixedPages = new Map<string, PageRule>([
   ['/', {}],
   ['/agents', {}],
   ['/machines', {}],
   ['/spaces', {}],
-  ['/project', { keeps: ['machineId', 'workDir'], needs: ['machineId', 'workDir'] }],
+  ['/project', { allows: ['machineId', 'workDir'], needs: ['machineId', 'workDir'] }],
   ['/machine-agents', ofMachine],
   ['/machine-sharing', ofMachine],
   [
     '/room-workspace',
-    { keeps: ['roomId', 'agentSessionId', 'scopedAgentSessionId'], needs: ['roomId'] },
+    { allows: ['roomId', 'agentSessionId', 'scopedAgentSessionId'], needs: ['roomId'] },
   ],
   ['/spaces/details', ofRoom],
   ['/spaces/members', ofRoom],
@@ -62,8 +65,8 @@ const fixedPages = new Map<string, PageRule>([
 ]);
 
 const IDENTIFIER = /^(?!\.\.?$)[\w.~-]{1,191}$/;
-const PAGE_OF_ONE = /^\/(chat|machine|agents)\/([^/]+)$/;
-/** Names of pages that must not be reopened. A path with such a name in place of an id is refused. */
+const PAGE_WITH_ID = /^\/(chat|machine|agents)\/([^/]+)$/;
+/** Names of pages that must not be reopened. A path that has such a name where an id belongs is rejected. */
 const SENSITIVE_NAMES = new Set(
   (
     'account-security auth authorize desktop invite invites join landing login machine-invites ' +
@@ -72,14 +75,14 @@ const SENSITIVE_NAMES = new Set(
 );
 
 function ruleOf(path: string): PageRule | null {
-  const [, kind, id = ''] = PAGE_OF_ONE.exec(path) ?? [];
+  const [, kind, id = ''] = PAGE_WITH_ID.exec(path) ?? [];
   if (!kind) return fixedPages.get(path) ?? null;
   if (!IDENTIFIER.test(id) || SENSITIVE_NAMES.has(id.toLowerCase())) return null;
   if (kind !== 'agents') return {};
-  return id === 'new' ? null : { keeps: ['contextRoomId'] };
+  return id === 'new' ? null : { allows: ['contextRoomId'] };
 }
 
-/** The part of an address that may be stored and reopened. Null if the page must not be reopened. */
+/** Returns the part of an address that may be stored, or null if the page must not be reopened. */
 export function sanitizeDesktopRecoveryHref(href: string | null | undefined): string | null {
   const trimmed = href?.trim() ?? '';
   if (!trimmed.startsWith('/') || trimmed.startsWith('//') || trimmed.length > 4096) return null;
@@ -88,15 +91,15 @@ export function sanitizeDesktopRecoveryHref(href: string | null | undefined): st
   const rule = ruleOf(path);
   if (!rule) return null;
 
-  const kept = new URLSearchParams();
+  const allowed = new URLSearchParams();
   for (const [name, value] of new URLSearchParams(query)) {
-    if (!rule.keeps?.includes(name)) continue;
+    if (!rule.allows?.includes(name)) continue;
     if (value.length > 2048 || /[\0-\x1f\x7f]/.test(value)) continue;
-    if (kept.has(name) || (name !== 'workDir' && !IDENTIFIER.test(value))) return null;
-    kept.set(name, value);
+    if (allowed.has(name) || (name !== 'workDir' && !IDENTIFIER.test(value))) return null;
+    allowed.set(name, value);
   }
-  if (rule.needs?.some((name) => !kept.get(name))) return null;
-  return kept.size ? `${path}?${kept}` : path;
+  if (rule.needs?.some((name) => !allowed.get(name))) return null;
+  return allowed.size ? `${path}?${allowed}` : path;
 }
 
 export const resolveDesktopRecoveryHref = (
@@ -107,7 +110,7 @@ export const resolveDesktopRecoveryHref = (
 export type DesktopDraftReference =
   { kind: 'session'; sessionId: string; roomId?: string } | { kind: 'room'; roomId: string };
 
-/** The conversations, with their drafts, that are open at a sanitized address. */
+/** The conversations that are open at a sanitized address. Each can have a draft. */
 export function getDesktopDraftReferences(href: string): DesktopDraftReference[] {
   const chat = sessionIdOfPath(href);
   if (chat) return [{ kind: 'session', sessionId: chat }];
@@ -123,7 +126,7 @@ export function getDesktopDraftReferences(href: string): DesktopDraftReference[]
 }
 
 /** Whether the session is open at the address. */
-export const namesSession = (href: string | null, sessionId: string): boolean =>
+export const showsSession = (href: string | null, sessionId: string): boolean =>
   !!href &&
   getDesktopDraftReferences(href).some(
     (reference) => reference.kind === 'session' && reference.sessionId === sessionId,

@@ -5,7 +5,7 @@ import {
   resolveDesktopSettingsReturnFocusTestId,
 } from './settingsReturn';
 
-test('the settings lead back to the last place outside them', () => {
+test('the settings return to the last page outside of the settings', () => {
   expect(getDesktopSettingsReturnLocation()).toBe('/(main)');
   captureDesktopSettingsReturnLocation(' /chat/1?a=b ');
   for (const href of ['/(main)/profile?x', '/general-settings', '//elsewhere', 'chat/1', ' ']) {
@@ -19,6 +19,6 @@ test.each([
   ['two words', 'sidebar-open-settings'],
   ['a'.repeat(257), 'sidebar-open-settings'],
   [undefined, 'sidebar-open-settings'],
-])('after %s the focus goes to %s', (testID, target) => {
+])('if %s had the focus before the settings, the focus returns to %s', (testID, target) => {
   expect(resolveDesktopSettingsReturnFocusTestId(testID)).toBe(target);
 });

@@ -4,9 +4,9 @@ import { windowStorage } from '@/platform/windowStorage';
 const KEY = 'vantorel.desktop.settingsReturn.v1';
 const DEFAULT_PLACE = '/(main)';
 
-let held: string | null = null;
+let returnPlace: string | null = null;
 
-/** An address in the workspace; null for the settings themselves and for any other site. */
+/** Returns an address of the workspace unchanged, and null for the settings or another site. */
 function normalizeDesktopWorkspaceHref(href: string | null | undefined): string | null {
   const place = href?.trim();
   if (!place?.startsWith('/') || place.startsWith('//')) return null;
@@ -18,17 +18,17 @@ function normalizeDesktopWorkspaceHref(href: string | null | undefined): string 
 export function captureDesktopSettingsReturnLocation(href: string): void {
   const place = normalizeDesktopWorkspaceHref(href);
   if (!place) return;
-  held = place;
+  returnPlace = place;
   try {
     windowStorage('session')?.setItem(KEY, place);
   } catch {
-    // Without storage the place is known only until the window reloads.
+    // Without storage, the place is remembered only until the window reloads.
   }
 }
 
 export function getDesktopSettingsReturnLocation(): string {
-  held ??= readStored();
-  return held ?? DEFAULT_PLACE;
+  returnPlace ??= readStored();
+  return returnPlace ?? DEFAULT_PLACE;
 }
 
 function readStored(): string | null {
@@ -40,8 +40,8 @@ function readStored(): string | null {
 }
 
 /**
- * The test id of the control that gets the focus after the settings: the one that had it before, or
- * else the button that opens the settings.
+ * The test id of the control that gets the focus when the settings close: the control that had the
+ * focus before, or else the button that opens the settings.
  */
 export function resolveDesktopSettingsReturnFocusTestId(testID?: string | null): string {
   const name = testID?.trim() ?? '';

@@ -3,9 +3,9 @@ import { isFocusFree } from '@/platform/modal/focusLayers';
 import { elementWithTestId } from '@/ui/desktop/focusTestId';
 
 /**
- * The control that opened a page disappears with the previous page, and the focus with it. Then the
- * control that had the focus here last time gets it, or else the back button. If the page has set
- * the focus itself, nothing is changed.
+ * Sets the focus when another page opens, because the control that opened the page has disappeared.
+ * The focus goes to the control that had it on this page last time, or else to the back button. If
+ * the page has already set the focus, nothing happens.
  */
 export function useFocusOnPage(pathname: string): void {
   const places = useRef(new Map<string, string>());
@@ -14,14 +14,14 @@ export function useFocusOnPage(pathname: string): void {
   useEffect(() => {
     const known = places.current.get(pathname);
     let control: HTMLElement | null = null;
-    function arrive(): void {
+    function setFocus(): void {
       if (!isFocusFree()) return;
       control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
       control?.focus({ preventScroll: true });
     }
-    // The focused control may belong to the loading state. When that is replaced, the focus is set again.
+    // The focused control may belong to the loading state. When it disappears, the focus is set again.
     const loading = new MutationObserver(() => {
-      if (!control?.isConnected) arrive();
+      if (!control?.isConnected) setFocus();
     });
     const remember = ({ target }: FocusEvent) => {
       if (target !== control) loading.disconnect();
@@ -32,7 +32,7 @@ export function useFocusOnPage(pathname: string): void {
       const wasFirst = isFirst.current;
       isFirst.current = false;
       if (wasFirst) return;
-      arrive();
+      setFocus();
       if (control) loading.observe(document.body, { childList: true, subtree: true });
     });
     document.addEventListener('focusin', remember);

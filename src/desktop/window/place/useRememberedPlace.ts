@@ -11,13 +11,13 @@ import {
   readDesktopWindowHref,
 } from '@/desktop/window/place/settingsReturn';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
-import { gonePlace } from '@/ui/frame/GonePlace';
+import { recordGone } from '@/ui/frame/RecordGone';
 
-/** Remembers the open page of the workspace, for the next start and for the way back from the settings. */
+/** Remembers the open page of the workspace, for the next start and for the return from the settings. */
 export function useRememberedPlace(accountId: string, settingsOpen: boolean): void {
   const pathname = usePathname();
   const query = JSON.stringify(useGlobalSearchParams());
-  const isGone = useStore(gonePlace, ({ isOpen }) => isOpen);
+  const isGone = useStore(recordGone, ({ isShown }) => isShown);
   const last = useRef<{ accountId: string; href: string } | null>(null);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new query is a new place
@@ -29,8 +29,8 @@ export function useRememberedPlace(accountId: string, settingsOpen: boolean): vo
           : desktopShellWindowState.get(accountId).href;
       return captureDesktopSettingsReturnLocation(known ?? '/');
     }
-    // Waits a frame: the router has updated the window's address by then, and of several quick
-    // changes only the last one is remembered.
+    // Waits for one frame, because only then has the router updated the window's address. If the
+    // page changes several times at once, only the last page is remembered.
     const frame = requestAnimationFrame(() => {
       const href = readDesktopWindowHref();
       last.current = { accountId, href };

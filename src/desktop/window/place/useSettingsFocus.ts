@@ -2,7 +2,7 @@ import { useEffect, useRef } from 'react';
 import { resolveDesktopSettingsReturnFocusTestId } from '@/desktop/window/place/settingsReturn';
 import { focusTestId } from '@/ui/desktop/focusTestId';
 
-/** Moves the focus into the settings when they open, and back to its last control when they close. */
+/** Moves the focus into the settings when they open, and back to the previous control when they close. */
 export function useSettingsFocus(settingsOpen: boolean): void {
   const lastFocused = useRef<string | null>(null);
   const wereOpen = useRef(settingsOpen);

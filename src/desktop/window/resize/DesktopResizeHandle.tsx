@@ -11,7 +11,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props extends ResizableEdge {
   label: string;
-  /** Called by a double click or Enter, to go back to the automatic width. */
+  /** Called on a double click or Enter, to return to the automatic width. */
   onReset?: () => void;
   /** Places the handle to the right of the edge, where it covers no scroll bar. */
   style: StyleProp<ViewStyle>;
@@ -25,8 +25,8 @@ interface HandleEvent<Native> {
 }
 
 /**
- * The movable edge between two panes, for pointer and keyboard. Give it a new key when the account
- * or the available width changes, which ends a running drag.
+ * The movable edge between two panes, for pointer and keyboard. Change its `key` when the account
+ * or the available width changes, to end a running drag.
  */
 export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: Props) {
   const styles = useStyles();
@@ -93,7 +93,7 @@ const useStyles = themedStyles((colors) => ({
     bottom: 0,
     width: 6,
     zIndex: 60,
-    // The line on the edge shows the focus in place of an outline.
+    // The line on the edge shows the focus, so no outline is needed.
     outlineStyle: 'none' as 'solid',
     userSelect: 'none',
     touchAction: 'none',

@@ -11,7 +11,7 @@ const edgeAt = (width: number, grows?: ResizableEdge['grows']) => ({
 });
 const at = (clientX: number, pointerId = 1) => ({ clientX, pointerId });
 
-test('a drag shows each width within its bounds and keeps the last', () => {
+test('a drag previews each width within the limits, and the last one is stored', () => {
   const edge = edgeAt(280);
   const drag = startResizeDrag(edge, at(280));
   drag.move(at(300));
@@ -28,14 +28,14 @@ test('a drag that ends where it began, or is cancelled, changes nothing', () => 
   back.move(at(290));
   back.move(at(280));
   back.finish();
-  const givenUp = startResizeDrag(edge, at(280));
-  givenUp.move(at(300));
-  givenUp.cancel();
+  const cancelled = startResizeDrag(edge, at(280));
+  cancelled.move(at(300));
+  cancelled.cancel();
   expect(edge.onPreview).toHaveBeenLastCalledWith(null);
   expect(edge.onCommit).not.toHaveBeenCalled();
 });
 
-test('a pane on the right widens to the left', () => {
+test('a pane on the right grows to the left', () => {
   const edge = edgeAt(280, 'left');
   startResizeDrag(edge, at(900)).move(at(880));
   expect(edge.onPreview).toHaveBeenCalledWith(300);
@@ -48,6 +48,6 @@ test.each([
   ['Home', 300, 220],
   ['End', 300, 320],
   ['a', 300, null],
-])('%s at %i gives %s', (key, width, result) => {
+])('the key %s changes a width of %i to %s', (key, width, result) => {
   expect(resizedByKey(edgeAt(width), key)).toBe(result);
 });

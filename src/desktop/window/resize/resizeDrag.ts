@@ -39,7 +39,7 @@ export function startResizeDrag(edge: ResizableEdge, start: PointerAt) {
   };
 }
 
-/** The width that a key gives the pane; null for a key with another meaning. */
+/** The pane's width after a key press, or null if the key does not resize. */
 export function resizedByKey(edge: ResizableEdge, key: string): number | null {
   const step = edge.grows === 'left' ? -KEY_STEP : KEY_STEP;
   switch (key) {

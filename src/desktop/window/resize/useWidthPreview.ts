@@ -1,13 +1,16 @@
 import { useCallback, useState } from 'react';
 
-/** The width during a drag. Dropped when `scope` changes, such as the account or the available width. */
+/**
+ * The width during a drag. `scope` names what the width depends on, such as the account; when it
+ * changes, the width is reset to null.
+ */
 export function useWidthPreview(
   scope: string,
 ): [width: number | null, preview: (width: number | null) => void] {
-  const [held, hold] = useState<{ scope: string; width: number } | null>(null);
+  const [current, setCurrent] = useState<{ scope: string; width: number } | null>(null);
   const preview = useCallback(
-    (width: number | null) => hold(width === null ? null : { scope, width }),
+    (width: number | null) => setCurrent(width === null ? null : { scope, width }),
     [scope],
   );
-  return [held?.scope === scope ? held.width : null, preview];
+  return [current?.scope === scope ? current.width : null, preview];
 }

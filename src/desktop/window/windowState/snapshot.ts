@@ -23,7 +23,10 @@ export interface DesktopShellNavigation {
   roomsOpen: boolean;
   agentsOpen: boolean;
   machinesOpen: boolean;
-  /** Sections that the person has opened or closed. Others open by themselves and are not restored. */
+  /**
+   * Whether a section is open, for sections that the person has opened or closed. A section that
+   * opened by itself is not restored.
+   */
   sectionOverrides: Readonly<Partial<Record<DesktopSidebarSection, boolean>>>;
   expandedKeys: ByProjectKey<boolean>;
   projectExpansionOverrides: ByProjectKey<boolean>;
@@ -31,7 +34,7 @@ export interface DesktopShellNavigation {
   scrollOffset: number;
 }
 
-/** Widths in pixels. A width of null depends on the window. */
+/** Widths in pixels. Null means that the width depends on the window. */
 export interface DesktopShellPanels {
   fileWidth: number | null;
   navigationWidth?: number | null;
@@ -96,7 +99,7 @@ const PROJECT_KEY = /^[^\0-\x1f\x7f]{1,4096}$/;
 export const READING_KEY = /^(room|session):[^\0-\x1f\x7f]{1,4096}$/;
 const MOST_KEYS = 2000;
 
-/** Reads a record of entries. One unreadable entry makes the whole record unreadable. */
+/** Reads an object with many entries. Rejects the whole object if one entry is unreadable. */
 const entriesOf =
   <Value>(key: RegExp, most: number, readValue: read.Reader<Value>) =>
   (value: unknown): Record<string, Value> | undefined => {
@@ -113,7 +116,7 @@ const counts = entriesOf(PROJECT_KEY, MOST_KEYS, (value) =>
 );
 const readingPositions = entriesOf(READING_KEY, 1000, readPosition);
 
-/** For fields that older records lack: there the fallback counts. */
+/** Reads a field that is missing in older records. The fallback is used for those. */
 const orAbsent = <Value>(reader: read.Reader<Value>, fallback: Value) =>
   read.needed((value) => (value === undefined ? fallback : reader(value)));
 
@@ -153,7 +156,7 @@ const readStored = read.record<DesktopShellSnapshot>({
   navigation: read.needed(readNavigation),
 });
 
-/** Null if a required part is invalid. The rest alone would be a layout that the person has never seen. */
+/** Returns null if a required part is invalid: the rest would be a layout that the person has never seen. */
 export function readDesktopShellSnapshot(
   text: string,
   accountId: string,
@@ -185,7 +188,7 @@ const storableKeys = <Value>(entries: ByProjectKey<Value>): ByProjectKey<Value> 
       .slice(-MOST_KEYS),
   );
 
-/** Leaves out project keys with control characters, and those beyond the limit. */
+/** Leaves out project keys that can't be stored: keys with control characters, and those beyond the limit. */
 export const storableNavigation = (navigation: DesktopShellNavigation): DesktopShellNavigation => ({
   ...navigation,
   expandedKeys: storableKeys(navigation.expandedKeys),

@@ -61,7 +61,7 @@ test.each([
   expect(readBack(change)).toEqual(defaults);
 });
 
-test('an invalid place or split width leaves the rest as it was', () => {
+test('if the stored place or a split width is invalid, everything else is still restored', () => {
   const panels = { fileWidth: 400, navigationWidth: 320, agentNavigationWidth: 239 };
   expect(readBack({ href: '/profile', panels })).toMatchObject({
     href: null,
@@ -69,19 +69,19 @@ test('an invalid place or split width leaves the rest as it was', () => {
   });
 });
 
-test('a folder whose name cannot be stored still opens, and the rest is stored', () => {
+test('a project whose key can’t be stored can still be opened, and everything else is stored', () => {
   const { state, reopened } = openWindow();
   state.setProjectExpanded(ACCOUNT, 'm:/a\tb', true);
   expect(state.get(ACCOUNT).navigation.expandedKeys).toEqual({ 'm:/a\tb': true });
 
   const many = Object.fromEntries(Array.from({ length: 2001 }, (_, i) => [`m:/${i}`, true]));
-  state.updateNavigation(ACCOUNT, (held) => ({ ...held, projectExpansionOverrides: many }));
+  state.updateNavigation(ACCOUNT, (before) => ({ ...before, projectExpansionOverrides: many }));
   state.setNavigationWidth(ACCOUNT, 300);
   expect(reopened().panels.navigationWidth).toBe(300);
   expect(Object.keys(reopened().navigation.expandedKeys)).toHaveLength(2000);
 });
 
-test('offsets are stored when scrolling pauses or the window closes, without a redraw', () => {
+test('scroll offsets are stored when scrolling pauses or the window closes, without a redraw', () => {
   const { state, setItem, reopened } = openWindow();
   const redraw = vi.fn();
   state.subscribe(redraw);
@@ -126,7 +126,7 @@ test('the 500 newest reading positions are kept', () => {
   expect(kept['room:r0']).toBeUndefined();
 });
 
-test('a deleted session is not reopened, but one whose id begins alike is', () => {
+test('a deleted session is not reopened, but a session whose id begins with the same characters is', () => {
   const { state } = openWindow();
   state.recordLocation(ACCOUNT, '/chat/s10');
   state.forgetSession(ACCOUNT, 's1');
@@ -135,7 +135,7 @@ test('a deleted session is not reopened, but one whose id begins alike is', () =
   expect(state.get(ACCOUNT)).toMatchObject({ href: null, draftReferences: [] });
 });
 
-test('the window works while nobody is signed in, and with a broken storage', () => {
+test('the window state works while nobody is signed in, and with a broken storage', () => {
   const broken = () => {
     throw new Error('locked');
   };

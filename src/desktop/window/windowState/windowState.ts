@@ -1,8 +1,8 @@
 import { useSyncExternalStore } from 'react';
 import {
   getDesktopDraftReferences,
-  namesSession,
   sanitizeDesktopRecoveryHref,
+  showsSession,
 } from '@/desktop/window/place/recoveryHref';
 import {
   createDesktopShellSnapshot,
@@ -36,13 +36,13 @@ const KEPT_POSITIONS = 500;
 
 const readingKey = ({ kind, id }: DesktopReadingTarget): string => `${kind}:${id}`;
 
-/** Scrolling by less than a pixel is ignored. */
+/** Whether two offsets differ by less than a pixel. Such scrolling is ignored. */
 const isNear = (one: number, other: number): boolean => Math.abs(one - other) < 1;
 
 /**
- * The layout and last place of each account's window. An empty account id stands for nobody and
- * always has the defaults. Scroll offsets are stored when scrolling pauses, without a call of the
- * listeners. Everything else is stored at once.
+ * The layout and last place of each account's window. If nobody is signed in, the account id is
+ * empty, and nothing is stored. Scroll offsets are stored when scrolling pauses, and listeners are
+ * not called for them. Everything else is stored at once.
  */
 export class DesktopShellWindowStateStore {
   private readonly snapshots = new Map<string, DesktopShellSnapshot>();
@@ -54,8 +54,8 @@ export class DesktopShellWindowStateStore {
   subscribe = this.changed.subscribe;
 
   get(accountId: string): DesktopShellSnapshot {
-    const held = this.snapshots.get(accountId);
-    if (held) return held;
+    const known = this.snapshots.get(accountId);
+    if (known) return known;
     const snapshot = this.load(accountId) ?? createDesktopShellSnapshot(accountId);
     this.snapshots.set(accountId, snapshot);
     return snapshot;
@@ -71,13 +71,13 @@ export class DesktopShellWindowStateStore {
 
   /** Called when the page does not exist any more, so that the next start does not open it. */
   forgetLocation(accountId: string, href: string): void {
-    const held = this.get(accountId).href;
-    if (held && held === sanitizeDesktopRecoveryHref(href)) this.setPlace(accountId, null);
+    const known = this.get(accountId).href;
+    if (known && known === sanitizeDesktopRecoveryHref(href)) this.setPlace(accountId, null);
   }
 
   /** Called when the session is deleted, so that the next start does not open it. */
   forgetSession(accountId: string, sessionId: string): void {
-    if (namesSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);
+    if (showsSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);
   }
 
   updateNavigation(
@@ -123,7 +123,7 @@ export class DesktopShellWindowStateStore {
     if (readFileWidth(width) !== undefined) this.setPanel(accountId, 'fileWidth', width);
   }
 
-  /** Null goes back to the automatic width. */
+  /** Null restores the automatic width. */
   setSplitWidth(accountId: string, panel: DesktopSplitPanel, width: number | null): void {
     if (width === null || readSplitWidth(width) !== undefined) {
       this.setPanel(accountId, panel, width);
@@ -149,11 +149,11 @@ export class DesktopShellWindowStateStore {
     const read = readPosition(position);
     if (!accountId || !READING_KEY.test(key) || !read) return;
     const snapshot = this.get(accountId);
-    const held = snapshot.readingPositions[key];
+    const known = snapshot.readingPositions[key];
     const isSame =
-      held &&
-      isNear(held.scrollTop, read.scrollTop) &&
-      isNear(held.distanceFromBottom, read.distanceFromBottom);
+      known &&
+      isNear(known.scrollTop, read.scrollTop) &&
+      isNear(known.distanceFromBottom, read.distanceFromBottom);
     if (isSame) return;
     this.saveLater({
       ...snapshot,
@@ -200,18 +200,18 @@ export class DesktopShellWindowStateStore {
     this.changed.publish();
   }
 
-  /** Keeps the snapshot in memory, and stores it if that is possible. */
+  /** Keeps the snapshot in memory, and writes it to the storage if possible. */
   private persist(snapshot: DesktopShellSnapshot): void {
     const { accountId } = snapshot;
     clearTimeout(this.saves.get(accountId));
     this.saves.delete(accountId);
-    const held = { ...snapshot, readingPositions: newest(snapshot.readingPositions) };
-    this.snapshots.set(accountId, held);
-    const stored = { ...held, navigation: storableNavigation(held.navigation) };
+    const known = { ...snapshot, readingPositions: newest(snapshot.readingPositions) };
+    this.snapshots.set(accountId, known);
+    const stored = { ...known, navigation: storableNavigation(known.navigation) };
     try {
       this.storage()?.setItem(keyOf(accountId), JSON.stringify(stored));
     } catch {
-      // The storage may be full. The snapshot in memory serves until the window closes.
+      // The storage may be full. Then the snapshot stays in memory until the window closes.
     }
   }
 }
@@ -237,8 +237,8 @@ if (typeof window !== 'undefined' && typeof document !== 'undefined') {
 }
 
 /**
- * Follows a part of the account's window state. `select` must return a value of the snapshot: a new
- * object at each call would redraw the component forever.
+ * Returns a part of the account's window state, and redraws the component when it changes. `select` must
+ * return a value of the snapshot itself: a new object at each call would redraw the component forever.
  */
 export function useDesktopWindowState<Selected>(
   accountId: string,

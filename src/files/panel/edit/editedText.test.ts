@@ -5,12 +5,12 @@ import { editableText, fieldText, withFieldText } from './editedText';
 test.each([
   ['UTF-8', [0xe4, 0xbd, 0xa0, 13, 10], '你\r\n'],
   ['a byte order mark', [0xef, 0xbb, 0xbf, 97], '\uFEFFa'],
-  ['two of them', [0xef, 0xbb, 0xbf, 0xef, 0xbb, 0xbf], '\uFEFF\uFEFF'],
+  ['two byte order marks', [0xef, 0xbb, 0xbf, 0xef, 0xbb, 0xbf], '\uFEFF\uFEFF'],
   ['GBK', [0xc4, 0xe3, 10], null],
-  ['UTF-16 with a mark', [0xff, 0xfe, 97, 0], null],
-  ['UTF-16 without one', [97, 0, 98, 0], null],
+  ['UTF-16 with a byte order mark', [0xff, 0xfe, 97, 0], null],
+  ['UTF-16 without a byte order mark', [97, 0, 98, 0], null],
   ['a cut character', [97, 0xe4, 0xbd], null],
-])('%s can be edited only if it would be written as it was', (_, bytes, text) => {
+])('a file with %s can be edited only if saving it keeps its bytes', (_, bytes, text) => {
   expect(editableText(Uint8Array.from(bytes))).toBe(text);
 });
 

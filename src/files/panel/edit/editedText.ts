@@ -5,19 +5,19 @@ export function editableText(bytes: Uint8Array): string | null {
   const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
   const written = new TextEncoder().encode(text);
   const isSame = written.length === bytes.length && written.every((byte, at) => byte === bytes[at]);
-  // UTF-16 can pass this check, but has zero characters, which no text field can hold.
+  // UTF-16 may pass this check too. It contains zero characters, which a text field can't show.
   return isSame && !text.includes('\0') ? text : null;
 }
 
 const withFieldLineEnds = (text: string) => text.replace(/\r\n?/g, '\n');
 
-/** The text as its field shows it: with the field's own line ends, and without a byte order mark. */
+/** The text as a text field shows it: with "\n" at the end of each line, and without a byte order mark. */
 export const fieldText = (text: string): string => withFieldLineEnds(text.replace(/^\uFEFF/, ''));
 
 /**
- * Applies the changes that were made in the field to the text. Everything else stays as it was, down to
- * the last line end. This also holds if the person undoes a change, or cuts the whole text and pastes
- * it again.
+ * Applies the changes that the person made in the text field to the file's text. All other characters stay
+ * the same, also line ends that the field shows differently. This is still so if the person undoes a
+ * change, or cuts the whole text and pastes it again.
  */
 export function withFieldText(text: string, typed: string, original = text): string {
   // On a phone, pasted text may keep its own line ends in the field.
@@ -34,13 +34,13 @@ export function withFieldText(text: string, typed: string, original = text): str
   const lineEnd = lastLineEnd(before) || lastLineEnd(text) || lastLineEnd(original) || '\n';
   const inserted = edited.slice(start, edited.length - end).replaceAll('\n', lineEnd);
   const head = before + inserted;
-  // Two line ends that now touch must not become one.
+  // A "\n" after the "\r" would join it to one line end, so it is written as "\r" too.
   return head + (head.endsWith('\r') ? after.replace(/^\n+/, asReturns) : after);
 }
 
 const asReturns = (lineEnds: string) => '\r'.repeat(lineEnds.length);
 
-/** Finds the length by halving the step. Comparing each character would delay typing in a long text. */
+/** The length of the common part. Comparing each character would delay typing, so the step is halved. */
 function sharedLength(a: string, b: string, cut: (of: string, from: number, to: number) => string) {
   const shorter = Math.min(a.length, b.length);
   let shared = 0;

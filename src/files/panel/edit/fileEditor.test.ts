@@ -41,7 +41,7 @@ test.each([
   ['Keep mine', 'edited', null, 'Saved a.md'],
   ['Use the new one', "the agent's", null, undefined],
 ])(
-  'a file that was changed on the machine meanwhile, with the answer "%s"',
+  'saving a file that has changed on the machine, with the answer "%s"',
   async (choice, disk, draft, message) => {
     const { panel, inputs, choices, path, onDisk, text, notice } = await editing();
     panel.editor.change('edited');
@@ -74,7 +74,7 @@ test.each([
   ['loseAnswer', null, 'Saved a.md'],
   ['hang', 'edited', 'Failed to save file (No answer arrived in time)'],
 ] as const)(
-  'after "%s", the file on the machine shows whether saving has worked',
+  'if saving ends with "%s", the file on the machine shows whether it has worked',
   async (type, ...shown) => {
     const { panel, control, phone, text, notice, asked, onDisk } = await editing();
     panel.editor.change('edited');
@@ -130,7 +130,7 @@ test('leaving waits for a running save, and is cancelled if the save fails', asy
   expect([shown().file, confirm.mock.calls]).toEqual([null, []]);
 });
 
-test('a save that ends late does not change what was typed in the next panel', async () => {
+test('a save that is still running when the panel closes does not change what is typed in the next panel', async () => {
   const { panel, open, inputs, holdNextAnswer } = await editing();
   panel.editor.change('edited');
   const release = holdNextAnswer();
@@ -143,7 +143,7 @@ test('a save that ends late does not change what was typed in the next panel', a
   expect(inputs.drafts.all()).toMatchObject([{ text: 'edited again' }]);
 });
 
-test('an interrupted edit follows its file when the folder is renamed', async () => {
+test('when a folder is renamed, an unsaved edit of a file in it is found under the new path', async () => {
   const { panel, open, prompt, entry, inputs, home } = await panelWith({ 'a/b.md': 'old' });
   await panel.preview.loadFilePreview({ path: join(home, 'a/b.md'), name: 'b.md' });
   await panel.toggleEditing();

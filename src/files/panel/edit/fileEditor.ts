@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { PanelPorts } from '@/files/panel/panelPorts';
-import { changeThrough } from '@/files/transfer/machineSend';
+import { sendChange } from '@/files/transfer/machineSend';
 import { readRemoteFileBytes } from '@/files/transfer/readRemoteFile';
 import { describeFailed } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
@@ -22,7 +22,7 @@ interface FileEditorPorts extends PanelPorts {
   drafts(): FileDrafts;
   /** Whether the file still exists on the machine. */
   exists(file: NamedFile): Promise<boolean>;
-  /** Shows what the machine has now. `text` is null if it can't be edited. */
+  /** Shows the file's present text on the machine. `text` is null if the file can't be edited. */
   show(file: NamedFile, text: string | null): void;
 }
 
@@ -41,14 +41,14 @@ interface Version {
 }
 
 /**
- * Edits the open file. Changes are stored on this device until they are saved or discarded. They are
- * there again when the file is opened, even if the panel was closed.
+ * Edits the open file. The edited text, a draft, is stored on this device until it is saved or discarded.
+ * If the panel closes before that, the draft is shown when the file is opened again.
  */
 export function createFileEditor(ports: FileEditorPorts) {
   const { send, t, setNotice, drafts } = ports;
   const store = createStore<FileEditorState>()(() => ({ file: null, text: null, busy: null }));
   const { getState, setState } = store;
-  /** The file as it was when the edit began. After an interruption, its text is no longer known. */
+  /** The file as it was when the edit began. Of a stored draft's file, only the digest is known. */
   let origin = { digest: '', text: null as string | null };
 
   const edits = currentOnly();
@@ -74,7 +74,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     return { digest: await sha256Hex(bytes), text: editableText(bytes) };
   }
 
-  /** Machines refuse to read a missing file with different texts, so only `exists` can tell. */
+  /** Machines report a missing file with different texts, so `exists` looks for the file. */
   async function readIfThere(file: NamedFile): Promise<Version | null> {
     try {
       return await read(file);
@@ -98,8 +98,8 @@ export function createFileEditor(ports: FileEditorPorts) {
     );
 
   /**
-   * Writes the file, but asks before it replaces someone else's change. Returns what the machine has
-   * then, or null if the person has not decided.
+   * Writes the file. If somebody else has changed it meanwhile, the person is asked first. Returns the
+   * text that the machine has afterwards, or null if the person has cancelled.
    */
   async function write(file: NamedFile, text: string): Promise<Pick<Version, 'text'> | null> {
     const isWanted = edits.begin();
@@ -110,7 +110,7 @@ export function createFileEditor(ports: FileEditorPorts) {
       if (current?.text === text) return { text };
       if (current?.digest === known) {
         const isWritten = async () => (await readIfThere(file))?.text === text;
-        await changeThrough(send, 'fs.write', { path: file.path, content: text }, isWritten);
+        await sendChange(send, 'fs.write', { path: file.path, content: text }, isWritten);
         return { text };
       }
       const choice = await askWhichStays(file, current);
@@ -119,8 +119,8 @@ export function createFileEditor(ports: FileEditorPorts) {
     }
   }
 
-  /** Runs one task at a time, and only while a file is open. */
-  async function alone(busy: 'reading' | 'saving', work: (file: NamedFile) => Promise<void>) {
+  /** Runs one task at a time, and only if a file is open. */
+  async function oneAtATime(busy: 'reading' | 'saving', work: (file: NamedFile) => Promise<void>) {
     const { file } = getState();
     if (!file || getState().busy) return;
     setNotice(null);
@@ -138,8 +138,8 @@ export function createFileEditor(ports: FileEditorPorts) {
     ...readable(store),
     isChanged,
 
-    /** Switches to the file that the panel shows now, with its draft if there is one. */
-    follow(file: NamedFile | null): void {
+    /** Called with the file that the panel shows now. If the file has a draft, its editing continues. */
+    switchTo(file: NamedFile | null): void {
       if (file?.path === getState().file?.path) return;
       const held = drafts()
         .all()
@@ -149,7 +149,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     },
 
     begin: () =>
-      alone('reading', async (file) => {
+      oneAtATime('reading', async (file) => {
         const version = await read(file);
         if (!isOpen(file)) return;
         const { text, digest } = version;
@@ -178,10 +178,10 @@ export function createFileEditor(ports: FileEditorPorts) {
       setState({ text: null });
     },
 
-    /** A second press waits for the same save. */
+    /** Saves the text. If this is already running, a second call waits for the same result. */
     save: singleFlight(
       () =>
-        alone('saving', async (file) => {
+        oneAtATime('saving', async (file) => {
           const { text } = getState();
           const stored = text !== null && (await write(file, text));
           if (!stored) return;
@@ -192,7 +192,7 @@ export function createFileEditor(ports: FileEditorPorts) {
           if (!isOpen(file)) return forget(file, text);
           const last = getState().text;
           if (isMine && last !== text) {
-            // A keyboard may enter its last word only when the button is pressed.
+            // Some keyboards enter the last word only when "save" is pressed. Editing goes on then.
             origin = { digest: await sha256Hex(text), text };
             return keepOnDevice(file);
           }

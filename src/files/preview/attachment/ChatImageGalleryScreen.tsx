@@ -8,7 +8,7 @@ import { useGoBack } from '@/ui/frame/useGoBack';
 import { downloadGalleryImage, loadGalleryImage } from './chatGalleryImages';
 
 interface Props {
-  /** Undefined while it is being looked up. */
+  /** Undefined while the machine is being looked up, null if there is none. */
   machineId: string | null | undefined;
   images: readonly Attachment[];
   selectedPath: string;
@@ -26,7 +26,7 @@ export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Prop
       waits ? new Promise<never>(() => {}) : loadGalleryImage(machineId, image),
     [machineId, waits],
   );
-  const onReturn = useCallback(
+  const onReconnect = useCallback(
     (listener: () => void) => (machineId ? onMachineReturn(machineId, listener) : () => {}),
     [machineId],
   );
@@ -38,7 +38,7 @@ export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Prop
         images={keyed}
         initialIndex={images.findIndex(({ path }) => path === selectedPath)}
         loadImage={loadImage}
-        onReturn={onReturn}
+        onReconnect={onReconnect}
         onDownload={(image) => downloadGalleryImage(machineId, image)}
         onClose={goBack}
       />

@@ -32,7 +32,7 @@ export function SingleAttachmentPreviewScreen({ machineId, item, line, endLine }
   );
   const { preview, progress } = state;
   const { name, path } = shownItem(state);
-  // While the app is still connecting, an error only means that the preview was requested too early.
+  // While the app is still connecting, an error is not shown: the file was only requested too early.
   const isReachable = useAppConnectivityStatus() === 'connected';
   const isConnecting = useRelayConnectivitySnapshot()?.phase !== 'connected' && isReachable;
   const error = isConnecting ? '' : preview.error;

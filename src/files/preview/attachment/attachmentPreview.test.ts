@@ -37,7 +37,7 @@ async function previewing(files: Record<string, string>) {
   return { ...machine, open };
 }
 
-test('a path that turns out to be a folder is listed and saved as a zip; the entry opened last stays', async () => {
+test('if the path is a folder, it is listed and can be saved as a zip; of two opened entries, the last one is shown', async () => {
   const { control, open } = await previewing({ 'C#/a.ts': 'A', 'C#/b.ts': 'B' });
   const model = open('~/C#');
   await model.shows({ directory: { entries: { length: 2 } } });
@@ -92,7 +92,7 @@ test('without a machine nothing is shown or saved', async () => {
   expect(await model.download()).toMatchObject({ result: 'failed' });
 });
 
-test("a refused photo library is the gallery's failure", async () => {
+test("if the photo library refuses a picture, the gallery's download fails", async () => {
   const { machineId } = await previewing({ 'a.jpg': 'picture' });
   const download = () => downloadGalleryImage(machineId, buildAttachmentMeta({ path: '~/a.jpg' }));
   vi.mocked(requestPhotoLibraryWrite).mockResolvedValueOnce(true).mockResolvedValueOnce(false);
@@ -100,7 +100,7 @@ test("a refused photo library is the gallery's failure", async () => {
   await expect(download()).rejects.toThrow('No access');
 });
 
-test("the route's lines and kind are kept only when they make sense", () => {
+test('invalid lines and kinds in the route are ignored', () => {
   for (const line of ['0', '-3', '2.5', '', 'x']) {
     expect(readPreviewRoute({ line, kind: 'video', path: ['a', 'b'] })).toEqual({});
   }

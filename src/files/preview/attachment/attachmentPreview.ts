@@ -30,31 +30,37 @@ interface DownloadOutcome {
 
 const FOLDER = { mimeType: 'inode/directory', kind: 'folder' } as const;
 
-/** The item that the header names and a download saves. What was given as a file may be a folder. */
+/** What the header names and a download saves. An item that the route calls a file may be a folder. */
 export function shownItem({ item, preview }: AttachmentPreviewState): Attachment {
   const path = preview.directory?.path;
   return path ? buildAttachmentMeta({ path, name: lastSegment(path), ...FOLDER }) : item;
 }
 
-/** A file or folder of a machine. `machineId` is undefined while it is being looked up. */
+/**
+ * The model of a screen that shows a file or folder of a machine. `machineId` is undefined while it is
+ * being looked up, and null if there is no machine.
+ */
 export function createAttachmentPreview(machineId: string | null | undefined, first: Attachment) {
-  function atOnce(item: Attachment) {
+  function cachedState(item: Attachment) {
     const cached = getCachedFilePreview(machineId, item);
     // A stored failure is ignored, because the file is read again now.
     if (cached && !cached.error) return { item, preview: cached, loading: false };
     return { item, preview: previewOf({ data: item.previewData ?? null }), loading: true };
   }
 
-  const store = createStore<AttachmentPreviewState>(() => ({ ...atOnce(first), progress: null }));
+  const store = createStore<AttachmentPreviewState>(() => ({
+    ...cachedState(first),
+    progress: null,
+  }));
   const loads = currentOnly();
   /** How often the machine has come back while the preview was open. */
   let returns = 0;
-  let unfollow: (() => void) | undefined;
+  let stopListening: (() => void) | undefined;
 
   async function show(item: Attachment): Promise<void> {
     const isCurrent = loads.begin();
     const askedAfter = returns;
-    store.setState(atOnce(item));
+    store.setState(cachedState(item));
     const preview = await loadAttachmentPreview(machineId, item, {
       refresh: true,
       rootPath: item.path,
@@ -73,7 +79,7 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
       if (machineId === null) return;
       // A preview doesn't wait for an offline machine. If it has failed, it loads again when the
       // machine is back.
-      unfollow = onMachineReturn(machineId, () => {
+      stopListening = onMachineReturn(machineId, () => {
         const { item, preview } = store.getState();
         returns += 1;
         if (preview.error) void show(item);
@@ -82,7 +88,7 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
 
     stop() {
       loads.cancel();
-      unfollow?.();
+      stopListening?.();
     },
 
     openEntry: ({ path, name, isDir }: FsEntry) =>

@@ -10,7 +10,7 @@ export async function loadGalleryImage(machineId: MachineId, image: Attachment):
   return data;
 }
 
-/** The gallery shows only failures, so a refused photo library has to be one. */
+/** Throws if the photo library refuses the app, because the gallery shows messages only for errors. */
 export async function downloadGalleryImage(machineId: MachineId, image: Attachment): Promise<void> {
   const result = await downloadChatAttachment({ machineId, attachment: image });
   if (result === 'permission-denied') throw new Error('No access to the photo library');

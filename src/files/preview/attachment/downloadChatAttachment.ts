@@ -6,7 +6,7 @@ import type { Attachment } from '@/model/message/attachment';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 
-/** Saves a file of a session's machine on the phone, or a folder as a zip. Fails when offline. */
+/** Saves a file or, as a zip, a folder from a session's machine. Throws if the machine is offline. */
 export async function downloadChatAttachment(request: {
   machineId: string | null | undefined;
   attachment: Attachment;

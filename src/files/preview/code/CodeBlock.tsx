@@ -2,7 +2,7 @@ import { memo, useDeferredValue } from 'react';
 import { StyleSheet, Text, View } from 'react-native';
 import { visibleCode } from '@/model/text/visibleText';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { codeText, getCodeColors, LINE_HEIGHT, useTokenStyles } from './codeLook';
+import { codeText, getCodeColors, LINE_HEIGHT, useTokenStyles } from './codeStyles';
 import { parseHighlightSegments } from './highlightSegments';
 import type { LineRange } from './lineRange';
 import type { Highlight } from './useHighlight';
@@ -33,7 +33,7 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
   const tokenStyles = useTokenStyles();
   const first = props.block * BLOCK_LINES;
   const texts = props.lines.slice(first, first + BLOCK_LINES).map(shown);
-  // The text is drawn first, and its colours when there is time.
+  // The plain text is drawn first. Its colours follow when the app has time for them.
   const highlight = useDeferredValue(props.highlight ?? null, null);
   const highlighted = highlight?.(texts.join('\n'), props.language);
 
@@ -58,7 +58,7 @@ export const CodeBlock = memo(function CodeBlock(props: Props) {
         key={number}
         style={[styles.row, isTarget && styles.target]}
         testID={isTarget ? 'code-line-marked' : 'code-line'}
-        // In a browser, a selection reads the numbers of its lines from this attribute.
+        // In a browser, the line numbers of a selection are read from this attribute.
         {...{ dataSet: { line: number } }}
       >
         <Text allowFontScaling={false} style={[styles.number, { width: numberWidth }]}>

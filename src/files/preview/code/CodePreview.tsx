@@ -3,7 +3,7 @@ import { ScrollView, useWindowDimensions, View } from 'react-native';
 import { PreviewToolbar } from '@/files/preview/PreviewToolbar';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { BLOCK_LINES, CodeBlock } from './CodeBlock';
-import { getCodeColors, LINE_HEIGHT } from './codeLook';
+import { getCodeColors, LINE_HEIGHT } from './codeStyles';
 import { targetRange } from './lineRange';
 import type { Highlight } from './useHighlight';
 
@@ -20,15 +20,14 @@ const BLOCK_HEIGHT = BLOCK_LINES * LINE_HEIGHT;
 const SPARE_BLOCKS = 3;
 const DIGIT_WIDTH = 8;
 
-/** Numbered lines. Only those in and near the view are mounted. */
+/** Shows numbered lines of code. Only the lines in and near the view are mounted. */
 export function CodePreview({ content, language, highlight, targetLine, targetEndLine }: Props) {
   const styles = useStyles();
   const scroller = useRef<ScrollView>(null);
   const lines = useMemo(() => content.split('\n'), [content]);
   const target = useMemo(() => targetRange(targetLine, targetEndLine), [targetLine, targetEndLine]);
   const [topBlock, setTopBlock] = useState(0);
-  // The width of the widest line so far. Otherwise the view would jump sideways when that line leaves
-  // it.
+  // The width of the widest line so far. Without it, the view would jump when this line is unmounted.
   const [minWidth, setMinWidth] = useState(0);
 
   const start = target?.start;

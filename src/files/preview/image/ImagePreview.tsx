@@ -12,7 +12,7 @@ interface Props {
 
 export function ImagePreview({ uri, name, onBackdropPress }: Props) {
   const { t } = useTranslation();
-  // The count is the picture's key, because its URI may be megabytes long.
+  // The component's key is a count and not the URI, which may be megabytes long.
   const [picture, setPicture] = useState({ uri, count: 0, failed: false });
   const draw = () => setPicture({ uri, count: picture.count + 1, failed: false });
   if (picture.uri !== uri) draw();

@@ -2,13 +2,13 @@ import { type ReactNode, useState } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { Size } from './imageBackdrop';
 
-/** Fills its place, and draws its content once the size is known. */
+/** Fills the available space. The content is drawn when the size is known. */
 export function MeasuredArea({ children }: { children: (size: Size) => ReactNode }) {
   const [size, setSize] = useState<Size>();
   return (
     <View
       onLayout={({ nativeEvent: { layout } }) => {
-        // In a browser, a screen below another one has no size.
+        // In a browser, a covered screen has the size 0. The last real size is kept.
         if (layout.width > 0 && layout.height > 0) {
           setSize({ width: layout.width, height: layout.height });
         }

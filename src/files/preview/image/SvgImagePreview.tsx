@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { inlined } from '@/files/preview/dataUrl';
+import { withInlinedFile } from '@/files/preview/dataUrl';
 import { svgPage } from '@/files/preview/framePages';
 import { PreviewNote } from '@/files/preview/PreviewNote';
 import { PreviewPage } from '@/files/preview/PreviewPage';
@@ -12,7 +12,7 @@ export function SvgImagePreview({ uri, label }: { uri: string; label: string }) 
   const { bg } = useTheme().colors;
   const [tries, setTries] = useState(1);
   const makePage = useCallback(
-    async () => svgPage(await inlined(uri, 'image/svg+xml'), bg),
+    async () => svgPage(await withInlinedFile(uri, 'image/svg+xml'), bg),
     [uri, bg],
   );
   return (

@@ -8,8 +8,8 @@ import { ContainedPreviewImage, type ContainedPreviewImageProps } from './Contai
 import { fittedSize, type Size } from './imageBackdrop';
 
 interface Props extends Omit<ContainedPreviewImageProps, 'zoomed' | 'onNaturalSize'> {
-  /** The picture is out of sight. It loses its zoom and ignores gestures. */
-  resting?: boolean;
+  /** Set while the picture is out of sight. It then loses its zoom and ignores gestures. */
+  offscreen?: boolean;
   onZoomChange?: (zoomed: boolean) => void;
 }
 
@@ -18,11 +18,11 @@ const LARGEST_ZOOM = 5;
 /** A little over 1, so that a pinch that ends about where it began doesn't count as a zoom. */
 const ZOOMED_ABOVE = 1.01;
 
-/** Beyond its limits, the picture follows the fingers less and less, and then springs back. */
+/** Beyond the limits of the zoom, the picture follows a pinch less and less, and then springs back. */
 const RESISTANCE = 0.3;
 
 /** A picture that can be pinched, and dragged while it is zoomed. */
-export function ZoomableImage({ resting = false, onZoomChange, ...image }: Props) {
+export function ZoomableImage({ offscreen = false, onZoomChange, ...image }: Props) {
   const { width, height } = image;
   const [zoomed, setZoomed] = useState(false);
   const [natural, setNatural] = useState<Size>();
@@ -43,16 +43,16 @@ export function ZoomableImage({ resting = false, onZoomChange, ...image }: Props
   );
 
   useEffect(() => {
-    if (!resting) return;
+    if (!offscreen) return;
     scale.value = 1;
     x.value = 0;
     y.value = 0;
     setZoomed(false);
-  }, [resting, scale, x, y]);
+  }, [offscreen, scale, x, y]);
 
   const gesture = useMemo(() => {
     const pinch = Gesture.Pinch()
-      .enabled(!resting)
+      .enabled(!offscreen)
       .onStart(() => {
         scaleAtStart.value = scale.value;
         scheduleOnRN(report, true);
@@ -81,7 +81,19 @@ export function ZoomableImage({ resting = false, onZoomChange, ...image }: Props
         y.value = withinBox(y.value + changeY, drawnHeight * scale.value, height);
       });
     return Gesture.Simultaneous(pinch, drag);
-  }, [width, height, drawnWidth, drawnHeight, zoomed, resting, report, scale, scaleAtStart, x, y]);
+  }, [
+    width,
+    height,
+    drawnWidth,
+    drawnHeight,
+    zoomed,
+    offscreen,
+    report,
+    scale,
+    scaleAtStart,
+    x,
+    y,
+  ]);
 
   const moved = useAnimatedStyle(
     () => ({

@@ -17,12 +17,12 @@ type Tap = ReturnType<typeof createImageBackdropTap>;
 const at = (pageX: number) => ({ pageX, pageY: 0 });
 
 test.each<[string, boolean, (tap: Tap) => unknown, Parameters<Tap['end']>]>([
-  ['a quick one', true, (tap) => tap.move(at(8), 1), [at(8), 0, true, 350]],
+  ['a quick press', true, (tap) => tap.move(at(8), 1), [at(8), 0, true, 350]],
   ['a long press', false, () => {}, [at(0), 0, true, 351]],
   ['a drag that returns', false, (tap) => tap.move(at(9), 1), [at(0), 0, true, 10]],
   ['a second finger', false, (tap) => tap.start(at(0), 1, true, 5), [at(0), 0, true, 10]],
-  ['one that ends on the picture', false, () => {}, [at(0), 0, false, 10]],
-  ['a cancelled one', false, (tap) => tap.cancel(), [at(0), 0, true, 10]],
+  ['a press that ends on the picture', false, () => {}, [at(0), 0, false, 10]],
+  ['a cancelled press', false, (tap) => tap.cancel(), [at(0), 0, true, 10]],
 ])('%s is a tap: %s', (_, expected, meanwhile, end) => {
   const tap = createImageBackdropTap();
   tap.start(at(0), 1, true, 0);

@@ -5,7 +5,7 @@ import { MarkdownSpans } from './MarkdownSpans';
 import { drawnTokens } from './markdownBlocks';
 import { useMarkdownStyles } from './markdownStyles';
 
-/** Deeper quotes and lists would have no room, and are shown as source. */
+/** Quotes and lists that are nested deeper are shown as source, because they would have no room. */
 const DEEPEST = 8;
 
 interface Props {

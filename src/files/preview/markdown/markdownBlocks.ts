@@ -6,7 +6,7 @@ import { textPieces } from '@/files/preview/textPieces';
 const LONGEST_DOCUMENT = 512 * 1024;
 const MOST_ITEMS = 20;
 const MOST_ROWS = 50;
-/** A block's size is counted in characters. Each cell of a table counts as this many more. */
+/** The size of a block is measured in characters. Each cell of a table adds this many. */
 const CELL = 24;
 const HEAVIEST_TEXT = 8000;
 const HEAVIEST_PART = 50_000;
@@ -19,7 +19,7 @@ function runsOf<Item>(items: readonly Item[], most: number): Item[][] {
   return Array.from({ length: count }, (_, run) => items.slice(run * most, (run + 1) * most));
 }
 
-/** A block is drawn as a whole, so a very long one is divided into several. */
+/** Divides a long list, table or text into several blocks, because a block is always drawn as a whole. */
 function inParts(block: MarkedToken): MarkedToken[] {
   switch (block.type) {
     case 'list':
@@ -55,7 +55,10 @@ function isTooHeavy(part: MarkedToken): boolean {
   }
 }
 
-/** If even the parts of a block are too large to be drawn at once, its source is shown in pieces. */
+/**
+ * The parts in which a block is drawn. If a part is still too large to be drawn at once, the block's
+ * source is shown instead, in smaller pieces.
+ */
 function drawable(block: MarkedToken): MarkedToken[] {
   const parts = inParts(block);
   if (!parts.some(isTooHeavy)) return parts;

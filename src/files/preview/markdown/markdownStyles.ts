@@ -1,5 +1,5 @@
 import { StyleSheet } from 'react-native';
-import { codeText } from '@/files/preview/code/codeLook';
+import { codeText } from '@/files/preview/code/codeStyles';
 import { monospace } from '@/ui/theme/monospace';
 import type { ThemeColors } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';

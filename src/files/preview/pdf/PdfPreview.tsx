@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
-import { inlined } from '@/files/preview/dataUrl';
+import { withInlinedFile } from '@/files/preview/dataUrl';
 import { pdfPage } from '@/files/preview/framePages';
 import { PreviewPage } from '@/files/preview/PreviewPage';
 import { useTheme } from '@/ui/theme/theme';
@@ -12,7 +12,11 @@ export function PdfPreview({ uri, name }: { uri: string; name: string }) {
   const failure = useTranslation().t('preview_not_supported');
   const makePage = useCallback(async () => {
     const { script } = await import('./viewerBundle.generated');
-    return pdfPage(await inlined(uri, 'application/pdf'), script, { background, isDark, failure });
+    return pdfPage(await withInlinedFile(uri, 'application/pdf'), script, {
+      background,
+      isDark,
+      failure,
+    });
   }, [uri, background, isDark, failure]);
   return (
     <PreviewPage

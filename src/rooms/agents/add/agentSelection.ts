@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
 import { currentOnly } from '@/model/async/currentOnly';
-import { keepingHeld, type ReadList } from '@/model/read/answers';
+import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
@@ -93,7 +93,7 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       ports.getRoom(roomId),
       ports.listMembers(roomId),
     ]);
-    return { room, members: keepingHeld(members, getState().members) };
+    return { room, members: withKnownRecords(members, getState().members) };
   }
 
   function propose(createdAgentId: string): void {
@@ -125,7 +125,7 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       const loaded = await Promise.all([ports.listAgents(), fetchRoom()]).catch(() => null);
       if (!isWanted()) return;
       if (loaded) {
-        const agents = keepingHeld(loaded[0], getState().agents);
+        const agents = withKnownRecords(loaded[0], getState().agents);
         setState({ agents, ...loaded[1], status: 'ready' });
         propose(createdAgentId);
       } else if (!quiet) setState({ status: 'failed' });

@@ -1,12 +1,12 @@
 import { payloadOf } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode } from '@/model/room/room';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { type BoundRoomAgent, untilBound } from '@/rooms/agents/untilBound';
-import { learnMachines } from '@/sync/account/reloadMachines';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { readManagedRoomBinding } from './selectionRules';
 
 interface Assignment {
@@ -42,7 +42,7 @@ export async function bindRoomAgent(
   assignment: Assignment,
 ): Promise<BoundRoomAgent> {
   const { agentIdentityId, assignmentIntentId } = assignment;
-  await learnMachines();
+  await ensureMachinesLoaded();
   const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
   assertSameAccount(ports);
   useSessionsStore.getState().upsertSession(session);
@@ -52,7 +52,7 @@ export async function bindRoomAgent(
     void reconnectRelay(ports);
     throw new Error('relay_unavailable');
   }
-  if (!heldMachine(session.machineId)?.daemonInstallationId) {
+  if (!machineById(session.machineId)?.daemonInstallationId) {
     throw new Error('machine_identity_unavailable');
   }
   const request = { ...assignment, kivoSessionId: session.id, agentType: session.agentType };

@@ -1,7 +1,7 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
 import { getSessionLiveActivity, type Session } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
-import { heldMachine } from '@/model/stores/machinesStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 
@@ -16,7 +16,7 @@ export const liveSession = (loaded: Session, { sessions } = useSessionsStore.get
 
 /** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
 export function reachableDaemon({ machineId }: Session) {
-  const machine = heldMachine(machineId);
+  const machine = machineById(machineId);
   return machine?.online ? machine.daemonInstallationId : null;
 }
 

@@ -1,4 +1,4 @@
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomMember } from '@/model/room/room';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
@@ -28,7 +28,7 @@ export async function fetchRoomAgentSnapshot(
     ports.rooms.getRoom(roomId),
     ports.rooms.listMembers(roomId),
   ]);
-  const members = keepingHeld(listed, held ? [held] : []);
+  const members = withKnownRecords(listed, held ? [held] : []);
   const member = ownAgentsOf(members, ports.accountId).find(
     (own) => own.agentIdentityId === agentIdentityId,
   );

@@ -1,7 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from 'vitest';
 import { anAgent, started } from '@/agents/testing/agentFixtures';
 import type { Session } from '@/model/session/session';
-import { aSession } from '@/projects/testing/heldAccount';
+import { aSession } from '@/projects/testing/accountFixtures';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
 import { shownMode } from './modeChange';

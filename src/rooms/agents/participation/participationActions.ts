@@ -9,7 +9,7 @@ import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/roomChanges';
-import { learnMachines } from '@/sync/account/reloadMachines';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionTexts';
 import { isAgentRunning, reachableDaemon, stopAgentRun } from './agentRun';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
@@ -101,7 +101,7 @@ export function createParticipationActions(
       isAsking = true;
       const isConfirmed = await screen.confirm(action, before.agent.displayName);
       // Right after the app's start, no machine is known, and each would count as offline.
-      if (isConfirmed) await learnMachines();
+      if (isConfirmed) await ensureMachinesLoaded();
       isAsking = false;
       const { data } = loader.getState();
       const isUnchanged =

@@ -4,7 +4,7 @@ import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
 
-/** What the writer prints, one line of JSON each time, until `crash.test.ts` kills it. */
+/** The writer prints such a report, as a line of JSON, after each write until `crash.test.ts` kills it. */
 export interface CrashWriterReport {
   /** The database as it was at the start. */
   found?: { revision: number; messages: number; machines: string[] };
@@ -15,7 +15,7 @@ export interface CrashWriterReport {
 
 const BATCH_SIZE = Number(process.argv[2]);
 
-const tell = (report: CrashWriterReport) => writeSync(1, `${JSON.stringify(report)}\n`);
+const print = (report: CrashWriterReport) => writeSync(1, `${JSON.stringify(report)}\n`);
 
 function nextBatch(fromRevision: number): PersonalBodyDelta {
   const identity = { protocolVersion: 2, dataEpoch: 2, daemonInstallationId: 'd' };
@@ -30,23 +30,23 @@ function nextBatch(fromRevision: number): PersonalBodyDelta {
 }
 
 async function writeForever(): Promise<never> {
-  tell({});
+  print({});
   const state = await personalSessionBodyStore.getState('u', 's');
   let revision = state?.cachedBodyRevision ?? 0;
   const messages = (await personalSessionBodyStore.getMessages('u', 's')).length;
   const machines = (await db.getMachines()).map(({ name }) => name);
-  tell({ found: { revision, messages, machines } });
+  print({ found: { revision, messages, machines } });
   for (;;) {
     ({ cachedBodyRevision: revision } = await personalSessionBodyStore.applyDelta(
       'u',
       nextBatch(revision),
     ));
-    tell({ messages: revision });
+    print({ messages: revision });
     const machine = { name: String(revision), os: '', lastSeen: '1' } as Machine;
     await db.putMachines(
       Array.from({ length: BATCH_SIZE }, (_, id) => ({ ...machine, id: `${id}` })),
     );
-    tell({ machines: revision });
+    print({ machines: revision });
   }
 }
 

@@ -27,7 +27,7 @@ let control: LocalService['control'];
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => service.url }));
 
 const BEN = '+8613900000000';
-/** Reaches its endpoint only as one encoded path segment. */
+/** Has characters that must be encoded in an address. */
 const ODD_ID = 'a/b?c#d';
 const picture = new Uint8Array([0xff, 0xd8, 0xff]);
 
@@ -52,7 +52,7 @@ beforeEach(async () => {
 });
 afterEach(() => service.close());
 
-test('a project whose change lost its answer is given as the service lists it', async () => {
+test('if the answer is lost, a created or changed project is found in the list of the service', async () => {
   const place = { machineId: HOME.machineId, workDir: '/app' };
   control.next('POST /projects', { type: 'loseAnswer' });
   const { id } = await machines.createProject(place.machineId, place.workDir);
@@ -64,7 +64,7 @@ test('a project whose change lost its answer is given as the service lists it', 
   expect(await projects.updateDefaults(id, defaults)).toMatchObject({ id, ...place, ...defaults });
 });
 
-test('a session is made in a project, changed and taken back', async () => {
+test('a session is created in a project, changed and deleted', async () => {
   const place = { machineId: HOME.machineId, workDir: '/app' };
   expect(await machines.createProject(place.machineId, place.workDir)).toMatchObject(place);
   const { id } = await sessions.createSession({ ...place, agentType: 'codex', modelId: null });
@@ -91,7 +91,7 @@ describe('machines', () => {
     expect(await machines.listAgentCatalog()).toBeInstanceOf(Array);
   });
 
-  test('a wrong pairing code is told from a sign-in that has ended', async () => {
+  test('a wrong pairing code does not look like an expired sign-in', async () => {
     const claim = () => failureOf(machines.claimPair('vt-none'));
     expect(isMachineAccountUnauthorized(await claim())).toBe(false);
     control.expireAccessTokens();
@@ -99,7 +99,7 @@ describe('machines', () => {
     expect(isMachineAccountUnauthorized(await claim())).toBe(true);
   });
 
-  test('one is shared, accepted and taken back', async () => {
+  test('one is shared with another account, which accepts, and the sharing is revoked', async () => {
     const expiresAt = '2100-01-01T00:00:00.000Z';
     expect(await machines.createGrant(HOME.machineId, expiresAt)).toMatchObject({ expiresAt });
     const { grantId, inviteUrl } = await machines.createGrant(HOME.machineId);
@@ -167,7 +167,7 @@ test('an agent is made, changed, given a session and deleted', async () => {
   expect(isAgentAccountNotFound(await failureOf(agents.getAgent(id)))).toBe(true);
 });
 
-test('changes of an agent succeed although each answer is lost, and fail when refused', async () => {
+test('changes of an agent succeed even if the answer is lost, and fail if they are refused', async () => {
   const { id } = await agents.createAgent(scout);
   const guide = { ...scout, displayName: 'Guide' };
   const wear = () => agents.setAgentAvatar(id, picture, 'image/jpeg');
@@ -200,7 +200,7 @@ describe('rooms', () => {
     rooms.sendMessage(id, { clientMessageId: text, text, attachmentIds, mentionMembershipIds: [] });
   beforeEach(() => void control.addRoom(HOME.userId, { id, name: 'Plans' }));
 
-  test('a room is made only by somebody with a name', async () => {
+  test('a room can be created only by somebody with a name', async () => {
     control.addAccount('+8613700000000', { name: '' });
     await signIn('+8613700000000');
     await expect(rooms.createRoom('Mine')).rejects.toThrow('profile_name_required');
@@ -235,7 +235,7 @@ describe('rooms', () => {
     expect(errors.map(isRoomAccountForbidden)).toEqual([true, false, false, false]);
   });
 
-  test('messages are sent, paged, read and put away', async () => {
+  test('messages are sent, fetched in pages, marked as read and deleted', async () => {
     for (const text of ['one', 'two', 'three']) await send(text);
     const page = await rooms.listMessages(id, { limit: 1, after: '1' });
     expect(lastRequest()?.url).toBe('/rooms/a%2Fb%3Fc%23d/messages?after=1&limit=1');
@@ -249,7 +249,7 @@ describe('rooms', () => {
     expect(lastRequest()?.url).toMatch(/messages$/);
   });
 
-  test('a file goes up, into a message and down again', async () => {
+  test('a file is uploaded, sent in a message and downloaded', async () => {
     const { attachment, upload } = await rooms.initializeAttachment(id, {
       clientUploadId: 'u1',
       name: 'a.jpg',
@@ -265,7 +265,7 @@ describe('rooms', () => {
     expect(await download(downloadUrl)).toEqual(picture);
   });
 
-  test('people ask, withdraw, are let in, leave and are removed', async () => {
+  test('people ask to join, cancel, are accepted, leave and are removed', async () => {
     const withdrawn = control.requestToJoinRoom(id, 'ben');
     await signIn(BEN);
     expect(await rooms.listMyJoinRequests()).toMatchObject([{ id: withdrawn, roomId: id }]);
@@ -287,7 +287,7 @@ describe('rooms', () => {
     expect(await rooms.listMembers(id)).toMatchObject([{ ownerUserId: HOME.userId }]);
   });
 
-  test('a browser is shown and signed out', async () => {
+  test('the list of browsers has a guest’s browser, which can be signed out', async () => {
     await authApi(`/room-browser/${encodeURIComponent(id)}/qr/confirm`, { method: 'POST' });
     const [browser] = await rooms.listBrowserSessions(id);
     expect(await rooms.revokeBrowserSession(id, browser?.id ?? '')).toBe('revoked');

@@ -19,15 +19,15 @@ const avatarOf = async (agentId: string): Promise<ProfileAvatar | null> =>
 
 type AgentChanges = AgentWorkspaceDraft | { pinned: boolean };
 
-function holdsChanges(agent: Agent, changes: AgentChanges): boolean {
+function hasChanges(agent: Agent, changes: AgentChanges): boolean {
   if ('pinned' in changes) return !!agent.pinnedAt === changes.pinned;
   const { permissionConfirmation, ...configuration } = changes;
   return hasValues(agent, configuration);
 }
 
-/** The account's catalogue of named agents. Every failure is that of `authApi`. */
+/** The account's named agents at the service. The errors are those of `authApi`. */
 export const agentAccountClient = {
-  /** A repeated attempt brings the same `assignmentIntentId` and gets the same session. */
+  /** A repeated request with the same `assignmentIntentId` returns the same session. */
   async createRoomSession(agentId: string, assignmentIntentId: string): Promise<Session> {
     const path = apiPath`/agents/${agentId}/sessions`;
     const request = jsonRequest('POST', { assignmentIntentId });
@@ -51,7 +51,7 @@ export const agentAccountClient = {
       () => askForAgent(apiPath`/agents/${agentId}`, jsonRequest('PATCH', changes)),
       async () => {
         const agent = await agentAccountClient.getAgent(agentId);
-        return holdsChanges(agent, changes) ? agent : null;
+        return hasChanges(agent, changes) ? agent : null;
       },
     );
   },
@@ -91,11 +91,11 @@ export const agentAccountClient = {
     return askForAgent(apiPath`/agents/${agentId}/recover`, { method: 'POST' });
   },
 
-  /** The service changes the draft as the user has said. */
+  /** The service fills in the agent's form from what the user has said (`transcript`). */
   configureAgentDraft(transcript: string, draft: AgentWorkspaceDraft): Promise<unknown> {
     return authApi('/agents/configure-draft', jsonRequest('POST', { transcript, draft }));
   },
 };
 
-/** The agent is gone. */
+/** Whether the service no longer has the agent. */
 export const isAgentAccountNotFound = (error: unknown): boolean => isRefusal(error, 'NOT_FOUND');

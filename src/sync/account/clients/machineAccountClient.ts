@@ -24,13 +24,15 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { requestProject } from '@/sync/account/clients/projectAccountClient';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 
-/** Machines, their pairing and sharing, and their projects. Every failure is that of `authApi`. */
+/** Machines, their pairing and sharing, and their projects. The errors are those of `authApi`. */
 export const machineAccountClient = {
   async listMachines(): Promise<ReadList<Machine>> {
     return readList(await authApi('/machines'), 'machines', readMachine);
   },
 
-  /** The service may leave out the machine's id. The caller then finds the machine in the list. */
+  /**
+   * The service may leave out the machine's id. The caller then has to look for a new machine in the list.
+   */
   async claimPair(pairToken: string): Promise<{ machineId?: string }> {
     const answer = await authApi<{ machine?: { id?: string }; machineId?: string }>(
       '/machines/pair/claim',
@@ -64,7 +66,7 @@ export const machineAccountClient = {
     await authApi(path, { method: 'DELETE' }).catch(unlessGone);
   },
 
-  /** Works without a sign-in too, since the invited person may have no account yet. */
+  /** Also works while nobody is signed in, since the invited person may have no account yet. */
   async previewGrant(shareToken: string): Promise<MachineGrantPreview> {
     const call = useAuthStore.getState().isAuthenticated ? authApi : api;
     const preview = await call(apiPath`/machines/grants/${shareToken}/preview`);
@@ -87,7 +89,7 @@ export const machineAccountClient = {
     return requestProject(() => authApi('/projects', jsonRequest('POST', place)), place);
   },
 
-  /** Only stores a draft. `ensureLocalSession` creates the session at the service. */
+  /** Only stores a draft session. `ensureLocalSession` creates it at the service. */
   async createSession(input: SessionLaunchPayload): Promise<Session> {
     const userId = useAuthStore.getState().user?.id ?? '';
     const draft = buildLocalSessionDraft(input, userId, `sess_${randomUUID()}`);
@@ -96,8 +98,8 @@ export const machineAccountClient = {
   },
 
   /**
-   * Only for a session that was just made and is in no list yet: nothing on this device is deleted. When a
-   * user deletes a session, call `accountRuntime.deleteSession`.
+   * Only for a session that was just created and is in no list yet, because nothing on this device is deleted.
+   * When the user deletes a session, call `accountRuntime.deleteSession`.
    */
   async deleteSession(sessionId: string): Promise<void> {
     const request = jsonRequest('DELETE', { nativeCleanupPolicy: 'none' });
@@ -105,6 +107,8 @@ export const machineAccountClient = {
   },
 };
 
-/** Tells "sign in again" from a pairing code that is wrong. */
+/**
+ * Whether the request failed because the user has to sign in again, and not because of a wrong pairing code.
+ */
 export const isMachineAccountUnauthorized = (error: unknown): boolean =>
   apiErrorStatus(error) === 401;

@@ -21,8 +21,9 @@ async function askTwice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
 }
 
 /**
- * Asks a second time when the service refuses a room. The callers remove a refused room with its messages
- * and its draft, but a single refusal may come from a proxy, or only last while a membership changes.
+ * Like `roomAccountClient`, but sends a request again if the service refuses access to a room. The callers
+ * remove such a room with its messages and its draft. A single refusal is no proof: it may come from a proxy,
+ * or last only while a membership changes.
  */
 export const patientRoomClient = (): typeof roomAccountClient => ({
   ...roomAccountClient,

@@ -5,7 +5,7 @@ import { avatarRequest, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 import { getProfile, listDevices, revokeDevice, updateProfile } from '@/service/sign-in/profile';
 
-/** The signed-in person's profile at the service. Every failure is that of `authApi`. */
+/** The signed-in person's profile at the service. The errors are those of `authApi`. */
 export const profileAccountClient = {
   getProfile,
   updateProfile,
@@ -21,7 +21,7 @@ export const profileAccountClient = {
     await authApi('/auth/me/avatar', { method: 'DELETE' });
   },
 
-  /** A repeated attempt brings the same `operationId`, by which the service recognises it. */
+  /** The service recognises a repeated request by its `operationId`. */
   async deleteAccount(operationId: string): Promise<void> {
     await authApi('/auth/account', jsonRequest('DELETE', { operationId }));
   },

@@ -5,7 +5,7 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 import { hasValues, makeOrFind } from '@/service/makeChange';
 
-/** Makes or changes a project. If the answer is lost, looks for these `values` in the list of projects. */
+/** Creates or changes a project. If the answer is lost, looks for a listed project with these `values`. */
 export const requestProject = (
   request: () => Promise<unknown>,
   values: Partial<Project>,
@@ -18,7 +18,7 @@ export const requestProject = (
     },
   );
 
-/** Every failure is that of `authApi`. */
+/** Projects at the service. The errors are those of `authApi`. */
 export const projectAccountClient = {
   updateDefaults: (id: string, defaults: ProjectDefaults): Promise<Project> =>
     requestProject(

@@ -59,9 +59,9 @@ export interface RoomChanges {
 }
 
 export interface RoomMessageQuery {
-  /** The oldest messages above this sequence. */
+  /** Returns the oldest messages after this sequence. */
   after?: RoomSequence;
-  /** The newest messages below this sequence. */
+  /** Returns the newest messages before this sequence. */
   before?: RoomSequence;
   limit?: number;
 }
@@ -69,9 +69,9 @@ export interface RoomMessageQuery {
 const POST = { method: 'POST' };
 const DELETE = { method: 'DELETE' };
 
-/** Rooms at the service. Every failure is that of `authApi`. */
+/** Rooms at the service. The errors are those of `authApi`. */
 export const roomAccountClient = {
-  /** Null for a session that serves no room. */
+  /** The room in which the session's agent takes part, or null. */
   async getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null> {
     const path = apiPath`/rooms/session/${sessionId}/binding`;
     return readMember(await authApi(path), 'binding', orNull(readSessionBinding));
@@ -103,7 +103,7 @@ export const roomAccountClient = {
 
   updateCurrentUserName: updateProfile,
 
-  /** Refused with 409 "profile_name_required" while the person has no nickname. */
+  /** Fails with 409 "profile_name_required" while the person has no nickname. */
   async createRoom(name: string): Promise<RoomListItem> {
     const answer = await authApi('/rooms', jsonRequest('POST', newRoom(name)));
     return readMember(answer, 'room', readRoomListItem);
@@ -133,7 +133,10 @@ export const roomAccountClient = {
     await authApi(apiPath`/rooms/${roomId}`, DELETE);
   },
 
-  /** Removes the room from the user's list. A member stays a member, and the history starts anew. */
+  /**
+   * Removes the room from the user's list, and the messages so far from the user's history. A member stays a
+   * member.
+   */
   async deleteRoomRecord(roomId: string): Promise<RoomRecordDeletion> {
     return readRecordDeletion(await authApi(apiPath`/rooms/${roomId}/record`, DELETE));
   },
@@ -257,7 +260,7 @@ export const roomAccountClient = {
   },
 };
 
-/** The person may no longer see the room. */
+/** Whether the person has no access to the room any more. */
 export const isRoomAccountForbidden = (error: unknown): boolean => isRefusal(error, 'FORBIDDEN');
 
 export const isRoomAccountNotFound = (error: unknown): boolean => isRefusal(error, 'NOT_FOUND');

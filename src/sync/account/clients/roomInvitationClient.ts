@@ -9,14 +9,14 @@ import { authApi } from '@/service/http/httpClient';
 
 export type RoomInvitationClient = typeof roomInvitationClient;
 
-/** Turns the token of a room's link into membership, in two steps. */
+/** Joins a room by its invitation link: `exchange` turns the link's token into a handle, `join` uses it. */
 export const roomInvitationClient = {
   async exchange(request: { roomId: string; token: string }): Promise<RoomInvitationExchange> {
     const exchange = await authApi('/room-invites/native/exchange', jsonRequest('POST', request));
     return readMember({ exchange }, 'exchange', readRoomInvitationExchange);
   },
 
-  /** `message` is the application to a room that asks for approval. */
+  /** If the room requires approval, `message` is the person's application. */
   async join(request: { joinHandle: string; message?: string }): Promise<RoomInvitationJoinResult> {
     const result = await authApi('/room-invites/native/join', jsonRequest('POST', request));
     return readMember({ result }, 'result', readRoomInvitationJoinResult);

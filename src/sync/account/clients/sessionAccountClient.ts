@@ -10,18 +10,21 @@ type NewSession = Pick<Session, 'machineId' | 'agentType' | 'workDir' | 'modelId
 
 export type SessionModelChange =
   | { modelId: string | null; modelSource: 'session' }
-  /** Back to the default model of the session's agent. */
+  /** Returns to the default model of the session's agent. */
   | { modelSource: 'agent' };
 
 export type SessionUpdate = { title: string } | SessionModelChange;
 
-/** The service's index of sessions. Every failure is that of `authApi`. */
+/** Sessions at the service. The errors are those of `authApi`. */
 export const sessionAccountClient = {
   async getSession(sessionId: string): Promise<Session> {
     return readMember(await authApi(apiPath`/sessions/index/${sessionId}`), 'session', readSession);
   },
 
-  /** Creates the session at the service at once. `machineAccountClient.createSession` makes a draft. */
+  /**
+   * Creates the session at the service at once. `machineAccountClient.createSession` only makes a draft
+   * session.
+   */
   async createSession(body: NewSession): Promise<Session> {
     const answer = await authApi('/sessions', jsonRequest('POST', body));
     // With this state, lists show the session although it has no conversation yet.

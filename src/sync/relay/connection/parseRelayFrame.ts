@@ -2,7 +2,7 @@ import * as read from '@/model/read/fields';
 import type { RelayEventFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import { isRecord } from '@/model/value/isRecord';
 
-/** The frames that a relay client listens to. */
+/** The frames that a relay client can receive. */
 export type IncomingRelayFrame =
   | RelayResponseFrame
   | RelayEventFrame
@@ -11,7 +11,7 @@ export type IncomingRelayFrame =
 const readResponse = read.record<RelayResponseFrame>({
   type: read.needed(read.oneOf('res')),
   id: read.id,
-  // An answer without a readable `ok` must not count as a refusal. It is dropped, as if it were lost.
+  // An answer without a valid `ok` is ignored, as if it were lost. It must not count as a refusal.
   ok: read.needed(read.flag),
   payload: (value) => value,
   error: read.text,
@@ -25,12 +25,14 @@ const readEvent = read.record<RelayEventFrame>({
 });
 
 function machineFrame(value: unknown): RelayResponseFrame | RelayEventFrame | null {
-  // An answer with an error is a refusal, also without `ok`.
+  // An answer with an error is a refusal, even if `ok` is missing.
   const frame = isRecord(value) && read.nonEmptyText(value.error) ? { ok: false, ...value } : value;
   return readResponse(frame) ?? readEvent(frame) ?? null;
 }
 
-/** Null for anything that is no frame. The frame inside a "relay" frame can be null by itself. */
+/**
+ * Returns null if the text is not a frame. If only the frame inside a "relay" frame is invalid, that is null.
+ */
 export function parseRelayFrame(text: string): IncomingRelayFrame | null {
   let value: unknown;
   try {

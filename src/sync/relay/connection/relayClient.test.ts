@@ -37,7 +37,7 @@ function setUp() {
 const subscribed = (machineId: string) => ({ type: 'relay.subscribe', machineId });
 const event = (name: string) => ({ type: 'event', event: name });
 
-it('is connected from the first tick on, and then subscribes its machines once each', () => {
+it('counts as connected after the first tick, and then subscribes to each machine once', () => {
   const { client, service, news } = setUp();
   client.subscribe('m1');
   client.subscribe('m2');
@@ -66,7 +66,7 @@ it('is connected from the first tick on, and then subscribes its machines once e
   ]);
 });
 
-it('names each attempt anew at the end of its address', () => {
+it('each attempt has another connection id at the end of its address', () => {
   const { client, service } = setUp();
   client.connect();
   const first = service.latest.url;
@@ -129,7 +129,7 @@ test.each([
   });
 });
 
-it('reconnects when no tick has come for 45 s, though the dead socket never reports its end', () => {
+it('reconnects after 45 s without a tick, even if the old socket never reports its close', () => {
   const { client, service, news } = setUp();
   client.connect();
   service.latest.ticks();
@@ -184,7 +184,7 @@ it('matches answers by machine and request, and fails what stays unanswered', as
   await cut;
 });
 
-it('takes an error for a refusal, and goes on waiting after an answer without `ok`', async () => {
+it('an answer with an error is a refusal, and an answer without `ok` is ignored', async () => {
   const { client, service } = setUp();
   client.connect();
   service.latest.ticks();
@@ -199,7 +199,7 @@ it('takes an error for a refusal, and goes on waiting after an answer without `o
   expect(await answered).toMatchObject({ ok: false, error: 'Unknown method' });
 });
 
-it('rests while the network is gone and comes back at once with it', () => {
+it('does nothing while the device is offline, and connects at once when it is online', () => {
   const { client, service, news } = setUp();
   client.connect();
   service.latest.closes(1006);
@@ -216,7 +216,7 @@ it('rests while the network is gone and comes back at once with it', () => {
   expect(client.getConnectivitySnapshot().nextRetryAt).toBe(START + 1000);
 });
 
-it('stays down after `disconnect`, until `reconnectNow` is called', () => {
+it('stays disconnected after `disconnect`, until `reconnectNow` is called', () => {
   const { client, service, snapshots } = setUp();
   client.connect();
   service.latest.ticks();
@@ -228,7 +228,7 @@ it('stays down after `disconnect`, until `reconnectNow` is called', () => {
   expect(client.getState()).toBe('connecting');
 });
 
-it('keeps its order when the owner calls back from a notification', () => {
+it('handles calls in the right order if a listener calls the client', () => {
   const service = scriptedSockets();
   const phases: string[] = [];
   const client: MultiplexRelayClient = new MultiplexRelayClient(

@@ -33,7 +33,7 @@ import {
 export type RelayConnectionState = 'disconnected' | 'connecting' | 'connected';
 
 export interface MultiplexRelayClientOptions {
-  /** Without credentials. */
+  /** The relay's address, without credentials. */
   url: string;
   token: string;
   onEvent?(machineId: string, frame: RelayEventFrame): void;
@@ -51,7 +51,10 @@ const ON_TIMER: Record<RelayTimer, RelayConnectionEvent> = {
   retry: { type: 'connect' },
 };
 
-/** Carries out what `stepRelayConnection` decides, and keeps the requests that wait for answers. */
+/**
+ * The socket that all machines share. `stepRelayConnection` decides what to do, and this class does it. It
+ * also keeps the requests that wait for answers.
+ */
 export class MultiplexRelayClient {
   private connection = initialRelayConnection;
   private socket: RelaySocket | null = null;
@@ -71,12 +74,12 @@ export class MultiplexRelayClient {
 
   /** Closes the client for good, unless `reconnectNow` opens it again. */
   disconnect(): void {
-    // Waiting effects are dropped: the owner has given up this client and gets no more notifications.
+    // Drops the waiting effects, so that the caller gets no more notifications.
     this.effects.length = 0;
     this.dispatch({ type: 'disconnect' });
   }
 
-  /** False when the network is offline. */
+  /** Returns false if the device is offline. */
   reconnectNow(reason = 'manual'): boolean {
     this.dispatch({ type: 'reconnect', reason });
     return this.connection.online;
@@ -94,7 +97,7 @@ export class MultiplexRelayClient {
     this.dispatch({ type: 'unsubscribe', machineId });
   }
 
-  /** Settles with the machine's answer, also a refusal; fails only when none can come. */
+  /** Returns the machine's answer, even if it is a refusal. Fails only without an answer. */
   async send(
     machineId: string,
     frame: RelayRequestFrame,
@@ -137,8 +140,8 @@ export class MultiplexRelayClient {
   }
 
   /**
-   * Runs the effects in their order. When the owner calls the client from inside a notification, the state
-   * is already the new one, and the effects of that call run after those that still wait.
+   * Runs the effects in their order. If a listener calls the client during an effect, the effects of that call
+   * are added at the end.
    */
   private runEffects(): void {
     if (this.isRunningEffects) return;
@@ -184,7 +187,7 @@ export class MultiplexRelayClient {
         callAll([this.options.onConnectivityEvent], { ...effect.event, snapshot });
         return;
       }
-      case 'tell':
+      case 'notify':
         callAll([this.listenerOf(effect.what)]);
         return;
       case 'count':

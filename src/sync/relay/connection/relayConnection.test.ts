@@ -83,7 +83,7 @@ describe('each event in each stage', () => {
   });
 });
 
-it('does nothing at all for events that come too late', () => {
+it('ignores events that arrive too late', () => {
   const late: RelayConnectionEvent[] = [
     TICK,
     closed(1006),

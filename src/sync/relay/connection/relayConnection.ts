@@ -19,7 +19,8 @@ const MACHINE_UNAVAILABLE = 4004;
 const BROKEN = 1006;
 
 /**
- * The shared relay socket. It counts as connected from the service's first tick on.
+ * The states of the shared relay socket. A tick is a heartbeat. The socket counts as connected only when the
+ * service has sent the first one.
  *
  *            connect              first tick
  *   idle ──────────────▶ connecting ───────▶ connected
@@ -27,8 +28,8 @@ const BROKEN = 1006;
  *      connect, retry due │  │ deadline, closed, │ closed, no tick for 45 s
  *                         │  │ not created       │
  *                         │  ▼                   │
- *                        waiting ◀───────────────┤ retrying can help
- *                        blocked ◀───────────────┘ it cannot; the owner decides
+ *                        waiting ◀───────────────┤ if it can help to retry
+ *                        blocked ◀───────────────┘ if not: waits for `reconnect`
  *
  *   any but disposed ── network lost ──▶ offline ── network back ──▶ connecting
  *   any ── disconnect ──▶ disposed
@@ -39,14 +40,14 @@ export type RelayStage =
 
 export interface RelayConnection {
   stage: RelayStage;
-  /** The device's network as last reported, also while disposed. */
+  /** Whether the device was online at its last report. Also updated in the stage "disposed". */
   online: boolean;
-  /** Back-off exponent: reconnects scheduled since the last established connection. */
+  /** How many retries were scheduled since the last connection. The pauses grow with this number. */
   retries: number;
-  /** Back-off exponent for closes with the code `MACHINE_UNAVAILABLE`. */
+  /** The same number for sockets that were closed with the code `MACHINE_UNAVAILABLE`. */
   unavailable: number;
   attemptStartedAt: number;
-  /** Machine ids, in the order in which they are subscribed at each established connection. */
+  /** The ids of the machines to which each new connection subscribes, in this order. */
   subscriptions: readonly string[];
   snapshot: RelayConnectivitySnapshot;
 }
@@ -62,13 +63,13 @@ export const initialRelayConnection: RelayConnection = {
 };
 
 export type RelayConnectionEvent =
-  /** The owner asks, or the retry timer has run out. */
+  /** The client's `connect` was called, or the retry timer has fired. */
   | { type: 'connect' }
   | { type: 'reconnect'; reason: string }
   | { type: 'disconnect' }
   | { type: 'network'; online: boolean }
   | { type: 'subscribe' | 'unsubscribe'; machineId: string }
-  /** A heartbeat, of the service itself or passed on from a machine. */
+  /** A heartbeat from the service itself, or from a machine through the service. */
   | { type: 'tick'; from: 'service' | 'machine' }
   | { type: 'closed'; code: number; reason: string }
   | { type: 'notCreated'; connectionId: string }
@@ -86,7 +87,7 @@ export type RelayEffect =
   | { type: 'control'; frame: RelayControlFrame }
   | { type: 'snapshot'; snapshot: RelayConnectivitySnapshot }
   | { type: 'event'; event: RelayConnectivityEvent }
-  | { type: 'tell'; what: 'connected' | 'disconnected' | 'unavailable' }
+  | { type: 'notify'; what: 'connected' | 'disconnected' | 'unavailable' }
   | { type: 'count'; metric: string };
 
 export interface Moment {
@@ -102,7 +103,7 @@ export function stepRelayConnection(
   moment: Moment,
 ): { connection: RelayConnection; effects: RelayEffect[] } {
   const step = new Step(connection, moment);
-  step.take(event);
+  step.handle(event);
   return { connection: step.connection, effects: step.effects };
 }
 
@@ -115,7 +116,7 @@ class Step {
     private readonly moment: Moment,
   ) {}
 
-  take(event: RelayConnectionEvent): void {
+  handle(event: RelayConnectionEvent): void {
     const { stage, online } = this.connection;
     const hasSocket = stage === 'connecting' || stage === 'connected';
     switch (event.type) {
@@ -146,7 +147,7 @@ class Step {
         if (hasSocket) this.endSocket(event.code, event.reason);
         return;
       case 'heartbeatMissed':
-        // Does not wait for the socket's close: a dead network never answers the closing handshake.
+        // Does not wait until the socket reports its close, which never happens if the network is gone.
         if (stage === 'connected') this.endSocket(BROKEN, '');
         return;
       case 'notCreated':
@@ -208,14 +209,14 @@ class Step {
       Math.max(0, now - attemptStartedAt),
     );
     for (const machineId of subscriptions) this.control('subscribe', machineId);
-    this.effects.push({ type: 'tell', what: 'connected' });
+    this.effects.push({ type: 'notify', what: 'connected' });
   }
 
   private endSocket(code: number, closeReason: string): void {
     const { reason, retryable } = classifyRelayClose(code, closeReason);
     const { unavailable } = this.connection;
     this.effects.push({ type: 'count', metric: `relay.main.close_code.${code}` }, { type: 'drop' });
-    this.effects.push({ type: 'tell', what: 'disconnected' });
+    this.effects.push({ type: 'notify', what: 'disconnected' });
     this.publishOutage({
       phase: retryable ? 'recovering' : 'blocked',
       reason,
@@ -227,7 +228,7 @@ class Step {
     });
     this.emit('relay_disconnected');
     if (code === VERSION_UNSUPPORTED || code === MACHINE_UNAVAILABLE) {
-      this.effects.push({ type: 'tell', what: 'unavailable' });
+      this.effects.push({ type: 'notify', what: 'unavailable' });
     }
     if (!retryable) {
       this.set({ stage: 'blocked' });
@@ -242,7 +243,7 @@ class Step {
 
   private missDeadline(): void {
     this.effects.push({ type: 'count', metric: 'relay.main.connect_timeout' }, { type: 'drop' });
-    this.effects.push({ type: 'tell', what: 'disconnected' });
+    this.effects.push({ type: 'notify', what: 'disconnected' });
     this.publishOutage({
       phase: 'recovering',
       reason: 'transient_transport',
@@ -299,7 +300,7 @@ class Step {
       retryable: true,
       nextRetryAt: null,
     });
-    this.effects.push({ type: 'tell', what: 'disconnected' });
+    this.effects.push({ type: 'notify', what: 'disconnected' });
     this.emit('relay_disconnected');
   }
 

@@ -5,7 +5,7 @@ export const RELAY_RESPONSE_TIMEOUT_MS = 30_000;
 
 export type SentRelayRequest = RelayRequestFrame & { id: string; traceId: string };
 
-/** The request has left, and its machine has not answered in time. */
+/** The request was sent, but the machine has not answered in time. */
 export class RelayTimeoutError extends Error {
   override readonly name = 'RelayTimeoutError';
 
@@ -23,20 +23,20 @@ interface Waiting {
 /** One counter for the whole process, so that two requests of the same millisecond have different ids. */
 let lastRequest = 0;
 
-/** The frame with its own request id and trace id. */
+/** Adds a new request id and a new trace id to the frame. */
 export function stampRelayRequest(frame: RelayRequestFrame, now: number): SentRelayRequest {
   lastRequest += 1;
   return { ...frame, id: `req_${now}_${lastRequest}`, traceId: generateTraceId() };
 }
 
-/** The socket was closed before the answer came. Nobody knows whether the request has arrived. */
+/** The socket was closed before the answer arrived. The machine may have received the request or not. */
 export class RelayCutOffError extends Error {
   constructor() {
     super('Client disconnected');
   }
 }
 
-/** The requests of one socket that wait for their answers, each under a key that the client chooses. */
+/** The requests of one socket that wait for their answers. The client chooses a key for each. */
 export class RelayRequests {
   private readonly waiting = new Map<string, Waiting>();
 
@@ -50,7 +50,7 @@ export class RelayRequests {
     });
   }
 
-  /** An answer that nobody waits for is dropped. */
+  /** Does nothing if no request waits under this key. */
   answer(key: string, response: RelayResponseFrame): void {
     this.take(key)?.resolve(response);
   }

@@ -3,7 +3,7 @@ import { openRelaySocket } from './relaySocket';
 
 afterEach(() => vi.unstubAllGlobals());
 
-test('a socket that is closed before it has opened does not stay', () => {
+test('a socket that is closed before it was open does not stay open', () => {
   /** Behaves like a socket on Android, where `close` has no effect until the socket is open. */
   class PhoneSocket {
     static made: PhoneSocket[] = [];

@@ -5,18 +5,18 @@ export interface RelaySocketEvents {
   binary?(bytes: Uint8Array): void;
   /** The socket could not connect, or broke. */
   failed?(): void;
-  /** Comes last, also after a failure. `code` is 0 when the close carried none. */
+  /** Always called last, even after `failed`. `code` is 0 if the close had no code. */
   closed(code: number, reason: string): void;
 }
 
 export interface RelaySocket {
-  /** Bytes leave as a binary message. May throw unless the socket is open. */
+  /** Sends bytes as a binary message. May throw if the socket is not open. */
   send(data: string | Uint8Array): void;
-  /** From now on the socket reports nothing more. */
+  /** Closes the socket. None of the events is called any more. */
   close(code?: number, reason?: string): void;
 }
 
-/** Throws when the socket cannot be created. The address holds the access token: never log it. */
+/** Throws if the socket can't be created. The address contains the access token, so never log it. */
 export type OpenRelaySocket = (url: string, events: RelaySocketEvents) => RelaySocket;
 
 export const openRelaySocket: OpenRelaySocket = (url, events) => {
@@ -36,9 +36,9 @@ export const openRelaySocket: OpenRelaySocket = (url, events) => {
     send: (data) => socket.send(data as string | Uint8Array<ArrayBuffer>),
     close(code, reason) {
       socket.onmessage = socket.onclose = null;
-      // Android ignores `close` until the socket is open. Without this the socket would stay open for good.
+      // Android ignores `close` until the socket is open. Without this line it would stay open.
       socket.onopen = () => socket.close(code, reason);
-      // Some platforms report an error when a socket is closed before it is open. It needs a handler.
+      // Some platforms report an error if a socket is closed before it is open, and require a handler.
       socket.onerror = () => {};
       socket.close(code, reason);
     },

@@ -15,7 +15,7 @@ test.each([
   expect(getRelayWsBase(serverUrl)).toBe(base);
 });
 
-test('the socket names protocol, capabilities and build, in the agreed order', () => {
+test("the socket's address has protocol, capabilities and build in a fixed order", () => {
   const [path, query] = buildRelayClientUrl().split('?');
   expect(path).toBe('wss://vantorel.example/relay/client');
   expect(query).toBe(

@@ -20,14 +20,14 @@ export function buildRelayUrl(machineId: string): string {
   return `${getRelayWsBase(getServerUrl())}${path}${buildSessionSyncQuery()}`;
 }
 
-/** The relay lives at the root of the service's host, not under "/api". */
+/** The relay's address is at the root of the service's host, not under "/api". */
 export function getRelayWsBase(serverUrl: string): string {
   const { protocol, host } = new URL(serverUrl);
   const isSecure = protocol === 'https:' || protocol === 'wss:';
   return `${isSecure ? 'wss:' : 'ws:'}//${host}`;
 }
 
-/** Tells the service which protocol and build it speaks to; the order is part of the format. */
+/** Tells the service the protocol and the build of this app. The order of the parameters is fixed. */
 export function buildSessionSyncQuery(): string {
   const query = new URLSearchParams([
     ['syncProtocol', String(SESSION_SYNC_PROTOCOL_VERSION)],
@@ -41,7 +41,7 @@ export function buildSessionSyncQuery(): string {
   return `?${query}`;
 }
 
-/** The build's version when it is a positive whole number, else 0. */
+/** Returns the version as a number if it is a positive whole number, else 0. */
 export function nativeBuildNumber(buildVersion: string | null | undefined): number {
   const build = Number(buildVersion);
   return Number.isSafeInteger(build) && build > 0 ? build : 0;

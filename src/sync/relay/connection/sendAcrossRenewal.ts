@@ -13,11 +13,15 @@ export interface MachineWaits {
   connectTimeoutMs?: number;
   /** How long to wait for the answer after the request was sent; 30 s unless given. */
   responseTimeoutMs?: number;
-  /** The request only reads. If a lost connection cuts off the answer, it is sent once more. */
+  /**
+   * Whether to send the request once more if the connection is lost before the answer. Only if it just reads.
+   */
   repeatable?: boolean;
 }
 
-/** Sends a request. If the relay has refused the access token, the request leaves with the renewed one. */
+/**
+ * Sends a request. If the relay refuses the access token, waits for a new token and sends the request then.
+ */
 export async function sendAcrossRenewal(
   machineId: string,
   frame: RelayRequestFrame,
@@ -44,7 +48,7 @@ export async function sendAcrossRenewal(
   }
 }
 
-/** Waits until the relay connects again, with a renewed token or after another sign-in. */
+/** Waits until the relay connects again, with a new token or a new manager. False if that takes too long. */
 function renewal(relay: RelayManager): Promise<boolean> {
   return new Promise((resolve) => {
     const end = (isRenewed: boolean) => {
@@ -53,10 +57,10 @@ function renewal(relay: RelayManager): Promise<boolean> {
       unfollow();
       resolve(isRenewed);
     };
-    const look = () => relay.getUserConnectivitySnapshot().phase !== 'blocked' && end(true);
+    const check = () => relay.getUserConnectivitySnapshot().phase !== 'blocked' && end(true);
     const timer = setTimeout(() => end(false), RENEWAL_WAIT_MS);
     const unsubscribe = subscribeRelayManager(() => end(true));
-    const unfollow = relay.onUserConnectivityChange(look);
-    look();
+    const unfollow = relay.onUserConnectivityChange(check);
+    check();
   });
 }

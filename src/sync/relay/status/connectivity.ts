@@ -1,9 +1,9 @@
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import type { NetworkReport } from '@/platform/network';
 
-/** Until then, nothing is shown of a relay that is connecting or recovering. */
+/** For this long, the app does not show that the relay is connecting or recovering. */
 export const CONNECTING_FEEDBACK_DELAY_MS = 5000;
-/** From then on such a relay counts as disconnected. */
+/** After this time, a relay that is still connecting or recovering is shown as disconnected. */
 export const DISCONNECTED_DELAY_MS = 10_000;
 
 export type RelayConnectivityFeedback =
@@ -22,7 +22,7 @@ export type NetworkStatus = 'unknown' | 'online' | 'offline';
 /** "unknown" while nobody is signed in. */
 export type RelayStatus = 'connected' | 'connecting' | 'disconnected' | 'unknown';
 
-/** What to show about the relay. `since`: when it began to connect or recover. */
+/** What to show about the relay. `since` is the time at which it began to connect or recover. */
 export function resolveRelayConnectivityFeedback(
   snapshot: RelayConnectivitySnapshot | null,
   now: number,
@@ -45,7 +45,7 @@ export function resolveRelayConnectivityFeedback(
   return phase === 'connecting' ? 'connecting' : 'reconnecting';
 }
 
-/** `delayElapsed`: the relay has been down for longer than a reconnect usually takes. */
+/** `delayElapsed`: whether the relay has been disconnected for longer than a reconnect usually takes. */
 export function resolveAppConnectivityStatus(
   network: NetworkStatus,
   relay: RelayStatus,
@@ -62,8 +62,8 @@ export function relayStatus(snapshot: RelayConnectivitySnapshot | null): RelaySt
 }
 
 /**
- * When the connection began; null without one. The number changes with each new connection, also after a
- * break that was too short to be shown.
+ * When the current connection began, or null if the relay is not connected. Use a change of this number as the
+ * signal to fetch what may have been missed: it changes even after an outage that was too short to be shown.
  */
 export const connectionTime = (snapshot: RelayConnectivitySnapshot | null): number | null =>
   snapshot?.phase === 'connected' ? (snapshot.lastConnectedAt ?? 0) : null;

@@ -13,12 +13,12 @@ function connectedSince(machineId: string): number | null {
 /** Calls the listener whenever the machine can be reached again, so that it can repeat what has failed. */
 export function onMachineReturn(machineId: string, listener: () => void): () => void {
   let last = connectedSince(machineId);
-  const look = () => {
+  const check = () => {
     const before = last;
     last = connectedSince(machineId);
     if (last !== null && last !== before) listener();
   };
-  const endings = [useMachinesStore.subscribe(look), accountRuntime.subscribeConnectivity(look)];
+  const endings = [useMachinesStore.subscribe(check), accountRuntime.subscribeConnectivity(check)];
   return () => {
     for (const end of endings) end();
   };

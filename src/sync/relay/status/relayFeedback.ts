@@ -14,48 +14,52 @@ const STEPS = [CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
 
 const store = createStore(() => ({
   feedback: 'hidden' as RelayConnectivityFeedback,
-  /** The relay has been down for longer than a reconnect usually takes. */
+  /** Whether the relay has been disconnected for longer than a reconnect usually takes. */
   isDown: false,
 }));
 let snapshot: RelayConnectivitySnapshot | null = null;
 let inFrontSince = 0;
-/** Since when the app has been in front without a relay connection; null if it has one. */
-let since: number | null = null;
-let nextLook: ReturnType<typeof setTimeout> | undefined;
+/** When the app was first in front without a relay connection. Null while it is connected or not in front. */
+let outageStart: number | null = null;
+let nextUpdate: ReturnType<typeof setTimeout> | undefined;
 let isFollowing = false;
 
-function look(): void {
-  clearTimeout(nextLook);
+function update(): void {
+  clearTimeout(nextUpdate);
   const now = Date.now();
-  if (!snapshot || snapshot.phase === 'connected' || getAppActivity() !== 'active') since = null;
-  // The outage is counted from its beginning, not from now: it is reported late.
-  else since ??= Math.max(inFrontSince, snapshot.disconnectedAt ?? now);
-  // The device's clock was put back.
-  if (since !== null && since > now) since = now;
-  const waited = since === null ? 0 : now - since;
+  if (!snapshot || snapshot.phase === 'connected' || getAppActivity() !== 'active')
+    outageStart = null;
+  // An outage is reported only after some seconds, so `disconnectedAt` is used and not the current time.
+  else outageStart ??= Math.max(inFrontSince, snapshot.disconnectedAt ?? now);
+  // This happens if the device's clock was set back.
+  if (outageStart !== null && outageStart > now) outageStart = now;
+  const waited = outageStart === null ? 0 : now - outageStart;
   const feedback = resolveRelayConnectivityFeedback(snapshot, waited, 0);
   const isDown = waited >= DISCONNECTED_DELAY_MS;
   const shown = store.getState();
   if (feedback !== shown.feedback || isDown !== shown.isDown) store.setState({ feedback, isDown });
-  const step = since === null ? undefined : STEPS.find((ms) => ms > waited);
-  if (step) nextLook = setTimeout(look, step - waited);
+  const step = outageStart === null ? undefined : STEPS.find((ms) => ms > waited);
+  if (step) nextUpdate = setTimeout(update, step - waited);
 }
 
-/** Begins with the first reader and never ends, so that later ones know how long an outage has lasted. */
+/** Runs from the first use on and never ends, so that the beginning of an outage is always known. */
 function follow(): void {
   if (isFollowing) return;
   isFollowing = true;
-  accountRuntime.subscribeConnectivity((told) => {
-    snapshot = told;
-    look();
+  accountRuntime.subscribeConnectivity((reported) => {
+    snapshot = reported;
+    update();
   });
   subscribeAppActivity((activity) => {
     if (activity === 'active') inFrontSince = Date.now();
-    look();
+    update();
   });
 }
 
-/** What the app shows about its relay: a lasting obstacle at once, a reconnect only when it takes long. */
+/**
+ * What the app shows about its relay. Problems that don't pass by themselves are shown at once. A reconnect is
+ * shown only if it takes long.
+ */
 export const relayFeedback: ScreenModel<ReturnType<typeof store.getState>> = {
   getState() {
     follow();

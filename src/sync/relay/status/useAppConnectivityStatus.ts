@@ -8,7 +8,7 @@ import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 
-/** One status for the whole app; an outage of the relay shows after ten seconds in the foreground. */
+/** One status for the whole app. An outage of the relay is shown after ten seconds in the foreground. */
 export function useAppConnectivityStatus(): AppConnectivityStatus {
   const network = useNetworkStatus();
   const relay = relayStatus(useRelayConnectivitySnapshot());

@@ -2,8 +2,8 @@ import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 
 /**
- * A conversation whose missing messages come in several pages. The oldest come first, so until the
- * last page is here, the stored conversation ends too early.
+ * A conversation whose missing messages are fetched in several pages, the oldest first. Until the last page is
+ * stored, the newest messages are missing.
  */
 export interface BodyCatchUp {
   sessionId: string;
@@ -14,7 +14,7 @@ export interface BodyCatchUp {
 
 const store = createStore(() => ({ sessions: new Map() as ReadonlyMap<string, BodyCatchUp> }));
 
-/** The conversations that are catching up with their machines. */
+/** All conversations with such missing messages. */
 export const bodyCatchUps = {
   ...readable(store),
 
@@ -25,7 +25,7 @@ export const bodyCatchUps = {
     store.setState({ sessions: new Map(sessions).set(catchUp.sessionId, catchUp) });
   },
 
-  /** Also called when the last page has not come. */
+  /** Also called if the remaining pages could not be fetched. */
   end(catchUp: BodyCatchUp): void {
     if (bodyCatchUps.of(catchUp.sessionId) !== catchUp) return;
     const sessions = new Map(store.getState().sessions);

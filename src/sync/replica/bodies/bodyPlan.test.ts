@@ -49,7 +49,7 @@ function planner() {
   };
 }
 
-it('pulls the open conversation, then what is unread, then the latest', () => {
+it('fetches the open conversation first, then unread ones, then the latest', () => {
   const readTo = (lastReadAttentionCount: number) => ({
     sessionId: '',
     userId: '',
@@ -70,14 +70,14 @@ it('pulls the open conversation, then what is unread, then the latest', () => {
 });
 
 it.each<[string, Partial<BodySurvey>]>([
-  ['is level', { bodies: [{ sessionId: 's', cachedBodyRevision: 9, deleted: false }] }],
+  ['is complete', { bodies: [{ sessionId: 's', cachedBodyRevision: 9, deleted: false }] }],
   ['was deleted here', { bodies: [{ sessionId: 's', cachedBodyRevision: 0, deleted: true }] }],
   ['left the index', { sessions: [] }],
   ['is not ready', { sessions: [session('s', { localReady: false })] }],
   ['has an offline machine', { machines: [{ ...MACHINE, online: false }] }],
   ['has a machine of another epoch', { machines: [{ ...MACHINE, sessionSyncDataEpoch: 1 }] }],
   ['has a machine that cannot serve', { machines: [{ ...MACHINE, sessionSyncCapabilities: [] }] }],
-])('neither pulls nor wakes for a session that failed and now %s', (_name, now) => {
+])('does not try again to fetch a session that %s', (_name, now) => {
   const take = planner();
   take(FAILED);
   expect(take(survey(now), 6000)).toEqual([]);

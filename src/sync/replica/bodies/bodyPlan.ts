@@ -12,16 +12,17 @@ export interface BodyReplicaRetry {
   machineId: string;
   targetRevision: number;
   attempts: number;
-  /** By `performance.now`, as every `now` here. */
+  /** A time of `performance.now`, like every `now` in this file. */
   nextAttemptAt: number;
 }
 
 /**
- * Which conversations to fetch, and when. For each session:
+ * Decides which conversations to fetch, and when. To fetch missing revisions is called a pull. The states of a
+ * session:
  *
  *               index or stream names
  *               a higher revision               pull failed
- *    level ◀──────────────────────▶ behind ───────────────────▶ deferred 5 s, 10 s … 300 s
+ *  complete ◀─────────────────────▶ behind ───────────────────▶ deferred 5 s, 10 s … 300 s
  *               pulled, streamed      ▲  ◀───────────────────     │
  *                                     │   time is up, a still     │
  *                                     │   higher revision, or     │
@@ -31,7 +32,7 @@ export interface BodyReplicaRetry {
  *                      (machine cannot serve, session not ready or deleted)
  */
 export interface BodyPlan {
-  /** Session id to the highest revision that a stream has named; the index may lag behind it. */
+  /** Session id to the highest revision that a stream has named. The index may not have it yet. */
   highWater: ReadonlyMap<string, number>;
   retries: ReadonlyMap<string, BodyReplicaRetry>;
 }
@@ -124,7 +125,7 @@ export function stepBodyPlan(plan: BodyPlan, event: BodyPlanEvent, now: number):
 function listCandidates(plan: BodyPlan, survey: BodySurvey, now: number): BodyPlanStep {
   const serving = new Set(survey.machines.filter(canServeBodies).map(({ id }) => id));
   const bodies = new Map(survey.bodies.map((body) => [body.sessionId, body]));
-  // Only sessions that are still behind keep their retry. The others would wake the replica for ever.
+  // Only sessions that are still behind keep their retry. The others would start useless passes without end.
   const retries = new Map<string, BodyReplicaRetry>();
   const candidates: BodyReplicaCandidate[] = [];
 

@@ -40,14 +40,14 @@ export interface PersonalBodyReplicaOptions {
     'getState' | 'getStates' | 'applyDelta' | 'rewind' | 'restoreSession'
   >;
   getRelayManager(): RelayManager | null;
-  /** A session of the index, listed or not. */
+  /** Also returns sessions that lists don't show. */
   getSession(sessionId: string): Promise<Session | undefined>;
-  /** All sessions whose stored conversation is behind. Called after each change of any session. */
+  /** Returns the sessions with missing messages. Must be fast: called after each change of any session. */
   getSessionsBehind(announced: ReadonlyMap<string, number>): Promise<Session[]>;
   getMachines(): readonly Machine[];
   /** The session that is open in the chat. */
   getCurrentSessionId(): string | null;
-  /** Part of a conversation was stored. */
+  /** Called when messages of a session were stored. */
   onSessionCommitted?(sessionId: string): Promise<void>;
 }
 
@@ -72,14 +72,14 @@ export class PersonalBodyReplicaSyncCoordinator {
    * next.
    */
   private readonly sessionTurns = keyedQueue();
-  /** Sessions with a gap: the stream has brought this revision, but earlier ones must be pulled first. */
+  /** Sessions with a gap: a stream has sent this revision, but earlier ones must be fetched first. */
   private readonly missed = new Map<string, number>();
   /** Deltas from the streams that are not stored yet, in their order. */
   private readonly arrived = new Set<PersonalBodyDelta>();
   private readonly rewound = new Set<string>();
-  /** The sessions whose last pull has timed out. */
+  /** The sessions for which the machine did not answer in time. */
   private readonly unanswered = new Set<string>();
-  /** When the machine last wrote to each session, to measure how long the replica takes. */
+  /** When the machine last changed each session. Used to measure how long the replica takes. */
   private targetCommittedAt = new Map<string, number>();
   private readonly loop = replicaLoop({
     pass: () => this.pass(),
@@ -93,16 +93,18 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   constructor(private readonly options: PersonalBodyReplicaOptions) {}
 
-  /** Settles when the run has ended; never fails. */
+  /** Fetches all missing messages. Settles when this is done; never fails. */
   requestSync(): Promise<void> {
-    // Not part of a pass, which may hang on a pull. Meanwhile a machine may restart, and its stream is
-    // dead.
+    // The streams are checked at once and not in a pass, because the running pass may wait long for a machine.
+    // Meanwhile another machine may have restarted, which ends its stream.
     if (!this.loop.stopped) this.reconcileStreams(this.options.getMachines());
     this.noteReachable();
     return this.loop.request();
   }
 
-  /** Pulls at once, beside a running pass, also if the session's record names no new revision. */
+  /**
+   * Fetches new messages at once, even during a pass, and even if the session's record has no new revision.
+   */
   async syncVisibleSession(sessionId: string): Promise<void> {
     if (this.loop.stopped || !sessionId) return;
     const { accountId, store } = this.options;
@@ -118,11 +120,12 @@ export class PersonalBodyReplicaSyncCoordinator {
     try {
       await this.syncCandidate({ session, targetRevision: (body?.cachedBodyRevision ?? 0) + 1 });
     } catch (error) {
-      // A running pass may have left the remaining pages to this pull, so another pass has to fetch them.
+      // A running pass may have relied on this call for the remaining pages, so another pass has to fetch
+      // them.
       void this.loop.request();
       throw error;
     }
-    this.take({ type: 'pulled', sessionId });
+    this.dispatch({ type: 'pulled', sessionId });
   }
 
   stop(): void {
@@ -132,7 +135,7 @@ export class PersonalBodyReplicaSyncCoordinator {
     showPending(0);
   }
 
-  private take(event: BodyPlanEvent): BodyReplicaCandidate[] {
+  private dispatch(event: BodyPlanEvent): BodyReplicaCandidate[] {
     const { plan, effects } = stepBodyPlan(this.plan, event, performance.now());
     this.plan = plan;
     const candidates: BodyReplicaCandidate[] = [];
@@ -147,14 +150,14 @@ export class PersonalBodyReplicaSyncCoordinator {
     const isConnected = this.options.getRelayManager()?.getUserConnectionState() === 'connected';
     const machines = isConnected ? this.options.getMachines().filter(canServeBodies) : [];
     for (const { id } of machines) {
-      if (!this.reachable.has(id)) this.take({ type: 'machineBack', machineId: id });
+      if (!this.reachable.has(id)) this.dispatch({ type: 'machineBack', machineId: id });
     }
     this.reachable = new Set(machines.map(({ id }) => id));
-    // A catch-up ends with its machine's connection. Its request for the next page fails only much later.
+    // Without a connection to the machine no more pages arrive. The running request would fail much later.
     bodyCatchUps.endWhere(({ machineId }) => !this.reachable.has(machineId));
   }
 
-  /** Returns nothing if another pull is already fetching the pages of this session. */
+  /** Returns undefined if the pages of this session are already being fetched. */
   private async beginCatchUp({ id, machineId }: Session): Promise<BodyCatchUp | undefined> {
     if (bodyCatchUps.of(id)) return undefined;
     const body = await this.options.store.getState(this.options.accountId, id);
@@ -166,7 +169,8 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async pass(): Promise<void> {
     const { accountId, store } = this.options;
-    // At the start no machine is known yet. The query is skipped then: the database is busy with the lists.
+    // At the start no machine is known yet. The query is then skipped, because the database is busy with the
+    // lists.
     const canPull = this.options.getMachines().some(canServeBodies);
     const sessions = canPull ? await this.options.getSessionsBehind(this.plan.highWater) : [];
     const bodies = await store.getStates(
@@ -178,7 +182,7 @@ export class PersonalBodyReplicaSyncCoordinator {
         sessions.map(({ id, lastBodyCommittedAt }) => [id, toMs(lastBodyCommittedAt)]),
       );
     }
-    const candidates = this.take({
+    const candidates = this.dispatch({
       type: 'surveyed',
       sessions,
       bodies,
@@ -187,23 +191,23 @@ export class PersonalBodyReplicaSyncCoordinator {
     });
     showPending(candidates.length);
 
-    // Machines without an answer in this pass. Each of their other sessions would block a worker as long.
+    // Machines that did not answer in this pass. Their other sessions are skipped, or each would wait as long.
     const silent = new Set<string>();
-    // A machine may give no answer for some sessions only. These go last, or the others would never get a
-    // turn.
+    // A machine may not answer for some of its sessions. These go last, or the others would be skipped in each
+    // pass.
     const isLast = ({ session }: BodyReplicaCandidate) => Number(this.unanswered.has(session.id));
     candidates.sort((a, b) => isLast(a) - isLast(b));
     await this.loop.forEach(
       candidates,
       async (candidate) => {
         if (silent.has(candidate.session.machineId)) {
-          this.take({ type: 'pullFailed', candidate });
+          this.dispatch({ type: 'pullFailed', candidate });
           return;
         }
         this.unanswered.delete(candidate.session.id);
         await this.syncCandidate(candidate);
         count('sessions_completed');
-        this.take({ type: 'pulled', sessionId: candidate.session.id });
+        this.dispatch({ type: 'pulled', sessionId: candidate.session.id });
       },
       (candidate, error) => {
         const { id: sessionId, machineId } = candidate.session;
@@ -213,17 +217,17 @@ export class PersonalBodyReplicaSyncCoordinator {
         }
         if (!(error instanceof PersonalBodyRevisionError)) count('sessions_failed');
         reportPersonalBodyReplicaFailure('session_sync', { sessionId, machineId, error });
-        this.take({ type: 'pullFailed', candidate });
+        this.dispatch({ type: 'pullFailed', candidate });
       },
     );
-    this.take({ type: 'passEnded' });
+    this.dispatch({ type: 'passEnded' });
   }
 
   private async syncCandidate({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
     let target = targetRevision;
     /**
-     * The newest revision when the pull began. The agent may go on writing, so there may always be a newer
-     * one.
+     * The newest revision when the first page arrived. The catch-up ends there, because the agent may go on
+     * writing without end.
      */
     let newest: number | undefined;
     let catchUp: BodyCatchUp | undefined;
@@ -236,18 +240,18 @@ export class PersonalBodyReplicaSyncCoordinator {
         const isLast = page.toRevision >= newest;
         revision = await this.withRevision(session.id, async (cached) => {
           const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
-          // This comes before the page is stored, or the open chat would show its last message as the
-          // newest.
+          // Called before the page is stored. Otherwise the open chat would show the page's last message as
+          // the newest one.
           if (!isSkipped && !isLast) catchUp = (await this.beginCatchUp(session)) ?? catchUp;
           const reached = isSkipped ? cached : await this.commitPage(page);
-          // `reached === asked`: the machine has no more, so the revision that its stream named does not
-          // exist.
+          // If `reached === asked`, the machine has no more messages, and the revision that its stream has
+          // named does not exist.
           const isLevel = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
           if (isLevel) this.missed.delete(session.id);
           return reached;
         });
         if (catchUp && revision >= newest) bodyCatchUps.end(catchUp);
-        // Another pull fetches the remaining pages, and two would fetch each page twice.
+        // If another call is fetching the remaining pages, this one ends, or each page would be fetched twice.
         const other = bodyCatchUps.of(session.id);
         if (other && other !== catchUp) return;
         target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
@@ -258,9 +262,9 @@ export class PersonalBodyReplicaSyncCoordinator {
   }
 
   /**
-   * Stores a page, and returns the revision from which to go on. If a stored message has a wrong sequence,
-   * the message to which that sequence belongs can't be stored. Then the conversation is fetched again from
-   * its beginning, but only once.
+   * Stores a page, and returns the revision after which the next page begins. If a stored message has a wrong
+   * sequence, the message to which this sequence belongs can't be stored. Then the conversation is fetched
+   * again from its beginning, but only once.
    */
   private async commitPage(page: HistorySyncPage): Promise<number> {
     try {
@@ -314,8 +318,8 @@ export class PersonalBodyReplicaSyncCoordinator {
       appInstallationId: this.options.appInstallationId,
       getRelayManager: this.options.getRelayManager,
       onSubscribed: (marks) => {
-        this.take({ type: 'machineBack', machineId: machine.id });
-        this.take({ type: 'announced', marks });
+        this.dispatch({ type: 'machineBack', machineId: machine.id });
+        this.dispatch({ type: 'announced', marks });
         void this.loop.request();
       },
       onDelta: (delta) => void this.applyStreamed(machine.id, delta),
@@ -324,15 +328,14 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async applyStreamed(machineId: string, delta: PersonalBodyDelta): Promise<void> {
     const { sessionId, fromRevision, toRevision } = delta;
-    this.take({ type: 'announced', marks: [{ sessionId, bodyRevision: toRevision }] });
+    this.dispatch({ type: 'announced', marks: [{ sessionId, bodyRevision: toRevision }] });
     this.arrived.add(delta);
     try {
       await this.sessionTurns.run(sessionId, async () => {
         if (!this.arrived.delete(delta)) return;
         const missed = this.missed.get(sessionId);
         if (missed !== undefined) {
-          // Earlier revisions are missing. Trying to store the delta would only delay the page that has
-          // them.
+          // Earlier revisions are missing, so the delta can't be stored. The next pass fetches all of them.
           this.missed.set(sessionId, Math.max(missed, toRevision));
           void this.loop.request();
           return;
@@ -340,7 +343,7 @@ export class PersonalBodyReplicaSyncCoordinator {
         const cached = await this.cachedRevision(sessionId);
         if (cached >= toRevision) return;
         if (fromRevision > cached) this.missed.set(sessionId, toRevision);
-        // The store checks the delta too, but only when the busy database gets to it.
+        // The store checks the delta too, but only after it has waited for the busy database.
         validateBodyDelta(cached, delta);
         await this.commit(this.withFollowers(delta), 'stream_batches');
       });
@@ -350,15 +353,15 @@ export class PersonalBodyReplicaSyncCoordinator {
       if (!isGap) count('sessions_failed');
       reportPersonalBodyReplicaFailure('stream_event', { sessionId, machineId, error });
       void this.loop.request();
-      // The open chat does not wait for the pass, which may be busy with other sessions for long.
+      // The missing messages of the open chat are fetched at once, because the pass may be busy with others.
       const isOpen = sessionId === this.options.getCurrentSessionId();
       if (isGap && isOpen) this.syncVisibleSession(sessionId).catch(() => {});
     }
   }
 
   /**
-   * Joins a delta with the waiting ones after it. Stored one by one, they would take a slow device too
-   * long.
+   * Joins a delta with those that directly follow it and are still waiting, because storing them one by one
+   * takes too long on a slow device.
    */
   private withFollowers(first: PersonalBodyDelta): PersonalBodyDelta {
     const batches = [first];

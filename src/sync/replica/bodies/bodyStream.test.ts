@@ -31,7 +31,7 @@ function outcomes(event: BodyStreamEvent) {
 
 const SUBSCRIBE_FAILS = { subscribing: 'waiting, failed stream_subscribe' };
 const STREAM_FAILS = 'waiting, failed stream_event';
-const LETS_GO = 'released, letGo';
+const LETS_GO = 'released, releaseMachine';
 
 it.each<[string, BodyStreamEvent, Partial<Record<BodyStream['stage'], string>>]>([
   ['a connection', { type: 'connected' }, { down: 'subscribing, subscribe 9' }],
@@ -71,6 +71,6 @@ it.each<[string, BodyStreamEvent, Partial<Record<BodyStream['stage'], string>>]>
     { type: 'release' },
     { down: LETS_GO, subscribing: LETS_GO, subscribed: `${LETS_GO} 7`, waiting: LETS_GO },
   ],
-])('takes %s', (_name, event, expected) => {
+])('handles %s in each stage', (_name, event, expected) => {
   expect(outcomes(event)).toEqual(expected);
 });

@@ -12,7 +12,7 @@ interface BodyStreamAddress extends PersonalSyncIdentity {
 }
 
 /**
- * The subscription through which one machine pushes new revisions of its conversations.
+ * The states of a stream: the subscription through which a machine sends new revisions of its conversations.
  *
  *           connected                  valid answer
  *   down ──────────────▶ subscribing ──────────────▶ subscribed
@@ -22,16 +22,16 @@ interface BodyStreamAddress extends PersonalSyncIdentity {
  *
  *   any ── disconnected ──▶ down               any ── release ──▶ released
  *
- * Each subscribe has a new generation, and only deltas of the confirmed generation are taken. The answer to a
- * subscribe names the newest revision of each conversation, its high-water mark. Revisions that the stream has
- * missed are then pulled.
+ * Each subscribe request has a new number, its generation. Only deltas of the generation that the machine has
+ * confirmed are accepted. The answer to the request names the newest revision of each conversation, its
+ * high-water mark. Revisions that the stream has missed are then fetched.
  */
 export interface BodyStream {
   address: BodyStreamAddress;
   stage: 'down' | 'subscribing' | 'subscribed' | 'waiting' | 'released';
-  /** The generation that the machine has confirmed last; 0 before the first. */
+  /** The generation that the machine has last confirmed; 0 if none yet. */
   generation: number;
-  /** The generation of the latest subscribe. */
+  /** The generation of the latest subscribe request. */
   asked: number;
 }
 
@@ -47,8 +47,8 @@ export type BodyStreamEffect =
   /** Report the failure, and send `retry` after a pause. */
   | { type: 'failed'; stage: 'stream_subscribe' | 'stream_event'; error?: unknown }
   | { type: 'apply'; delta: PersonalBodyDelta }
-  /** Release the machine. Before that, unsubscribe the given generation, if there is one. */
-  | { type: 'letGo'; unsubscribe?: number };
+  /** Release the machine. If `unsubscribe` is given, first end the stream with this generation. */
+  | { type: 'releaseMachine'; unsubscribe?: number };
 
 export interface BodyStreamStep {
   stream: BodyStream;
@@ -114,7 +114,7 @@ export function stepBodyStream(
 
     case 'release': {
       const unsubscribe = stage === 'subscribed' ? generation : undefined;
-      return to({ stage: 'released' }, { type: 'letGo', unsubscribe });
+      return to({ stage: 'released' }, { type: 'releaseMachine', unsubscribe });
     }
   }
 }

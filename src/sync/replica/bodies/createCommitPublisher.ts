@@ -6,8 +6,8 @@ const LONG_LIST = 200;
 const GATHER_MS = 200;
 
 /**
- * Shows in the lists that more of a conversation was stored. The longer the list, the more time each change
- * takes, so a long list gets the changes in batches. Only the open chat never waits.
+ * Returns the function that updates a session in the lists after new messages were stored. Each update of a
+ * long list takes time, so a long list is updated in batches. Only the session of the open chat never waits.
  */
 export function createCommitPublisher() {
   const waiting = new Set<string>();

@@ -29,15 +29,15 @@ it.each([
 });
 
 it.each([
-  ['goes on where the replica ends', pageOf(5, 7, 9), 5, 'apply'],
+  ['begins where the replica ends', pageOf(5, 7, 9), 5, 'apply'],
   ['says that nothing is new', pageOf(5, 5, 5), 5, 'skip'],
   ['comes from a machine that has less', pageOf(3, 3, 3), 5, 'skip'],
   ['was overtaken by the stream', pageOf(5, 7, 9), 8, 'skip'],
   ['was partly overtaken', pageOf(5, 7, 9), 6, 'skip'],
   ['is empty and promises more', pageOf(5, 5, 9), 5, 'empty_history_sync_page'],
   ['is empty and claims a range', pageOf(5, 9, 9, 0), 5, 'empty_history_sync_page'],
-  ['starts later than asked', pageOf(6, 9, 9), 5, 'invalid_history_sync_page'],
-  ['repeats what is here', pageOf(0, 5, 9), 5, 'invalid_history_sync_page'],
+  ['starts later than requested', pageOf(6, 9, 9), 5, 'invalid_history_sync_page'],
+  ['repeats stored revisions', pageOf(0, 5, 9), 5, 'invalid_history_sync_page'],
 ])('a page after revision 5 that %s', (_name, page, cached, expected) => {
   const judge = () => judgeSyncPage(page, { asked: 5, cached });
   if (expected.endsWith('_page')) expect(judge).toThrow(expected);

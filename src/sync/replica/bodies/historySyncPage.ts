@@ -5,7 +5,7 @@ import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 /** A machine's answer to "session.history.sync". */
 export interface HistorySyncPage extends Omit<PersonalBodyDelta, 'subscriptionId'> {
   syncId: string;
-  /** The newest revision on the machine. The session's record may name another one. */
+  /** The newest revision on the machine. The session's record may have an older one. */
   targetRevision: number;
   hasMore: boolean;
 }
@@ -38,8 +38,8 @@ export function assertSyncPage(
  * Whether to store a page or to skip it. `asked` is the revision after which the page was requested.
  * `cached` is the revision that is stored now, which may be newer because of a stream.
  *
- * Fails if the page is of no use although the stored revision has not changed: the next request would bring
- * the same page again, without end.
+ * Throws if the page is useless although the stored revision has not changed. Otherwise the same page would be
+ * requested again and again.
  */
 export function judgeSyncPage(
   page: HistorySyncPage,

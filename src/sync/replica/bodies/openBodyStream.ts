@@ -2,8 +2,8 @@ import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
-import { holdMachine } from '@/sync/relay/holdMachine';
 import type { RelayManager } from '@/sync/relay/relayManager';
+import { subscribeToMachine } from '@/sync/relay/subscribeToMachine';
 import type { HighWatermark } from './bodyPlan';
 import {
   type BodyStream,
@@ -23,7 +23,7 @@ export interface BodyStreamOptions {
 
 export interface OpenBodyStream {
   readonly daemonInstallationId: string;
-  /** Subscribes again now if the stream is waiting to. */
+  /** If the stream is waiting for its next attempt, subscribes at once. */
   retry(): void;
   release(): void;
 }
@@ -34,13 +34,13 @@ const RETRY_MS = 5000;
 
 let lastGeneration = 0;
 
-/** Higher than every earlier generation of this process, and, by the clock, of earlier processes. */
+/** Higher than all earlier generations. The clock makes sure of this after a restart of the app. */
 export function nextPersonalBodyReplicaGeneration(current: number): number {
   lastGeneration = Math.max(lastGeneration + 1, current + 1, Date.now());
   return lastGeneration;
 }
 
-/** Carries out the effects of `stepBodyStream` for one machine, through the current relay manager. */
+/** Opens the stream of one machine. `stepBodyStream` decides what to do, and this function does it. */
 export function openBodyStream(
   { id: machineId, daemonInstallationId }: ServingMachine,
   options: BodyStreamOptions,
@@ -49,10 +49,10 @@ export function openBodyStream(
   const streamId = `body_${appInstallationId}_${machineId}`;
   const address = { ...personalSyncIdentity(daemonInstallationId), appInstallationId, streamId };
   let stream: BodyStream = { address, stage: 'down', generation: 0, asked: 0 };
-  // The stream has its own timer, since a hanging pull can keep the replica busy for half a minute.
+  // Does not wait for the replica's next pass, since the current one can take half a minute.
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
-  function take(event: BodyStreamEvent): void {
+  function dispatch(event: BodyStreamEvent): void {
     const step = stepBodyStream(stream, event, nextPersonalBodyReplicaGeneration);
     stream = step.stream;
     if (stream.stage !== 'waiting') clearTimeout(retryTimer);
@@ -71,8 +71,8 @@ export function openBodyStream(
       case 'subscribe': {
         const { generation } = effect;
         return ask('session.body.replica.subscribe', generation, SUBSCRIBE_WAIT_MS).then(
-          (response) => take({ type: 'answered', generation, response }),
-          (error) => take({ type: 'unanswered', generation, error }),
+          (response) => dispatch({ type: 'answered', generation, response }),
+          (error) => dispatch({ type: 'unanswered', generation, error }),
         );
       }
       case 'subscribed':
@@ -81,35 +81,35 @@ export function openBodyStream(
       case 'failed':
         incrementRuntimeMetric('personal_body_replica.stream_failed');
         clearTimeout(retryTimer);
-        retryTimer = setTimeout(() => take({ type: 'retry' }), RETRY_MS);
+        retryTimer = setTimeout(() => dispatch({ type: 'retry' }), RETRY_MS);
         return reportPersonalBodyReplicaFailure(effect.stage, { machineId, error: effect.error });
       case 'apply':
         return options.onDelta(effect.delta);
-      case 'letGo':
-        // Without a relay manager nobody is signed in, and the stream has ended with the socket.
-        if (effect.unsubscribe === undefined || !options.getRelayManager()) return letGo();
+      case 'releaseMachine':
+        // Without a relay manager nobody is signed in. The socket is closed, and the stream has ended with it.
+        if (effect.unsubscribe === undefined || !options.getRelayManager()) return releaseMachine();
         return ask('session.body.replica.unsubscribe', effect.unsubscribe, UNSUBSCRIBE_WAIT_MS)
           .catch((error) =>
             reportPersonalBodyReplicaFailure('stream_unsubscribe', { machineId, error }),
           )
-          .finally(letGo);
+          .finally(releaseMachine);
     }
   }
 
   function onEvent({ event, payload }: RelayEventFrame): void {
-    if (event === 'session.body.replica.delta') take({ type: 'delta', payload });
-    else if (event === 'session.body.replica.error') take({ type: 'errorEvent' });
+    if (event === 'session.body.replica.delta') dispatch({ type: 'delta', payload });
+    else if (event === 'session.body.replica.error') dispatch({ type: 'errorEvent' });
   }
 
-  const letGo = holdMachine(machineId, {
+  const releaseMachine = subscribeToMachine(machineId, {
     getManager: options.getRelayManager,
-    onState: (state) => take({ type: state === 'connected' ? 'connected' : 'disconnected' }),
+    onState: (state) => dispatch({ type: state === 'connected' ? 'connected' : 'disconnected' }),
     onEvent,
   });
 
   return {
     daemonInstallationId,
-    retry: () => take({ type: 'retry' }),
-    release: () => take({ type: 'release' }),
+    retry: () => dispatch({ type: 'retry' }),
+    release: () => dispatch({ type: 'release' }),
   };
 }

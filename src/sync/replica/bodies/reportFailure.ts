@@ -8,7 +8,7 @@ export type PersonalBodyReplicaStage =
   | 'stream_unsubscribe'
   | 'visible_sync';
 
-/** The error's text stays out of the log: it may quote what the person or the agent wrote. */
+/** Does not log the error's text, because it may contain parts of the conversation. */
 export function reportPersonalBodyReplicaFailure(
   stage: PersonalBodyReplicaStage,
   { sessionId, machineId, error }: { sessionId?: string; machineId?: string; error?: unknown } = {},

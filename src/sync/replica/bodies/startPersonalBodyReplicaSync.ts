@@ -26,7 +26,7 @@ export async function syncVisiblePersonalSessionBody(sessionId: string): Promise
   await current?.syncVisibleSession(sessionId);
 }
 
-/** Runs the conversations' replica and the outbound reconciler for the signed-in account. */
+/** Runs the replica of the conversations and the outbound reconciler for the signed-in account. */
 export function startPersonalBodyReplicaSync(): () => void {
   return whileSignedIn((accountId) => {
     let isCurrent = true;
@@ -57,7 +57,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
   const coordinator = new PersonalBodyReplicaSyncCoordinator({
     accountId,
     appInstallationId,
-    // A page that arrives after the sign-out must not be stored in the database, which was just emptied.
+    // After a sign-out the database was emptied. A page that arrives later must not be stored in it.
     store: boundTo(personalSessionBodyStore, isCurrent),
     getRelayManager,
     getSession: (sessionId) => db.getSessionSyncTarget(sessionId),

@@ -6,18 +6,19 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { db } from '@/storage/database/db';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
-import { everyLook } from '@/sync/relay/everyLook';
+import { startPolling } from '@/sync/relay/startPolling';
 
-const LOOK_MS = 10_000;
+const POLL_MS = 10_000;
 
 /**
- * No event reports that a room was read on another device. So while a list of rooms is shown and has an
- * unread room, the service is asked how far the rooms were read. Ends when the returned function is called.
+ * There is no event if a room is read on another device. Call this while a list of rooms is shown: as long as
+ * a room is unread, it asks the service every 10 s how far the rooms were read. The returned function ends
+ * this.
  */
 export const followRoomReadMarks = (): (() => void) =>
-  everyLook(() => learnReadMarks().catch(() => {}), LOOK_MS);
+  startPolling(() => fetchReadMarks().catch(() => {}), POLL_MS);
 
-async function learnReadMarks(): Promise<void> {
+async function fetchReadMarks(): Promise<void> {
   const accountId = useAuthStore.getState().user?.id;
   if (!accountId || getAppActivity() === 'background') return;
   const isCurrent = whileSameAccount();
@@ -29,8 +30,8 @@ async function learnReadMarks(): Promise<void> {
   const listed = await roomAccountClient.listRooms();
   if (!isCurrent()) return;
   for (const { id, lastReadSequence: read = '0' } of listed) {
-    const held = unread.get(id);
-    if (held && isAfterRoomSequence(read, held.lastReadSequence ?? '0')) {
+    const room = unread.get(id);
+    if (room && isAfterRoomSequence(read, room.lastReadSequence ?? '0')) {
       publishRoomLocalRead(id, read);
     }
   }

@@ -25,7 +25,7 @@ export interface RoomHistoryPorts {
   accountId: string;
   api: Pick<typeof roomAccountClient, 'listMessages'>;
   store: Pick<typeof db, 'getRoomSyncState' | 'saveRoomProgress' | 'pruneRoomMessagesBefore'>;
-  /** Whether anybody still wants the next page. */
+  /** Whether to fetch further pages. */
   isWanted(): boolean;
 }
 
@@ -39,14 +39,14 @@ interface HistoryPage {
   /** The newest readable message of the page. */
   last: RoomMessage | undefined;
   hasMore: boolean;
-  /** The stretches of messages that the phone has after this page. */
+  /** Which messages the phone has now, including this page. */
   window: RoomSyncState;
 }
 
 /**
- * Fetches a page and stores it, together with the window, which tells what messages are stored
- * (`RoomWindow`). Deletes messages that the service no longer keeps. If the page has an unreadable message,
- * the stored window does not include the page, so that the next sync fetches it again.
+ * Fetches a page and stores it. Also stores the window, which describes the messages that are stored
+ * (`RoomWindow`), and deletes messages that the service no longer keeps. If the page has an unreadable
+ * message, the stored window does not include the page, so that the next sync fetches the page again.
  */
 async function fetchPage(
   { accountId, api, store }: RoomHistoryPorts,
@@ -65,14 +65,14 @@ async function fetchPage(
     ...stretchOf(page, from, { lastSequence }),
     serverLastSequence: maxRoomSequence(lastSequence, last?.sequence ?? NONE),
   };
-  let held: RoomSyncState | null = null;
+  let storedWindow: RoomSyncState | null = null;
   await store.saveRoomProgress(accountId, roomId, messages, ({ summary, window }) => {
-    held = messages.dropped ? window : mergeRoomSyncWindow(window, next);
+    storedWindow = messages.dropped ? window : mergeRoomSyncWindow(window, next);
     const changed = isNewest && last && withLatestMessage(summary, last);
-    return { summary: changed || summary, window: held };
+    return { summary: changed || summary, window: storedWindow };
   });
   incrementRuntimeMetric('room_replica.messages', messages.length);
-  return { last, hasMore, window: mergeRoomSyncWindow(held, next) };
+  return { last, hasMore, window: mergeRoomSyncWindow(storedWindow, next) };
 }
 
 const roomOf = ({ roomId, serverLastSequence }: RoomSyncState): Room => ({
@@ -80,7 +80,7 @@ const roomOf = ({ roomId, serverLastSequence }: RoomSyncState): Room => ({
   lastSequence: serverLastSequence,
 });
 
-/** An open room and the replica may need the same page. They then share one request. */
+/** If an open room and the replica need the same page, they share one request. */
 const fetchBelow = singleFlight(
   (ports: RoomHistoryPorts, room: Room, before: RoomSequence) => fetchPage(ports, room, { before }),
   ({ accountId }, { id }, before) => JSON.stringify([accountId, id, before]),
@@ -96,7 +96,7 @@ export async function fetchNewestMessages(ports: RoomHistoryPorts, room: Room): 
     const { last, hasMore } = await fetchPage(ports, room, isFar ? { before } : { after: end });
     if (!last || !isAfter(last.sequence, end)) return;
     incrementRuntimeMetric('room_replica.pages');
-    // More may have come while the newest page was on its way.
+    // New messages may have arrived during the request for the newest page.
     if (!isFar && !hasMore) return;
     end = last.sequence;
   }
@@ -110,8 +110,8 @@ export async function fetchOlderMessages(ports: RoomHistoryPorts, roomId: string
 
 /**
  * Fetches missing messages, from newer to older ones: the whole history, or with `onlyGaps` only until no
- * gap is left between stored messages. `held` is a page that the caller has, and that the stored window may
- * lack.
+ * gap is left between stored messages. `held` describes messages that the caller has, and that may be missing
+ * in the stored window.
  */
 export async function fetchMissingMessages(
   ports: RoomHistoryPorts,
@@ -123,7 +123,7 @@ export async function fetchMissingMessages(
   while (window && ports.isWanted() && (onlyGaps ? hasGap(window) : window.hasOlder)) {
     const page = await fetchBelow(ports, roomOf(window), window.windowStartSequence);
     if (page.last) incrementRuntimeMetric('room_replica.backfill_pages');
-    // The stored window may lack the page (see `fetchPage`). The loop goes on below the page all the same.
+    // The stored window may not include the page (see `fetchPage`). The next request begins before it anyway.
     window = mergeRoomSyncWindow(window, page.window);
   }
 }

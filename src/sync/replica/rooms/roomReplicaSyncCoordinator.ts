@@ -1,6 +1,6 @@
 import { inBatches } from '@/model/async/inBatches';
 import { isDenied } from '@/model/failure/apiErrorStatus';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { hasReadFurther } from '@/model/room/roomReadMark';
@@ -42,20 +42,22 @@ interface RoomReplicaOptions {
   >;
   /** Gets the stored rooms and join requests after each change. */
   onInventory?(inventory: RoomListSnapshot): void;
-  /** The service's list was stored, or has not come. */
+  /** Whether the service's list was received and stored, or the request has failed. */
   onListAnswer?(answer: 'failed' | 'answered'): void;
-  /** A room's messages were brought up to date. */
+  /** Called when messages of a room were stored. */
   onRoomStored?(roomId: string): void;
-  /** The room has left the account. */
+  /** Called when a room was removed, because the account has no access to it any more. */
   onRoomRemoved?(roomId: string): void;
 }
 
 interface RoomSyncWork {
-  /** The list of rooms and the account's own join requests. */
+  /** Fetches the inventory: the list of rooms and the account's own join requests. */
   refreshInventory?: boolean;
+  /** Fetches new messages of all rooms. */
   allRooms?: boolean;
-  /** The inventory, and the rooms that have newer messages than those stored here. */
-  look?: boolean;
+  /** Fetches the inventory, and then new messages of those rooms that have some. */
+  poll?: boolean;
+  /** Fetches new messages of this room. */
   roomId?: string;
 }
 
@@ -69,27 +71,27 @@ const byUrgency = (a: RoomSummary, b: RoomSummary): number =>
   toMs(b.updatedAt) - toMs(a.updatedAt);
 
 /**
- * Whether messages have to be removed, because the part of the history that the user may see begins later
- * than before. Every history begins at 1.
+ * Whether the part of the history that the user may see (its beginning is called the floor) now begins later.
+ * Older messages must then be removed. Without another value, the floor is 1.
  */
-const hasHigherFloor = (room: RoomSummary, held?: RoomSummary): boolean =>
-  compareRoomSequence(room.historyFromSequence ?? '0', held?.historyFromSequence ?? '1') > 0;
+const hasHigherFloor = (room: RoomSummary, stored?: RoomSummary): boolean =>
+  compareRoomSequence(room.historyFromSequence ?? '0', stored?.historyFromSequence ?? '1') > 0;
 
 /**
- * Keeps one account's rooms and their messages in the local database. Its progress is stored there too, so
- * a new coordinator goes on where the last one stopped. A room that fails is tried again 5 s later, the
- * list after growing pauses.
+ * Keeps the rooms of one account and their messages up to date in the local database. The progress is stored
+ * too, so that a new coordinator continues where the last one has stopped. If a request for a room fails, it
+ * is repeated after 5 s, and a request for the list after growing pauses.
  */
 export class RoomReplicaSyncCoordinator {
   private readonly history: RoomHistoryPorts;
   /**
-   * For each room, the newest message for which a look has synced it. No other look syncs it for the same
-   * one.
+   * For each room, the newest message that a poll has seen in the list. As long as it stays the newest, other
+   * polls don't fetch the room's messages again.
    */
-  private readonly lookedFor = new Map<string, RoomSequence>();
-  /** The stored rooms that the latest list lacked. */
+  private readonly polledFor = new Map<string, RoomSequence>();
+  /** The stored rooms that were missing in the latest list. */
   private missing = new Set<string>();
-  /** For each room, the read mark that was last sent from here, also if the service has refused it. */
+  /** For each room, the read mark that was last sent, even if the service has refused it. */
   private readonly sentReads = new Map<string, RoomSequence>();
   private readonly inventoryRetry = new RetryTimer(() => void this.requestSync(FULL_ROOM_SYNC));
   private readonly loop = replicaLoop<RoomSyncWork>({
@@ -102,14 +104,14 @@ export class RoomReplicaSyncCoordinator {
     },
     onRest: () => setRuntimeGauge(PENDING_ROOMS, 0),
   });
-  /** Fetches older messages. This begins for a room when its newest messages are stored. */
+  /** Fetches the older messages of a room, after its newest messages were stored. */
   private readonly fillLoop = replicaLoop<RoomSummary['id']>({
     pass: (roomIds) => this.fill(new Set(roomIds)),
     onFailure: (_error, roomIds) => {
       for (const roomId of roomIds) this.scheduleRetry({ roomId });
     },
   });
-  /** Stores new messages of one room. Returns false, and stores none, if the room itself is not stored. */
+  /** Stores new messages of one room. If the room itself is not stored, stores none and returns false. */
   private readonly storeArrivals = inBatches(
     async (messages: RoomMessage[]) => {
       const { accountId, store, onRoomStored } = this.options;
@@ -138,14 +140,19 @@ export class RoomReplicaSyncCoordinator {
     return this.loop.request(work);
   }
 
-  /** Stores a message from the relay, and syncs its room, since earlier messages may be missing. */
+  /**
+   * Stores a message from the relay. Also fetches the room's new messages, since earlier ones may be missing.
+   */
   async ingestMessage(message: RoomMessage): Promise<void> {
     if (this.loop.stopped) return;
     const isKnownRoom = await this.storeArrivals(message).catch(() => false);
     await this.requestSync({ refreshInventory: !isKnownRoom, roomId: message.roomId });
   }
 
-  /** Ends the coordinator for good. A page may still arrive, so the store must then refuse to write. */
+  /**
+   * Ends the coordinator for good. The store must refuse to write afterwards, because a page may still
+   * arrive.
+   */
   stop(): void {
     this.loop.stop();
     this.fillLoop.stop();
@@ -179,8 +186,8 @@ export class RoomReplicaSyncCoordinator {
         this.noteAnswer('failed');
         if (!this.loop.stopped) this.inventoryRetry.schedule();
       }
-    } else if (requested.some((work) => work.look)) {
-      await this.lookAtInventory().catch(() => {
+    } else if (requested.some((work) => work.poll)) {
+      await this.pollInventory().catch(() => {
         incrementRuntimeMetric('room_replica.inventory_failed');
       });
     }
@@ -220,15 +227,15 @@ export class RoomReplicaSyncCoordinator {
 
   private async isRequested(room: RoomSummary, requested: RoomSyncWork[]): Promise<boolean> {
     if (requested.some((work) => work.allRooms || work.roomId === room.id)) return true;
-    if (!requested.some((work) => work.look) || this.wasLookedFor(room)) return false;
+    if (!requested.some((work) => work.poll) || this.wasPolledFor(room)) return false;
     const window = await this.options.store.getRoomSyncState(this.options.accountId, room.id);
     const isBehind = compareRoomSequence(room.lastSequence, window?.serverLastSequence ?? '0') > 0;
-    if (isBehind) this.lookedFor.set(room.id, room.lastSequence);
+    if (isBehind) this.polledFor.set(room.id, room.lastSequence);
     return isBehind;
   }
 
-  private wasLookedFor({ id, lastSequence }: RoomSummary): boolean {
-    return this.lookedFor.get(id) === lastSequence;
+  private wasPolledFor({ id, lastSequence }: RoomSummary): boolean {
+    return this.polledFor.get(id) === lastSequence;
   }
 
   private async takeRoomFailure(roomId: string, error: unknown): Promise<void> {
@@ -244,7 +251,7 @@ export class RoomReplicaSyncCoordinator {
   }
 
   private async refreshInventory(): Promise<void> {
-    this.lookedFor.clear();
+    this.polledFor.clear();
     const { stored, listed } = await this.fetchInventory();
     try {
       await this.storeInventory(listed, stored);
@@ -261,12 +268,12 @@ export class RoomReplicaSyncCoordinator {
     if (!this.loop.stopped) this.options.onListAnswer?.(answer);
   }
 
-  private async lookAtInventory(): Promise<void> {
+  private async pollInventory(): Promise<void> {
     const { stored, listed } = await this.fetchInventory();
     const isStored = ({ id }: RoomSummary) => stored.rooms.some((room) => room.id === id);
-    // A room that is listed but refuses its messages is removed after the look. Without this filter each
-    // look would bring it back.
-    const rooms = listed.rooms.filter((room) => isStored(room) || !this.wasLookedFor(room));
+    // If the service lists a room but refuses its messages, the room is removed. Without this filter each poll
+    // would add it again.
+    const rooms = listed.rooms.filter((room) => isStored(room) || !this.wasPolledFor(room));
     await this.storeInventory({ ...listed, rooms }, stored);
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
     this.noteAnswer('answered');
@@ -279,8 +286,8 @@ export class RoomReplicaSyncCoordinator {
       api.listRooms(),
       api.listMyJoinRequests(),
     ]);
-    const pendingRequests = keepingHeld(joinRequests, stored.pendingRequests);
-    return { stored, listed: { rooms: keepingHeld(rooms, stored.rooms), pendingRequests } };
+    const pendingRequests = withKnownRecords(joinRequests, stored.pendingRequests);
+    return { stored, listed: { rooms: withKnownRecords(rooms, stored.rooms), pendingRequests } };
   }
 
   private async storeInventory(
@@ -295,8 +302,8 @@ export class RoomReplicaSyncCoordinator {
       }
       unlisted.delete(room.id);
     }
-    // With a room its messages and its draft are deleted, so it is removed only if two lists in a row lack
-    // it.
+    // Removing a room also deletes its messages and its draft. So a room is removed only if it is missing in
+    // two lists in a row.
     const spared = [...unlisted.keys()].filter((roomId) => !this.missing.has(roomId));
     this.missing = new Set(unlisted.keys());
     if (spared.length > 0) this.scheduleRetry(FULL_ROOM_SYNC);
@@ -308,11 +315,11 @@ export class RoomReplicaSyncCoordinator {
     this.sendMissingReads(stored.rooms, rooms);
   }
 
-  /** Sends read marks that the service lacks: the room or the app was closed before they arrived. */
+  /** Sends read marks that the service does not have, because the app was closed before they arrived. */
   private sendMissingReads(stored: readonly RoomSummary[], listed: readonly RoomSummary[]): void {
-    const held = new Map(stored.map((room) => [room.id, room]));
+    const storedById = new Map(stored.map((room) => [room.id, room]));
     for (const room of listed) {
-      const { lastReadSequence: read } = held.get(room.id) ?? {};
+      const { lastReadSequence: read } = storedById.get(room.id) ?? {};
       const isMissing = read && hasReadFurther({ lastReadSequence: read }, room);
       if (!isMissing || hasLeftRoom(room) || this.sentReads.get(room.id) === read) continue;
       this.sentReads.set(room.id, read);

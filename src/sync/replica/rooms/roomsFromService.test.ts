@@ -4,7 +4,7 @@ import { HOME } from '../../../../local-service/server';
 
 const { userId } = HOME;
 
-test('250 messages come in three pages, and a restart goes on after them', async () => {
+test('250 messages are fetched in three pages, and after a restart only newer ones are', async () => {
   const { phone, control, asked } = await startWorld({ manualClock: true });
   const first = 2n ** 64n;
   control.addRoom(userId, { id: 'r', name: 'Plans' }, String(first));
@@ -37,7 +37,7 @@ test('250 messages come in three pages, and a restart goes on after them', async
   ]);
 });
 
-test('a room that the service refuses is removed alone, and not asked for again', async () => {
+test('only the room that the service refuses is removed, and it is not requested again', async () => {
   const { phone, control, asked } = await startWorld({ manualClock: true });
   for (const id of ['kept', 'refused']) {
     control.addRoom(userId, { id, name: id });
@@ -57,7 +57,7 @@ test('a room that the service refuses is removed alone, and not asked for again'
   expect(asked('GET /rooms/*')).toEqual([]);
 });
 
-test('a list that was on its way while a message came does not take it back from the database', async () => {
+test('a slow list of rooms does not overwrite the newest message, which has arrived meanwhile', async () => {
   const { phone, control } = await startWorld({ manualClock: true });
   for (const id of ['lively', 'quiet']) {
     control.addRoom(userId, { id, name: id });

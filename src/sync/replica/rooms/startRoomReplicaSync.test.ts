@@ -54,7 +54,7 @@ const servePage: typeof roomAccountClient.listMessages = async (roomId, query = 
   return { messages, hasMore: all.length > limit };
 };
 
-/** The next page stays on its way until the test answers. */
+/** The request for the next page gets no answer until the test gives one. */
 function holdNextPage() {
   let answer = (_page: RoomMessagePage) => {};
   listMessages.mockReturnValueOnce(
@@ -107,7 +107,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test('every room gets its newest messages first, and then the older ones', async () => {
+test('the newest messages of each room are fetched first, and then the older ones', async () => {
   rooms = [room('a', 250), room('b', 110)];
   await start();
   expect(asked()).toEqual(
@@ -119,7 +119,7 @@ test('every room gets its newest messages first, and then the older ones', async
   ]);
 });
 
-test('behind by more than a page, a room never shows an old message as its latest', async () => {
+test('a room that has missed more than a page never shows an old message as its latest', async () => {
   const deleted = { latestMessage: null };
   rooms = [room('a', 100, deleted)];
   await start();
@@ -141,7 +141,7 @@ test('behind by more than a page, a room never shows an old message as its lates
 });
 
 describe('the inventory', () => {
-  test('the stored rooms are shown and synced while the list does not come', async () => {
+  test('the stored rooms are shown and updated even if the list can not be fetched', async () => {
     await db.replaceRoomSummaries('ada', [room('a', 1)]);
     listRooms.mockRejectedValueOnce(new Error('offline'));
     await start();
@@ -152,7 +152,7 @@ describe('the inventory', () => {
     expect(await sequences('b')).toEqual([1, 2]);
   });
 
-  test('a list that keeps failing is asked for ever more rarely', async () => {
+  test('a list that keeps failing is requested after growing pauses', async () => {
     for (let failure = 0; failure < 4; failure += 1) {
       listRooms.mockRejectedValueOnce(new Error('offline'));
     }
@@ -163,7 +163,7 @@ describe('the inventory', () => {
     expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
   });
 
-  test('a room that two lists lack goes with its messages and its draft', async () => {
+  test('a room that is missing in two lists is removed with its messages and its draft', async () => {
     await start();
     saveRoomDraft('ada', 'b', { text: 'unsent', attachments: [], mentionMembershipIds: [] });
     expect(getRoomDraft('ada', 'b')).not.toBeNull();
@@ -181,7 +181,7 @@ describe('the inventory', () => {
     expect(getRoomDraft('ada', 'b')).toBeNull();
   });
 
-  test('a higher floor drops what lies below it and starts the room afresh, once', async () => {
+  test('if the history now begins later, older messages are deleted and the room is fetched again, once', async () => {
     rooms = [room('a', 3)];
     await start();
     rooms = [room('a', 4, { historyFromSequence: '3' })];
@@ -194,7 +194,7 @@ describe('the inventory', () => {
 });
 
 describe('pages', () => {
-  test('pinned rooms come first, then the recent ones, two at a time', async () => {
+  test('pinned rooms are fetched first, then the recent ones, two at a time', async () => {
     rooms = [room('old', 1), room('new', 9), room('pinned', 2, { pinnedAt: at(1) })];
     listMessages.mockReturnValue(new Promise(() => {}));
     await start();
@@ -219,22 +219,25 @@ describe('pages', () => {
   test.each([
     ['is empty', []],
     ['repeats itself', [message('a', 3)]],
-  ])('a page that promises more and %s ends the room', async (_, messages) => {
-    rooms = [room('a', 3)];
-    await start();
-    listMessages.mockResolvedValueOnce({ messages, hasMore: true });
-    await syncAgain();
-    expect(asked()).toEqual(['a >3']);
-  });
+  ])(
+    'a page that says there are more messages, but %s, is not followed by another request',
+    async (_, messages) => {
+      rooms = [room('a', 3)];
+      await start();
+      listMessages.mockResolvedValueOnce({ messages, hasMore: true });
+      await syncAgain();
+      expect(asked()).toEqual(['a >3']);
+    },
+  );
 
-  test('messages that the service no longer keeps are dropped', async () => {
+  test('messages that the service no longer keeps are deleted', async () => {
     await start();
     listMessages.mockResolvedValue({ messages: [], hasMore: false, retentionCutoff: at(3) });
     await syncAgain();
     expect(await sequences('a')).toEqual([3]);
   });
 
-  test('failing rooms share one retry every 5 s, and the other rooms are not asked again', async () => {
+  test('all failed rooms are requested again after 5 s, and the other rooms are not', async () => {
     rooms.push(room('c', 1));
     listMessages.mockImplementation((id, query) =>
       id === 'c' ? servePage(id, query) : Promise.reject(new Error('down')),
@@ -250,7 +253,7 @@ describe('pages', () => {
     expect(listRooms).toHaveBeenCalledOnce();
   });
 
-  test('a page takes back no read mark that was stored while it was on its way', async () => {
+  test('a slow page does not overwrite a read mark that was stored during the request', async () => {
     rooms = [room('a', 3, { unreadCount: 1 })];
     const answer = holdNextPage();
     await start();
@@ -263,7 +266,7 @@ describe('pages', () => {
 });
 
 describe('events', () => {
-  test('a message shows at once, moves the badge, and brings those before it', async () => {
+  test('a message is shown at once and counted in the badge, and the messages before it are fetched', async () => {
     await start();
     const badge = vi.fn();
     const unsubscribe = subscribeNativeBadgeRequests(badge);
@@ -281,7 +284,7 @@ describe('events', () => {
     expect(listRooms).toHaveBeenCalledOnce();
   });
 
-  test('a message of an unknown room brings the room', async () => {
+  test('after a message from an unknown room, the list of rooms is fetched', async () => {
     await start();
     rooms.push(room('c', 2));
     arrives(message('c', 2));
@@ -289,7 +292,7 @@ describe('events', () => {
     expect(await sequences('c')).toEqual([1, 2]);
   });
 
-  test('reading a room stores its mark, and nothing else of the list in memory', async () => {
+  test('reading a room stores the read mark, but no other values of the list in memory', async () => {
     rooms = [room('a', 3, { unreadCount: 1 }), room('b', 2)];
     await start();
     await db.upsertRoomSummary('ada', { ...room('a', 3), membershipId: 'me' });
@@ -307,7 +310,7 @@ describe('events', () => {
   });
 });
 
-test('a page that arrives after signing out is not written, and nothing more is asked', async () => {
+test('a page that arrives after the sign-out is not stored, and no more requests are sent', async () => {
   rooms = [room('a', 3)];
   const answer = holdNextPage();
   await start();
@@ -324,7 +327,7 @@ test('a page that arrives after signing out is not written, and nothing more is 
   expect(asked()).toEqual(['a >0']);
 });
 
-test('another account gets a replica of its own; a renewed token does not', async () => {
+test('a new replica starts for another account, but not for a renewed token', async () => {
   await start();
   useAuthStore.setState({ token: 'renewed' });
   await settle();

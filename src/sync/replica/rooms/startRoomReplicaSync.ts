@@ -13,7 +13,7 @@ import {
 import { db } from '@/storage/database/db';
 import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
-import { everyLook } from '@/sync/relay/everyLook';
+import { startPolling } from '@/sync/relay/startPolling';
 import {
   FULL_ROOM_SYNC,
   RoomReplicaSyncCoordinator,
@@ -26,8 +26,8 @@ export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
   whileSignedIn((accountId) => replicateRooms(accountId, audience));
 
 /**
- * Passes the room events to the replica, and updates the list in memory and the app's badge. An audience
- * keeps its own list: it only hears which rooms were stored.
+ * Passes the room events to the replica, and updates the list in memory and the app's badge. An audience has
+ * its own list, and is only told which rooms were stored.
  */
 function replicateRooms(accountId: string, audience?: SyncAudience): () => void {
   let ended = false;
@@ -42,10 +42,10 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       setRoomListSnapshot(accountId, mergeRoomListSnapshot(shown, inventory));
       scheduleNativeBadgeSync();
     },
-    // Reported only after the stored rooms are shown. The service may fail faster than the database
-    // answers, and the list would then count as unknown although rooms are stored.
+    // Waits until the stored rooms are shown. If the service fails before the database has answered, the app
+    // would otherwise show that the list is missing, although rooms are stored.
     onListAnswer: (answer) =>
-      void storedIsShown.then(() => {
+      void storedListsShown.then(() => {
         if (!ended) noteListAnswer('rooms', answer);
       }),
     onRoomStored: audience?.onRoomStored,
@@ -69,8 +69,8 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
       applyRoomReadToListSnapshot(accountId, roomId, lastReadSequence);
       scheduleNativeBadgeSync();
     } else if (!audience || event.event !== 'room.replica.updated') {
-      // An audience publishes `room.replica.updated` itself when it hears of stored rooms. Answering that
-      // with another sync would never end.
+      // An audience publishes `room.replica.updated` itself when it is told of stored rooms. If this event
+      // started another sync, that would never end.
       void coordinator.requestSync(FULL_ROOM_SYNC);
     }
   }
@@ -83,13 +83,13 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
   }
 
   const unsubscribe = subscribeRoomEvents(takeEvent);
-  const stopLooking = everyLook(() => coordinator.requestSync({ look: true }));
-  const storedIsShown = showStoredRooms();
-  void storedIsShown.then(() => coordinator.requestSync(FULL_ROOM_SYNC));
+  const stopPolling = startPolling(() => coordinator.requestSync({ poll: true }));
+  const storedListsShown = showStoredRooms();
+  void storedListsShown.then(() => coordinator.requestSync(FULL_ROOM_SYNC));
   return () => {
     ended = true;
     unsubscribe();
-    stopLooking();
+    stopPolling();
     coordinator.stop();
   };
 }

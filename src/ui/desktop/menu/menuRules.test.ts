@@ -33,7 +33,7 @@ test.each([
   ['Home', 2, 0],
   ['End', 0, 2],
   ['a', 0, null],
-])('%s from item %i of three leads to %s', (key, current, next) => {
+])('%s moves the focus from item %i of three to item %s', (key, current, next) => {
   expect(nextMenuIndex(key, current, 3)).toBe(next);
 });
 

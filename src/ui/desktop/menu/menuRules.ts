@@ -6,11 +6,14 @@ interface Size {
 const gap = 4;
 const margin = 8;
 
-/** Keeps a menu inside the window; where it is too large, its upper left corner stays visible. */
+/** Moves a menu into the window. If the menu is too large, its upper left corner stays visible. */
 const inside = (start: number, length: number, available: number): number =>
   Math.max(margin, Math.min(start, available - length - margin));
 
-/** Below the anchor, or above it if the menu doesn't fit below. The right edges are aligned. */
+/**
+ * Places a menu below its anchor, or above the anchor if there is not enough space below. The right edges
+ * are aligned.
+ */
 export function desktopListMenuPosition(
   anchor: { x: number; y: number } & Size,
   viewport: Size,
@@ -24,7 +27,7 @@ export function desktopListMenuPosition(
   };
 }
 
-/** At the pointer. */
+/** Places a menu at the mouse pointer. */
 export const contextMenuPosition = (
   pointer: { x: number; y: number },
   viewport: Size,
@@ -35,8 +38,9 @@ export const contextMenuPosition = (
 });
 
 /**
- * The index of the item that gets the focus, or null for a key that doesn't move it. `current` is -1 when
- * no item has the focus. In a text field, Home and End move the cursor.
+ * Returns the index of the item that gets the focus, or null if the key does not move the focus. `current`
+ * is -1 if no item has the focus. In a text field, only the arrow keys move the focus, because Home and End
+ * move the cursor.
  */
 export function nextMenuIndex(
   key: string,

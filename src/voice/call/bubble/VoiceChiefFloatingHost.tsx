@@ -8,7 +8,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { CallBars } from '@/voice/call/CallBars';
-import { bubbleColor, shownState } from '@/voice/call/callLook';
+import { bubbleColor, shownState } from '@/voice/call/callAppearance';
 import { METER_INTERVAL_MS } from '@/voice/call/levelMeter';
 import { useVoiceChiefController } from '@/voice/call/useVoiceChiefController';
 import type { VoiceChiefCall } from '@/voice/call/voiceChiefCall';
@@ -24,7 +24,7 @@ const CALL_SCREEN = '/(main)/voice-chief';
  */
 export function VoiceChiefFloatingHost({ closeModal }: Props) {
   const { call, mode } = useModelState(useVoiceChiefController());
-  // A modal hides the call's own screen, so the bubble is shown on it too.
+  // A modal hides the call's own screen, so the bubble is shown on the modal too.
   return call && (mode === 'floating' || closeModal) ? (
     <Bubble call={call} closeModal={closeModal} />
   ) : null;

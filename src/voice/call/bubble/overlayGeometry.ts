@@ -30,7 +30,7 @@ export function clampVoiceChiefOverlayPosition({ x, y }: Position, window: Size)
 export const getDefaultVoiceChiefOverlayPosition = (window: Size): Position =>
   clampVoiceChiefOverlayPosition({ x: window.width, y: 80 }, window);
 
-/** The bubble comes to rest at the nearer side; from the very middle, that is the left. */
+/** The bubble comes to rest at the nearer side, or at the left if both are equally near. */
 export function snapVoiceChiefOverlayPosition(position: Position, window: Size): Position {
   const { x, y } = clampVoiceChiefOverlayPosition(position, window);
   const isRight = x + getVoiceChiefOverlaySize(window).width / 2 > window.width / 2;

@@ -7,7 +7,7 @@ import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { CallBars } from '@/voice/call/CallBars';
-import { classOfState, orbColor, type StateClass } from '@/voice/call/callLook';
+import { classOfState, orbColor, type StateClass } from '@/voice/call/callAppearance';
 
 interface Props {
   state: string;

@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { revokeAiDataConsents } from '@/consent/aiDataConsent';
 import type { AuthUser } from '@/model/account/authUser';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { NOTHING_HELD, scriptedCall } from '@/voice/call/testing/scriptedCall';
+import { NOTHING_OPEN, scriptedCall } from '@/voice/call/testing/scriptedCall';
 import { createVoiceChiefController, isMinimized } from '@/voice/call/voiceChiefController';
 import { createCallScreen } from './callScreen';
 
@@ -38,7 +38,7 @@ async function calling() {
 }
 
 test.each(['declined', 'hung up', 'minimised', 'left'])(
-  'no call starts when the screen is %s during the question',
+  'no call starts if the person has %s instead of giving the consent',
   async (how) => {
     const screen = openScreen(Promise.resolve(how !== 'declined'));
     if (how === 'hung up') void screen.hangUp();
@@ -51,7 +51,7 @@ test.each(['declined', 'hung up', 'minimised', 'left'])(
   },
 );
 
-test('a screen that only a link has opened asks and calls nothing until it is pressed', async () => {
+test('a screen that a link has opened neither asks for the consent nor calls until its button is pressed', async () => {
   const earlier = openScreen(Promise.resolve(false));
   // The second half of a double tap on the call button.
   controller.askForCall();
@@ -60,7 +60,7 @@ test('a screen that only a link has opened asks and calls nothing until it is pr
   await pass();
   expect(screen.getState().isOffered).toBe(true);
   expect(screen.askConsent).not.toHaveBeenCalled();
-  expect(world.held()).toEqual(NOTHING_HELD);
+  expect(world.openResources()).toEqual(NOTHING_OPEN);
 
   void screen.begin();
   await pass();
@@ -69,7 +69,7 @@ test('a screen that only a link has opened asks and calls nothing until it is pr
   expect(world.sent('start')).toMatchObject([{ projectHint: 'atlas' }]);
 });
 
-test('a screen that is left in any way leaves a bubble, and the next shows the same call', async () => {
+test('a call whose screen was left has a bubble, and the next screen shows the same call', async () => {
   (await calling()).blur();
   expect(isMinimized(controller.getState())).toBe(true);
 
@@ -87,7 +87,7 @@ test('a screen that is left in any way leaves a bubble, and the next shows the s
   expect(controller.getState().call).toBeUndefined();
 });
 
-test('a covered screen whose call has ended leaves only when it is in front again', async () => {
+test('a covered screen whose call has ended closes only when it is in front again', async () => {
   const screen = await calling();
   screen.blur();
   world.wire.latest.says({ type: 'status', state: 'ended' });
@@ -98,10 +98,10 @@ test('a covered screen whose call has ended leaves only when it is in front agai
   screen.focus();
   await pass();
   expect(screen.leave).toHaveBeenCalledTimes(1);
-  expect(world.held()).toEqual(NOTHING_HELD);
+  expect(world.openResources()).toEqual(NOTHING_OPEN);
 });
 
-test('a renewed token gets a new socket, and the call goes on', async () => {
+test('a renewed token opens a new socket, and the call continues', async () => {
   const screen = await calling();
   world.wire.latest.says({ type: 'input_transcript', text: '在吗' });
   useAuthStore.setState({ token: 'second' });
@@ -109,7 +109,7 @@ test('a renewed token gets a new socket, and the call goes on', async () => {
   world.audio.hears();
   expect(world.wire.latest.url.searchParams.get('token')).toBe('second');
   expect(world.wire.latest.sentBinary).toHaveLength(1);
-  expect(world.held()).toMatchObject({ sockets: 1, microphones: 1 });
+  expect(world.openResources()).toMatchObject({ sockets: 1, microphones: 1 });
   expect(world.sent('end')).toEqual([]);
   expect(screen.getState().call?.getState().transcripts).toHaveLength(1);
 });
@@ -120,7 +120,7 @@ test('withdrawing the consent hangs up', async () => {
   await pass();
   expect(world.sent('end')).toHaveLength(1);
   expect(controller.getState().call).toBeUndefined();
-  expect(world.held()).toEqual(NOTHING_HELD);
+  expect(world.openResources()).toEqual(NOTHING_OPEN);
 });
 
 test.each([
@@ -132,5 +132,5 @@ test.each([
   await pass();
   expect(world.wire.sockets).toHaveLength(1);
   expect(controller.getState().call).toBeUndefined();
-  expect(world.held()).toEqual(NOTHING_HELD);
+  expect(world.openResources()).toEqual(NOTHING_OPEN);
 });

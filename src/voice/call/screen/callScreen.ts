@@ -12,13 +12,13 @@ interface CallScreenPorts {
 
 interface CallScreenState {
   call?: VoiceChiefCall;
-  /** A link has opened the screen, and the call waits for the person. */
+  /** Whether a link has opened the screen. The call then begins only when the person presses a button. */
   isOffered: boolean;
 }
 
 /**
- * The model of the call's screen. A call is "full" while this screen is in front, and "floating" after
- * the screen was left in any way.
+ * The model of the call's screen. The call's mode is "full" while this screen is in front, and "floating"
+ * after the person has left the screen in any way.
  */
 export function createCallScreen(
   controller: VoiceChiefController,
@@ -68,7 +68,7 @@ export function createCallScreen(
       else if (isInFront) store.setState({ isOffered: true });
       return () => {
         isInFront = false;
-        // A second tap on the call button came too late for this call, and must not start the next one.
+        // Drops the request of a second tap on the call button. It must not start another call later.
         controller.takeRequest();
         unsubscribe();
         controller.minimizeCall();
@@ -83,7 +83,7 @@ export function createCallScreen(
     async hangUp() {
       const { call } = controller.getState();
       if (!call) return leave();
-      // An ended call is cleared by the controller, and that makes the screen leave.
+      // The controller clears an ended call. `follow` then closes the screen.
       await call.end({ feedback: true }).catch(controller.clearCall);
     },
   };

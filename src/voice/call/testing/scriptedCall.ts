@@ -22,7 +22,7 @@ export function scriptedCall() {
     wire,
     audio,
     ports,
-    /** The service takes the newest socket. */
+    /** Makes the service accept the newest socket. */
     async answer() {
       wire.latest.opens();
       wire.latest.says({ type: 'ready', outputSampleRate: 24000 });
@@ -32,7 +32,7 @@ export function scriptedCall() {
     sent: (type: string) =>
       wire.sockets.flatMap(({ sent }) => sent).filter((frame) => frame.type === type),
     /** What is still open or running. */
-    held: () => ({
+    openResources: () => ({
       microphones: audio.microphones.size,
       outputs: audio.outputs,
       sockets: wire.sockets.filter(({ isClosed }) => !isClosed).length,
@@ -41,4 +41,4 @@ export function scriptedCall() {
   };
 }
 
-export const NOTHING_HELD = { microphones: 0, outputs: 0, sockets: 0, timers: 0 };
+export const NOTHING_OPEN = { microphones: 0, outputs: 0, sockets: 0, timers: 0 };

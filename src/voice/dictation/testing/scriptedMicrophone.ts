@@ -3,7 +3,7 @@ import { createMicrophone } from '@/platform/audio/microphone';
 import { createPcmRecorder, DEFAULT_PCM_OPTIONS } from '@/platform/audio/pcmRecorder';
 import type { AudioDevice, MicrophoneEvents } from '@/platform/audio/types';
 
-/** The least that is taken for an m4a file. */
+/** The shortest data that counts as an m4a file. */
 export const CLIP = Uint8Array.from('....ftypM4A ....mdat', (mark) => mark.charCodeAt(0));
 
 type Step = 'consent' | 'permission' | 'open' | 'clipPermission' | 'clip';
@@ -14,7 +14,7 @@ const unused = () => Promise.reject(new Error('A dictation plays nothing'));
 export function scriptedMicrophone() {
   const script = {
     canCapture: true,
-    /** A step that is not named here goes well at once. */
+    /** A step without an answer here succeeds at once. */
     answers: {} as Partial<Record<Step, boolean | Promise<boolean>>>,
   };
   const asked: Step[] = [];

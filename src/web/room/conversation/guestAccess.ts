@@ -2,9 +2,9 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { wakeAt } from '@/model/async/wakeAt';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
-import { keepingHeld } from '@/model/read/answers';
+import { withKnownRecords } from '@/model/read/answers';
 import { toMs } from '@/model/text/time';
-import { orHeld } from '@/model/value/deepEqual';
+import { keptIfEqual } from '@/model/value/deepEqual';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import type { GuestRoomAccess, GuestRoomClient } from '@/web/room/guestRoomClient';
 
@@ -47,7 +47,7 @@ export function createGuestAccess(ports: Ports) {
   function update(next: GuestRoomAccess): void {
     isConfirmed = true;
     const held = ports.getAccess()?.members ?? [];
-    const access = { ...next, members: orHeld(held, keepingHeld(next.members, held)) };
+    const access = { ...next, members: keptIfEqual(held, withKnownRecords(next.members, held)) };
     ports.show(access);
     stopExpiry();
     const expiry = toMs(access.expiresAt);

@@ -9,18 +9,18 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { type SelectedText, selectionIn } from './selectedText';
 
 interface Props {
-  /** If both callbacks are missing, there are no actions. */
+  /** If both callbacks are missing, no actions are shown. */
   onAiAction?(actionId: string, selectedText: string): void;
   onQuote?(selection: SelectedText): void;
   children: ReactNode;
 }
 
 interface Shown extends SelectedText {
-  /** Above the selection, the lower edge of the actions is fixed; below the selection, their upper edge. */
+  /** The fixed edge of the actions: the lower one above the selection, the upper one below it. */
   place: { top: number } | { bottom: number };
 }
 
-/** Shows actions beside the selected text of a file, which pass that text to the chat. */
+/** Shows actions beside the selected text of a file. They pass that text to the chat. */
 export function SelectionActions({ onAiAction, onQuote, children }: Props) {
   const styles = useStyles();
   const area = useRef<View>(null);
@@ -40,7 +40,7 @@ export function SelectionActions({ onAiAction, onQuote, children }: Props) {
         <View
           role="toolbar"
           style={[styles.menu, shown.place]}
-          // Otherwise the browser would clear the selection before the click counts.
+          // Prevents the browser from clearing the selection before the click arrives.
           {...{ onMouseDown: (event: MouseEvent) => event.preventDefault() }}
           testID="file-selection-actions"
         >
@@ -67,17 +67,17 @@ export function SelectionActions({ onAiAction, onQuote, children }: Props) {
   );
 }
 
-/** The height of two lines of actions. */
+/** The space that the actions need above the selection: the height of two lines. */
 const ABOVE = 84;
 const GAP = 6;
 
-/** The selected text. Null while the pointer is still pressed. */
+/** Returns the selected text, or null while the pointer is still pressed. */
 function useSelection(area: { current: View | null }, isWanted: boolean): Shown | null {
   const [shown, setShown] = useState<Shown | null>(null);
   useEffect(() => {
     if (!isWanted) return;
     let isPressed = false;
-    const look = () => {
+    const update = () => {
       const element = area.current as unknown as HTMLElement | null;
       const found = element && !isPressed ? selectionIn(element) : null;
       if (!element || !found) return setShown(null);
@@ -98,12 +98,12 @@ function useSelection(area: { current: View | null }, isWanted: boolean): Shown 
     const release = () => {
       isPressed = false;
       // The browser clears a selection only after the pointer has been released.
-      setTimeout(look);
+      setTimeout(update);
     };
     const ends = new AbortController();
     const options = { capture: true, signal: ends.signal };
-    document.addEventListener('selectionchange', look, options);
-    document.addEventListener('scroll', look, options);
+    document.addEventListener('selectionchange', update, options);
+    document.addEventListener('scroll', update, options);
     document.addEventListener('pointerdown', press, options);
     document.addEventListener('pointerup', release, options);
     document.addEventListener('pointercancel', release, options);

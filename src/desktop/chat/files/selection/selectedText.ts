@@ -1,6 +1,6 @@
 export interface SelectedText {
   selectedText: string;
-  /** Counted from 1; only code has numbered lines. */
+  /** The number of the first selected line, counted from 1. Only code has numbered lines. */
   line?: number;
   endLine?: number;
 }
@@ -10,7 +10,7 @@ const lineAt = (node: Node): number | undefined => {
   return Number(element?.closest<HTMLElement>('[data-line]')?.dataset.line) || undefined;
 };
 
-/** The text that is selected inside `area`, and its position. Selections in an iframe don't count. */
+/** The text that is selected inside `area`, and its position. Selections in an iframe are ignored. */
 export function selectionIn(area: HTMLElement): (SelectedText & { place: DOMRect }) | null {
   const selection = document.getSelection();
   const selectedText = selection?.toString() ?? '';
@@ -19,7 +19,8 @@ export function selectionIn(area: HTMLElement): (SelectedText & { place: DOMRect
   if (!area.contains(range.commonAncestorContainer)) return null;
   const line = lineAt(range.startContainer);
   const lastLine = lineAt(range.endContainer);
-  // A triple click selects a whole line, and ends before the first letter of the next one.
+  // A triple click selects a whole line, but the selection ends at the start of the next line. That line is
+  // not counted.
   const isBeforeText = range.endOffset === 0 && lastLine !== line;
   const endLine = lastLine && isBeforeText ? lastLine - 1 : lastLine;
   return { selectedText, line, endLine, place: range.getBoundingClientRect() };

@@ -13,7 +13,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 interface Props {
   agent: Agent;
   inRoom: boolean;
-  /** Absent while the agent is not chosen. */
+  /** Only set if the agent is selected. */
   mode: RoomActivationMode | undefined;
   disabled: boolean;
   onToggle(): void;
@@ -26,7 +26,7 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
   const { t } = useTranslation();
   const user = useAuthStore((auth) => auth.user);
   const isChecked = inRoom || !!mode;
-  // The line below the name is not dimmed. It says why the agent can't be selected, and must stay readable.
+  // The line below the name is not dimmed, because it explains why the agent can't be selected.
   const dimmed = (disabled || inRoom) && styles.disabled;
   return (
     <View style={styles.agent}>
@@ -39,7 +39,7 @@ export function AgentAddRow({ agent, inRoom, mode, disabled, onToggle, onMode }:
         testID={`desktop-agent-add-${agent.id}`}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.choice,
-          hovered && !disabled && !inRoom && styles.lit,
+          hovered && !disabled && !inRoom && styles.highlighted,
         ]}
       >
         <Icon
@@ -103,7 +103,7 @@ function Mode({ label, isChosen, ...button }: ModeProps) {
       accessibilityLabel={label}
       style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
         styles.mode,
-        hovered && !button.disabled && styles.lit,
+        hovered && !button.disabled && styles.highlighted,
         isChosen && styles.chosen,
         button.disabled && styles.disabled,
       ]}
@@ -127,7 +127,7 @@ const useStyles = themedStyles((colors) => ({
     outlineColor: colors.brand,
     outlineOffset: -2,
   },
-  lit: { backgroundColor: colors.surfaceHover },
+  highlighted: { backgroundColor: colors.surfaceHover },
   disabled: { opacity: 0.6 },
   words: { flex: 1, minWidth: 0, gap: 1 },
   // Aligned with the agent's name.

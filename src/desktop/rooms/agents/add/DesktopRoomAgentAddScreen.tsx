@@ -45,8 +45,8 @@ export function DesktopRoomAgentAddScreen(props: Props) {
   return <AddAgents key={`${accountId} ${props.roomId}`} accountId={accountId} {...props} />;
 }
 
-/** Keeps the person on this page while agents are being added. */
-function useStay(isBusy: boolean): void {
+/** Prevents the person from leaving this page while agents are being added. */
+function useBlockLeaving(isBusy: boolean): void {
   usePreventRemove(isBusy, () => {});
   useEffect(() => (isBusy ? desktopNavigationGuard.register(() => {}) : undefined), [isBusy]);
 }
@@ -67,7 +67,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
         getRoom: desktopRoomManagementClient.getRoom,
         listMembers: desktopRoomManagementClient.listMembers,
         onDescriptionMissing: (agentId) => router.navigate(editAgentHref(agentId)),
-        // The notice above the list shows the limit.
+        // Nothing to do, because the notice above the list already shows the limit.
         onLimitReached: () => {},
       }),
     [accountId, roomId, router],
@@ -76,13 +76,13 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
   const progress = progressOf(sent);
   const selected = selection.derive(progress, state);
   const { inRoom, pending, capacity, isFull, isLocked } = selected;
-  const isOut = !!room && !selected.mayAdd;
+  const isForbidden = !!room && !selected.mayAdd;
   const isDone = isAdditionDone(sent);
   const back = () => {
     if (!sent.busy) goBack();
   };
 
-  useStay(sent.busy);
+  useBlockLeaving(sent.busy);
   useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, back);
   useFocusEffect(
     useCallback(() => {
@@ -133,13 +133,15 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
             />
           </DesktopStateCard>
         )}
-        {isOut && <DesktopStateCard icon="lock-closed-outline" title={t(outsiderTitle(room))} />}
-        {status === 'ready' && !isOut && isFull && (
+        {isForbidden && (
+          <DesktopStateCard icon="lock-closed-outline" title={t(outsiderTitle(room))} />
+        )}
+        {status === 'ready' && !isForbidden && isFull && (
           <Text role="status" step="desktop.metadata" tone="secondary" testID="agent-add-limit">
             {t('spaces_agent_member_limit_body', { limit: capacity.limits.maxAgentsPerMember })}
           </Text>
         )}
-        {agents.length > 0 && !isOut && (
+        {agents.length > 0 && !isForbidden && (
           <View style={styles.list}>
             {agents.map((agent) => (
               <AgentAddRow
@@ -154,10 +156,10 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
             ))}
           </View>
         )}
-        {status === 'ready' && agents.length === 0 && !isOut && (
+        {status === 'ready' && agents.length === 0 && !isForbidden && (
           <DesktopStateCard icon="sparkles-outline" body={t('agents_room_add_empty')} />
         )}
-        {!isOut && <Failure addition={addition} state={sent} />}
+        {!isForbidden && <Failure addition={addition} state={sent} />}
       </ScrollView>
       <View style={styles.footer}>
         <View style={styles.bar}>

@@ -9,7 +9,7 @@ const both = ['a', 'b'].map((agentIdentityId) => ({
   activationMode: 'mention_only' as const,
 }));
 
-test('an addition that stopped halfway is continued, and no agent is added twice', async () => {
+test('if only some agents were added, a retry adds the others, and none twice', async () => {
   const { control, commanded, sessionsOf } = await hostWorld();
   const additions = createAgentAdditions(addDesktopRoomAgents);
   control.next('room.agent.bind-managed', { type: 'wait', ms: 0 });
@@ -56,7 +56,7 @@ test.each([
   await expect(addDesktopRoomAgents(request)).rejects.toThrow('room_agent_result_unknown');
 });
 
-test('a blocked addition is not sent again, and the next account has no addition', async () => {
+test('a blocked addition is not sent again, and is not shown to the next account', async () => {
   const failure = { agentIdentityId: 'a', code: 'gone', recovery: 'blocked' as const };
   const add = vi.fn(async () => ({ completed: [], pendingAgentIds: ['a', 'b'], failure }));
   const additions = createAgentAdditions(add);

@@ -12,11 +12,11 @@ import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { useAuthStore } from '@/service/sign-in/authStore';
 
 export interface AgentAdditionState {
-  /** The sent agents, in the order of selection. Empty before the first attempt, then never changed. */
+  /** The agents that every attempt sends, in the order of selection. Empty before the first attempt. */
   sent: readonly RoomAgentChoice[];
   busy: boolean;
   result: DesktopRoomAgentAddResult | null;
-  /** Why some agents have not been added yet, as a short code. */
+  /** Why some agents have not been added yet, as an error code. */
   error: string | null;
 }
 
@@ -28,14 +28,15 @@ interface Ports {
 export const isAdditionDone = ({ result }: AgentAdditionState): boolean =>
   result?.pendingAgentIds.length === 0;
 
-/** The part of an addition's state that the selection of agents shows. */
+/** The part of an addition's state that the list of selectable agents shows. */
 export const progressOf = ({ sent, result }: AgentAdditionState) => ({
   sent: sent.length > 0 ? sent : undefined,
   addedIds: result?.completed.map(({ agentIdentityId }) => agentIdentityId),
 });
 
 /**
- * Adds the selected agents to a room. This can stop halfway, so it outlives its screen:
+ * Adds the selected agents to a room. Some of them may fail, so the state is kept when the
+ * screen closes:
  *
  *     open ──submit──▶ busy ──all agents are in──▶ done
  *                      ▲  │
@@ -96,7 +97,7 @@ export function createAgentAdditions(add: typeof addDesktopRoomAgents) {
       return addition;
     },
 
-    /** Forgets a finished addition, so that a new selection can be made for the room. */
+    /** Deletes a finished addition, so that other agents can be selected for the room. */
     release(roomId: string): void {
       const addition = additions.get(roomId);
       if (addition && isAdditionDone(addition.getState())) additions.delete(roomId);

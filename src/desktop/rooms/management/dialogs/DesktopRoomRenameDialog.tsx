@@ -17,7 +17,7 @@ interface Props {
   onConfirm(): void;
 }
 
-/** Open while mounted. */
+/** The dialog for a room's new name. It is open while it is mounted. */
 export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);

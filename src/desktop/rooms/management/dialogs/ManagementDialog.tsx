@@ -3,7 +3,7 @@ import { changeFailureIn, type RoomManagementState } from '@/desktop/rooms/manag
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import { DesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import type { RoomMember } from '@/model/room/room';
-import { type DesktopRoomConfirmAction, endsPresence, settle } from './confirmation';
+import { applyConfirmed, type DesktopRoomConfirmAction, leavesRoom } from './confirmation';
 import { DesktopRoomConfirmDialog } from './DesktopRoomConfirmDialog';
 import { DesktopRoomMemberDetailDialog } from './DesktopRoomMemberDetailDialog';
 
@@ -36,9 +36,9 @@ export function ManagementDialog({ dialog, setDialog, state, management, ...prop
           failure={state.failure === 'unavailable' ? 'failure_forbidden' : changeFailureIn(state)}
           onCancel={close}
           onConfirm={async () => {
-            const outcome = await settle(management, action);
-            if (outcome !== 'open') close();
-            if (outcome === 'done' && endsPresence(action)) props.onExitRoom();
+            const outcome = await applyConfirmed(management, action);
+            if (outcome !== 'retry') close();
+            if (outcome === 'done' && leavesRoom(action)) props.onExitRoom();
           }}
         />
       );

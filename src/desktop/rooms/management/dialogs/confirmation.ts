@@ -3,7 +3,7 @@ import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomMember } from '@/model/room/room';
 import { describeRoomConfirmation, type RoomConfirmation } from '@/rooms/roomConfirmations';
 
-/** A change of a room that needs the person's confirmation. On the phone, the last two need none. */
+/** A change of a room that the person has to confirm. On the phone, the last two need no confirmation. */
 export type DesktopRoomConfirmAction =
   | Exclude<RoomConfirmation, { kind: 'remove' }>
   | { kind: 'remove'; member: RoomMember }
@@ -38,7 +38,7 @@ export function describeConfirmation(t: TFunction, action: DesktopRoomConfirmAct
 }
 
 /** Returns whether the change was made. */
-function carryOut(room: RoomManagement, action: DesktopRoomConfirmAction): Promise<boolean> {
+function applyChange(room: RoomManagement, action: DesktopRoomConfirmAction): Promise<boolean> {
   switch (action.kind) {
     case 'remove':
       return room.removeMember(action.member.id);
@@ -60,19 +60,19 @@ function carryOut(room: RoomManagement, action: DesktopRoomConfirmAction): Promi
 }
 
 /**
- * Makes the confirmed change. "moot": the change is not possible any more, but nothing has failed, as with
- * a member who has left meanwhile. "open": the person can try again.
+ * Makes the confirmed change. Returns "obsolete" if there is nothing left to change, as when a
+ * member has already left, and "retry" if the person can try again.
  */
-export async function settle(
+export async function applyConfirmed(
   room: RoomManagement,
   action: DesktopRoomConfirmAction,
-): Promise<'done' | 'moot' | 'open'> {
+): Promise<'done' | 'obsolete' | 'retry'> {
   room.clearFailure();
-  if (await carryOut(room, action)) return 'done';
+  if (await applyChange(room, action)) return 'done';
   const { busy, failure } = room.getState();
-  return busy || (failure && failure !== 'load') ? 'open' : 'moot';
+  return busy || (failure && failure !== 'load') ? 'retry' : 'obsolete';
 }
 
-/** After these changes there is nothing more to show of the room. */
-export const endsPresence = ({ kind }: DesktopRoomConfirmAction): boolean =>
+/** Whether the person is no longer in the room after this change, so that the room's pages close. */
+export const leavesRoom = ({ kind }: DesktopRoomConfirmAction): boolean =>
   kind === 'leave' || kind === 'delete-record' || kind === 'dissolve';

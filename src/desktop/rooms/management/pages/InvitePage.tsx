@@ -25,11 +25,11 @@ interface Props {
   onClose(): void;
 }
 
-/** Here members share the room's link, and the owner can reset the link. */
+/** Members can share the room's link here, and the owner can reset it. */
 export function InvitePage({ management, room, invite, loading, canManage, ...actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  // Each reading of the room gives a new object. The link may have changed too, so it is loaded again.
+  // The room is a new object each time it is read. The link may have changed too then, so it is loaded again.
   // biome-ignore lint/correctness/useExhaustiveDependencies(room): as the line above says
   useEffect(() => {
     void management.loadInvite();

@@ -23,7 +23,7 @@ interface Props {
 
 const HIGHEST_LIMIT = Math.max(...AGENT_LIMIT_CHOICES);
 
-/** The owner's settings: who can join, with how many agents, and the end of the room. */
+/** The owner's settings: who can join, how many agents each member can add, and dissolving the room. */
 export function ManagePage({ room, requests, busy, ...actions }: Props) {
   const { t } = useTranslation();
   const [unfolded, setUnfolded] = useState<{ policy?: boolean; limit?: boolean }>({});

@@ -12,7 +12,7 @@ import { Section } from '@/ui/list/Section';
 interface Props {
   accountId: string;
   members: readonly RoomMember[];
-  /** The owner is removing members. */
+  /** Whether the rows have buttons that remove a member. */
   editing: boolean;
   onSelect(member: RoomMember): void;
   onRemove(member: RoomMember): void;
@@ -38,7 +38,7 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
   const isAgent = member.principalType === 'agent';
   const isSelf = !isAgent && member.ownerUserId === accountId;
   const ownerName = owner?.displayAlias ?? ownerDisplayName;
-  const standing = isAgent
+  const roleText = isAgent
     ? ownerName && t('spaces_agent_owned_by', { name: ownerName })
     : t(`spaces_role_${role}`);
   const canRemove = editing && isRemovable(member);
@@ -47,7 +47,7 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
       <Row
         title={isSelf ? `${displayAlias} · ${t('spaces_me')}` : displayAlias}
         detail={!isAgent && role === 'owner' ? t('spaces_role_owner') : undefined}
-        accessibilityLabel={standing ? `${displayAlias}, ${standing}` : displayAlias}
+        accessibilityLabel={roleText ? `${displayAlias}, ${roleText}` : displayAlias}
         leading={<MemberAvatar member={member} size={isAgent ? 28 : 36} />}
         chevron={!canRemove}
         trailing={canRemove && <View style={styles.removalSpace} />}
@@ -71,8 +71,8 @@ function MemberRow({ member, depth, owner, accountId, editing, onSelect, onRemov
 
 const styles = StyleSheet.create({
   indented: { marginLeft: 32 },
-  // The button lies above the end of the row. Inside the row, which is a button too, the keyboard could not
-  // reach it.
+  // The button lies above the end of the row, not inside it: the row is a button too, and the
+  // keyboard can't reach a button in a button.
   removalSpace: { width: 28 },
   removal: { position: 'absolute', right: 4, top: 0, bottom: 0, justifyContent: 'center' },
 });

@@ -34,7 +34,7 @@ const READ_ONLY_NOTICES = {
   archived: 'spaces_archived_readonly',
 } as const;
 
-/** A room's first page: its name, one's own agents, and the ways to other pages and out of the room. */
+/** A room's first page: its name, the person's own agents, and buttons for other pages and for leaving. */
 export function OverviewPage({ accountId, room, members, permissions, ...actions }: Props) {
   const { t } = useTranslation();
   const readOnlyReason = roomReadOnlyReason(room);

@@ -9,7 +9,7 @@ import { Section } from '@/ui/list/Section';
 
 interface Props {
   agents: readonly RoomMember[];
-  /** Absent where the person may add none. */
+  /** Absent if the person may not add agents. */
   onAdd?: () => void;
   onOpen(agentIdentityId: string): void;
 }

@@ -1,9 +1,9 @@
 /**
- * Many phones never update their web view. The page runs from Chrome 80 on, so this file, which is loaded
- * before all others, adds the calls that came later.
+ * Many phones never update their web view, so the page has to run in Chrome 80. This file adds functions
+ * that newer browsers have. It is loaded before all others.
  */
-function add(owner: object, calls: Record<string, unknown>): void {
-  for (const [name, value] of Object.entries(calls)) {
+function add(owner: object, functions: Record<string, unknown>): void {
+  for (const [name, value] of Object.entries(functions)) {
     if (!(name in owner)) {
       Object.defineProperty(owner, name, { value, writable: true, configurable: true });
     }

@@ -8,16 +8,18 @@ const MOST_REPEATS = 5;
 const PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
 /**
- * Reads the chunks of one file in order. If the connection is lost, the missing chunk is asked for again,
- * so that the chunks before it need not be read anew. The first chunk is not repeated, since nothing was
- * read before it.
+ * Returns a function like `ask`, for reading the chunks of one file in order. If the connection is lost, it
+ * requests the missing chunk again, so that the file need not be read again from its beginning. A request for
+ * the first chunk is not repeated.
  */
-export function acrossBreaks<Chunk extends { data?: unknown }>(
+export function repeatLostChunks<Chunk extends { data?: unknown }>(
   ask: (offset: number) => Promise<Chunk>,
 ): (offset: number) => Promise<Chunk> {
   let last: { offset: number; data: unknown } | undefined;
 
-  /** The file may have been replaced meanwhile, so the last chunk is read again and compared. */
+  /**
+   * Reads the last chunk again and compares it, because the file may have been replaced during the outage.
+   */
   async function requireSameFile(): Promise<void> {
     if (last && (await ask(last.offset)).data !== last.data) throw new PreviewIncompleteError();
   }
@@ -36,7 +38,8 @@ export function acrossBreaks<Chunk extends { data?: unknown }>(
         if (!last || isFinal || failures === MOST_REPEATS) throw error;
         await delay(backoff(failures, PAUSE));
         isRepeated = true;
-        // Failures in the background don't count: there is no connection, however long that lasts.
+        // Failures in the background don't count, since there is no connection until the app is in front
+        // again.
         if (getAppActivity() !== 'background') failures += 1;
       }
     }

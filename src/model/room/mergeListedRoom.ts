@@ -4,10 +4,11 @@ import { hasReadFurther, withReadMark } from './roomReadMark';
 import { isAfterRoomSequence } from './roomSequence';
 
 /**
- * Merges a room from the service's list into the record that this device holds. The list may be older
- * than that record, so it never takes back a message, a read mark or a deletion of the history.
+ * Merges a room from the service's list with the record that this device has. The list may be older than
+ * that record. So the newer message, the later read mark and the higher floor (see `roomFloor.ts`) are
+ * used.
  */
-export function takeOverRoom(listed: RoomSummary, held: RoomSummary | undefined): RoomSummary {
+export function mergeListedRoom(listed: RoomSummary, held: RoomSummary | undefined): RoomSummary {
   if (!held) return listed;
   let room = listed;
   if (isAfterRoomSequence(held.lastSequence, listed.lastSequence)) {

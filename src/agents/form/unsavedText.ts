@@ -13,11 +13,11 @@ const wordsOf = ({ displayName, description, systemPrompt }: AgentFormValues): A
 });
 
 /**
- * Restores unsaved text in a form, and stores what is typed from now on, until the returned
- * function is called. Leaving the form deletes the stored text, because the person has saved or
- * discarded it. If the sign-in has ended instead, the text is kept.
+ * Restores unsaved text in a form, and stores what is typed from now on, until the returned function is
+ * called. Leaving the form deletes the stored text, because the person has saved or discarded it. If the
+ * form closes because the person was signed out, the text is kept.
  */
-export function keepWords(
+export function keepUnsavedText(
   form: AgentForm,
   draft: ReturnType<typeof agentDraftOf>,
   isSignedIn: () => boolean,
@@ -30,8 +30,7 @@ export function keepWords(
     form.choose({ type: 'fields', fields: keepEdits(newer, kept.words, kept.unedited) });
   }
   const end = form.subscribe(() => {
-    // A sign-out clears the stores behind the form, and may have deleted the draft. Don't store the
-    // empty values.
+    // A sign-out empties the form. Its empty values must not be stored.
     if (!isSignedIn()) return;
     const state = form.getState();
     const [words, unedited] = [wordsOf(state.values), wordsOf(state.unedited)];
@@ -44,8 +43,8 @@ export function keepWords(
   };
 }
 
-/** `isReady`: the form has the texts of its agent. */
-export function useKeptWords(
+/** `isReady`: whether the form already shows the texts of its agent. */
+export function useUnsavedText(
   form: AgentForm,
   {
     accountId,
@@ -55,6 +54,6 @@ export function useKeptWords(
 ): void {
   useEffect(() => {
     if (!isReady || !accountId) return;
-    return keepWords(form, agentDraftOf(accountId, agentId), whileSameAccount());
+    return keepUnsavedText(form, agentDraftOf(accountId, agentId), whileSameAccount());
   }, [form, accountId, agentId, isReady]);
 }

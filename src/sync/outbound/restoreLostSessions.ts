@@ -11,11 +11,11 @@ import type { SyncEngine } from '@/sync/engine/syncEngine';
 import { showSessionDeletion } from '@/sync/showSessionChanges';
 
 /**
- * A forced sign-out empties the database, but keeps drafts and unsent messages. A session that had no
- * conversation yet is then missing from the lists, and the service can't bring it back. So it is made again
- * from the `origin` that is stored with its first message or its draft.
+ * If a sign-in expires, the database is emptied, but drafts and unsent messages are kept. A session without a
+ * conversation is then missing in the lists, and the service does not send it again. So the session is created
+ * again from the `origin` that is stored with its first message or its draft.
  */
-export async function restoreStrandedDrafts(
+export async function restoreLostSessions(
   accountId: string,
   engine: Pick<SyncEngine, 'persistSession' | 'showStored'>,
 ): Promise<void> {
@@ -24,13 +24,13 @@ export async function restoreStrandedDrafts(
     const message = getChatOutboundMessages(accountId, sessionId).find(({ origin }) => origin);
     const origin = message?.origin ?? getChatDraft(accountId, sessionId)?.origin;
     if (!origin || (await db.getSessionDeletion(sessionId))) continue;
-    const held = await db.getSessionSyncTarget(sessionId);
-    if (held?.localCreationState) continue;
+    const stored = await db.getSessionSyncTarget(sessionId);
+    if (stored?.localCreationState) continue;
     const createdAt = message && new Date(message.ts).toISOString();
     // With "created" the lists show the session although it has no conversation.
     await engine.persistSession(
-      held
-        ? { ...held, localCreationState: 'created' }
+      stored
+        ? { ...stored, localCreationState: 'created' }
         : buildLocalSessionDraft(origin, accountId, sessionId, createdAt),
     );
     await engine.showStored([sessionId]);
@@ -47,11 +47,11 @@ const isDeleted = (sessionId: string): Promise<boolean> =>
   );
 
 /**
- * While the user was signed out, an agent in a room may have got a new session. The emptied database does
- * not tell that the old session was deleted, so the service is asked. Drafts and unsent messages of the old
- * session then go to the new one, as after any deletion.
+ * While the user was signed out, an agent in a room may have got a new session, and the old one was deleted.
+ * The database was emptied and does not know this, so the service is asked. Then the new session gets the
+ * drafts and unsent messages of the old one (see `keepDraftForNextSession`).
  */
-export async function passOnStrandedWords(accountId: string): Promise<void> {
+export async function moveDraftsOfDeletedSessions(accountId: string): Promise<void> {
   const drafts = getChatDrafts(accountId).filter(([, { place, isOrphan }]) => place && !isOrphan);
   const waiting = getChatOutboundSessionIds(accountId).filter((sessionId) =>
     getChatOutboundMessages(accountId, sessionId).some(({ place }) => place),

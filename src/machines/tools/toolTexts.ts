@@ -6,7 +6,7 @@ import type { ToolRow } from '@/machines/tools/toolRows';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
 /** Label and colour of a tool's state. A warning is something that the owner has to fix. */
-export const toolStatusLooks = {
+export const toolStates = {
   available: { label: 'machine_agent_available', tone: 'success' },
   installed: { label: 'machine_agent_installed', tone: 'tertiary' },
   auth_error: { label: 'ai_setup_state_configuration', tone: 'warning' },
@@ -14,12 +14,12 @@ export const toolStatusLooks = {
   version_mismatch: { label: 'machine_agent_version_mismatch_badge', tone: 'warning' },
 } as const satisfies Record<AgentStatusKind, object>;
 
-/** Of a native agent only the credentials were checked, not whether it answers. */
+/** Without ACP, the machine has checked only the sign-in. "Available" would promise too much. */
 export const toolStatusKey = ({ status, isAcp }: Pick<ToolRow, 'status' | 'isAcp'>) =>
-  status === 'available' && !isAcp ? 'ai_setup_state_authenticated' : toolStatusLooks[status].label;
+  status === 'available' && !isAcp ? 'ai_setup_state_authenticated' : toolStates[status].label;
 
-/** Shown to people who are not the owner, in place of the controls. */
-export const guestHintKey = (machine: Pick<Machine, 'role' | 'permission'>) =>
+/** Shown in place of the owner's controls, to a person with whom the machine is shared. */
+export const sharedMachineHintKey = (machine: Pick<Machine, 'role' | 'permission'>) =>
   isViewOnly(machine) ? 'view_only_hint' : 'machine_detail_granted_access_hint';
 
 const CAPABILITY_LABELS = [

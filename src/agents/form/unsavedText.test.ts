@@ -4,12 +4,12 @@ import type { Agent } from '@/model/agent/agent';
 import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import { createAgentForm } from './agentForm';
 import { PHONE_FORM } from './formRules';
-import { keepWords } from './keptWords';
+import { keepUnsavedText } from './unsavedText';
 
 function openForm(agent?: Agent, isSignedIn = () => true) {
   const form = createAgentForm(PHONE_FORM);
-  if (agent) form.follow(agent);
-  const leave = keepWords(form, agentDraftOf('u', agent?.id), isSignedIn);
+  if (agent) form.showStored(agent);
+  const leave = keepUnsavedText(form, agentDraftOf('u', agent?.id), isSignedIn);
   return {
     ...form,
     leave,
@@ -18,7 +18,7 @@ function openForm(agent?: Agent, isSignedIn = () => true) {
   };
 }
 
-test('unsaved text is kept when the sign-in ends, but deleted when the person leaves the form', () => {
+test('unsaved text is kept if the person is signed out, but deleted when they leave the form', () => {
   let isSignedIn = true;
   const expired = openForm(undefined, () => isSignedIn);
   expired.write({ displayName: 'Scribe' });
@@ -36,13 +36,13 @@ test('unsaved text is kept when the sign-in ends, but deleted when the person le
   expect(openForm().name()).toBe('');
 });
 
-test("after a restart the person's edits are kept, and other fields show another device's changes", () => {
+test("after a restart the person's edits are restored, and the other fields show changes from another device", () => {
   const mine = { description: 'Mine' };
   openForm(anAgent('a', { displayName: 'Old', systemPrompt: 'Old' })).write(mine);
-  // This device's copy is as old as the edit. The service's newer version comes after it.
+  // The form first shows this device's old copy, and then the service's newer version.
   const theirs = { displayName: 'Theirs', description: 'Theirs' };
   const restarted = openForm(anAgent('a', { displayName: 'Old', systemPrompt: 'Theirs' }));
-  restarted.follow(anAgent('a', { ...theirs, systemPrompt: 'Theirs' }));
+  restarted.showStored(anAgent('a', { ...theirs, systemPrompt: 'Theirs' }));
   expect(restarted.getState().values).toMatchObject({
     displayName: 'Theirs',
     systemPrompt: 'Theirs',

@@ -3,14 +3,14 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
 import type { AgentForm } from './agentForm';
-import { getAgentWorkspaceProjects } from './formSurroundings';
+import { getAgentWorkspaceProjects } from './availablePlaces';
 
 /** Passes the account's current machines and projects to a form. */
-export function useFormSurroundings(form: AgentForm): void {
+export function useAvailablePlaces(form: AgentForm): void {
   const machines = useMachinesStore((state) => state.machines);
   const sessions = useSessionsStore((state) => state.sessions);
   const records = useVisibleProjectRecords();
   useLayoutEffect(() => {
-    form.surround({ machines, projects: getAgentWorkspaceProjects(sessions, records) });
+    form.setAvailable({ machines, projects: getAgentWorkspaceProjects(sessions, records) });
   }, [form, machines, sessions, records]);
 }

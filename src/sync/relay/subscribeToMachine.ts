@@ -3,36 +3,37 @@ import type { MachineEventHandler } from '@/sync/relay/machineChannels';
 import type { RelayManager } from '@/sync/relay/relayManager';
 import { getRelayManager, subscribeRelayManager } from '@/sync/relay/relayRegistry';
 
-export interface MachineHoldOptions {
+export interface MachineSubscriptionOptions {
   onState(state: RelayConnectionState): void;
   onEvent?: MachineEventHandler;
   getManager?(): RelayManager | null;
 }
 
 /**
- * Holds a machine until the returned function is called: its events and its state come to this device. When
- * another relay manager takes over, the machine is released on the old one and acquired on the new one.
+ * Reports a machine's events and the state of its connection, until the returned function is called. After
+ * another sign-in there is a new relay manager. The machine is then released on the old one and acquired on
+ * the new one.
  */
-export function holdMachine(
+export function subscribeToMachine(
   machineId: string,
-  { onState, onEvent, getManager = getRelayManager }: MachineHoldOptions,
+  { onState, onEvent, getManager = getRelayManager }: MachineSubscriptionOptions,
 ): () => void {
   const handler: MachineEventHandler = (frame) => onEvent?.(frame);
   let manager: RelayManager | null | undefined;
-  let letGo: (() => void) | undefined;
+  let release: (() => void) | undefined;
 
   const follow = () => {
     const current = getManager();
     if (current === manager) return;
-    const wasHeld = !!letGo;
-    letGo?.();
-    // Everything that the holder had set up with the machine, such as a stream, ended with the old socket.
-    if (wasHeld) onState('disconnected');
+    const wasSubscribed = !!release;
+    release?.();
+    // Tells the caller that everything it had set up with the machine, such as a stream, has ended.
+    if (wasSubscribed) onState('disconnected');
     manager = current;
-    letGo = current ? hold(current) : undefined;
-    if (!letGo && !wasHeld) onState('disconnected');
+    release = current ? subscribe(current) : undefined;
+    if (!release && !wasSubscribed) onState('disconnected');
   };
-  const hold = (current: RelayManager) => {
+  const subscribe = (current: RelayManager) => {
     const handle = current.acquire(machineId, handler);
     if (!handle) return undefined;
     onState(handle.getState());
@@ -47,6 +48,6 @@ export function holdMachine(
   follow();
   return () => {
     unsubscribe();
-    letGo?.();
+    release?.();
   };
 }

@@ -4,7 +4,8 @@ import { escapeHtml } from '@/model/text/escapeHtml';
 import { type DrawSign, signOf, visibleCode, visibleName } from '@/model/text/visibleText';
 
 /**
- * The style sheet draws the sign. The character itself stays in the document, so that it is copied too.
+ * An invisible character in a name or a command could deceive the reader, so it is shown as a sign. The
+ * style sheet draws the sign. The character itself stays in the document, so that it is copied too.
  */
 const signHtml: DrawSign = (character) =>
   `<span class="unseen" data-sign="${signOf(character)}"><em>${character}</em></span>`;
@@ -18,7 +19,7 @@ export const codeHtml = (code: unknown): string => visibleCode(escapeHtml(code),
 
 export const nameHtml = (name: unknown): string => visibleName(escapeHtml(name), signHtml);
 
-/** A name that is HTML already. */
+/** For a name that is already HTML. */
 export const labelHtml = (html: string): string =>
   html.replace(/<[^>]*>|[^<]+/g, (part) =>
     part.startsWith('<') ? part : visibleName(part, signHtml),
@@ -30,8 +31,8 @@ const inOrder = (html: string): string => `<span class="in-order">${html}</span>
 export const commandHtml = (command: unknown): string => inOrder(codeHtml(command));
 
 /**
- * A command that waits for a permission. Each gap is shown as one mark, so that the text behind it
- * stays in sight.
+ * A command that waits for a permission. Many line breaks or blanks in a row are shown as one sign.
+ * Otherwise they could push the rest of the command out of sight.
  */
 export const questionHtml = (command: string): string =>
   inOrder(

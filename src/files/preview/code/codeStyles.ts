@@ -15,7 +15,7 @@ const TOKEN_COLORS = Object.entries({
   'name selector-tag': { dark: '#7ee787', light: '#22863a' },
 });
 
-/** The colour of each kind of token. Other kinds have that of plain code. */
+/** The colour of each kind of token. Other kinds have the colour of plain code. */
 export const useTokenStyles = themedStyles((_, isDark) =>
   Object.fromEntries(
     TOKEN_COLORS.flatMap(([tokens, { dark, light }]) =>

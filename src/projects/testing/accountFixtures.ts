@@ -52,7 +52,7 @@ export const aSession = (id: string, fields: Partial<Session> = {}): Session => 
 export const signInAs = (id: string) => useAuthStore.setState({ user: { id } as AuthUser });
 
 /** Fills the stores and starts fake timers. Returns a runtime of mocks. */
-export function holdAccount(held: {
+export function fillStores(held: {
   machines?: Machine[];
   projects?: Project[];
   sessions?: Session[];

@@ -3,7 +3,7 @@ import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../local-service/server';
 
 const { userId } = HOME;
-const LOOK_MS = 45_000;
+const POLL_MS = 45_000;
 
 async function start() {
   const world = await startWorld({ manualClock: true });
@@ -19,7 +19,7 @@ async function start() {
   return { ...world, rooms: () => phone.app.getRoomListSnapshot(userId)?.rooms };
 }
 
-it('asks for one round of lists, and writes and redraws nothing while nothing changes', async () => {
+it('requests each list once in a poll, and writes and redraws nothing if nothing has changed', async () => {
   const { phone, control, asked } = await start();
   const { app } = phone;
   const rowsWritten = async () => (await app.getDb()).get('SELECT total_changes()');
@@ -48,17 +48,20 @@ it('asks for one round of lists, and writes and redraws nothing while nothing ch
 it.each([
   { lists: 1, left: 1 },
   { lists: 2, left: 0 },
-])('if $lists lists lack a machine and a room, $left of each stay', async ({ lists, left }) => {
-  const { phone, control, rooms } = await start();
-  control.next('GET /machines', { type: 'alter', answer: { machines: [] } }, lists);
-  control.next('GET /rooms', { type: 'alter', answer: { rooms: [] } }, lists);
-  await phone.pass(LOOK_MS);
-  expect([phone.listed.length, rooms()?.length]).toEqual([1, 1]);
-  await phone.pass(5000);
-  expect([phone.listed.length, rooms()?.length]).toEqual([left, left]);
-});
+])(
+  'if a machine and a room are missing in $lists lists in a row, $left of each stay',
+  async ({ lists, left }) => {
+    const { phone, control, rooms } = await start();
+    control.next('GET /machines', { type: 'alter', answer: { machines: [] } }, lists);
+    control.next('GET /rooms', { type: 'alter', answer: { rooms: [] } }, lists);
+    await phone.pass(POLL_MS);
+    expect([phone.listed.length, rooms()?.length]).toEqual([1, 1]);
+    await phone.pass(5000);
+    expect([phone.listed.length, rooms()?.length]).toEqual([left, left]);
+  },
+);
 
-it('learns within a look what another device has done to the agents', async () => {
+it('finds with one poll which named agents another device has changed or deleted', async () => {
   const { phone, control } = await start();
   const place = { machineId: HOME.machineId, runtimeAdapter: 'codex', workDir: '/work' };
   control.addAgent(userId, { displayName: 'Ada', ...place }, 'a');
@@ -70,63 +73,63 @@ it('learns within a look what another device has done to the agents', async () =
   expect(list.getState().agents).toHaveLength(2);
   const rowsWritten = async () => (await phone.app.getDb()).get('SELECT total_changes()');
   const before = await rowsWritten();
-  await phone.pass(LOOK_MS);
+  await phone.pass(POLL_MS);
   expect(await rowsWritten()).toEqual(before);
 
   control.changeAgent(userId, 'a', { displayName: 'Ada 2' });
   control.deleteAgent(userId, 'b');
-  await phone.pass(LOOK_MS);
+  await phone.pass(POLL_MS);
   expect(list.getState().agents.map(({ displayName }) => displayName)).toEqual(['Ada 2']);
 });
 
-it('leaves a failed list of rooms to the next look', async () => {
+it('requests a failed list of rooms again only with the next poll', async () => {
   const { phone, control, asked } = await start();
   control.next('GET /rooms', { type: 'refuse', status: 502 }, Infinity);
-  await phone.pass(3 * LOOK_MS);
+  await phone.pass(3 * POLL_MS);
   expect(asked('GET /rooms')).toHaveLength(3);
   expect(asked('GET /rooms/room/messages')).toEqual([]);
 });
 
 it.each([
-  // One refusal may be a mistake, so each try asks twice.
+  // A single refusal may be a mistake, so each attempt sends two requests.
   ['forbidden', 4],
   ['unreadable', 2],
-])('tries only once more a room that is %s', async (fault, asks) => {
+])('makes only two attempts to fetch the messages of a room that is %s', async (fault, asks) => {
   const { phone, control, asked, rooms } = await start();
   if (fault === 'forbidden') control.forbidRoom('room');
   else control.next('GET /rooms/room/*', { type: 'alter', answer: { messages: [{}] } }, Infinity);
   control.addRoomMessage('room', 'Ben', 'More');
-  await phone.pass(4 * LOOK_MS);
+  await phone.pass(4 * POLL_MS);
   expect(asked('GET /rooms/room/messages')).toHaveLength(asks);
   expect(rooms()).toHaveLength(fault === 'forbidden' ? 0 : 1);
 });
 
-it('sends a read mark that is refused again and again only with a recovery', async () => {
+it('sends a read mark that was refused twice only after the next outage', async () => {
   const { phone, control, asked } = await start();
   control.next('PATCH *', { type: 'refuse', status: 403 }, Infinity);
   await phone.engine.markSessionRead('a').catch(() => {});
-  await phone.pass(4 * LOOK_MS);
+  await phone.pass(4 * POLL_MS);
   expect(asked('PATCH *')).toHaveLength(2);
   await phone.engine.onReconnect();
   expect(asked('PATCH *')).toHaveLength(3);
 });
 
-it('does not take back a pin that is on its way', async () => {
+it('does not undo a pin while its request is on its way', async () => {
   const { phone, control } = await start();
   control.changeSession('a', { title: 'newer' });
-  await phone.pass(LOOK_MS - 1000);
+  await phone.pass(POLL_MS - 1000);
   phone.hold('request', 'PATCH /sessions/a/user-state');
   void phone.engine.updateSessionUserState('a', { pinned: true });
   await phone.pass(2000);
   expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
 });
 
-it('takes a pin of another device while a read mark is on its way', async () => {
+it('accepts a pin from another device while the request for a read mark is on its way', async () => {
   const { phone, control } = await start();
   // The event of the pin is lost.
   phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
   control.changeUserState('a', { pinned: true });
-  await phone.pass(LOOK_MS - 1000);
+  await phone.pass(POLL_MS - 1000);
   const arrive = phone.hold('request', 'PATCH /sessions/a/user-state');
   const read = phone.engine.markSessionRead('a');
   await phone.pass(2000);

@@ -3,10 +3,7 @@ import type { VoiceChiefCallState } from './voiceChiefCall';
 
 export type StateClass = 'listening' | 'busy' | 'speaking' | 'error' | 'idle';
 
-/**
- * The state to show. The service may send further states after the sound has failed, but the failure
- * counts.
- */
+/** The state to show. After a failure this stays "error", even if the service sends further states. */
 export const shownState = ({ state, error }: VoiceChiefCallState): string =>
   error ? 'error' : state;
 
@@ -26,6 +23,6 @@ const COLORS = {
 export const orbColor = (colors: ThemeColors, state: string): string =>
   colors[COLORS[classOfState(state)]];
 
-/** Away from the call's screen, a reconnection is not worth a warning. */
+/** The bubble shows no warning while the call is only reconnecting. */
 export const bubbleColor = (colors: ThemeColors, state: string): string =>
   state === 'reconnecting' ? colors.success : orbColor(colors, state);

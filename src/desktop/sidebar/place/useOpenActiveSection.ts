@@ -1,8 +1,8 @@
 import { useEffect } from 'react';
 import type { NavigationChange } from '@/desktop/sidebar/useDesktopSidebarWindowState';
 
-/** Opens the section of a newly opened page. Never closes one. */
-export function useSectionsFollowPlace(
+/** Opens the sidebar's section that contains a newly opened page. Never closes a section. */
+export function useOpenActiveSection(
   pathname: string,
   change: (update: NavigationChange) => void,
 ): void {

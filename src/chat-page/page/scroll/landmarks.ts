@@ -1,9 +1,6 @@
 /** The children of these elements may change one by one, so a child is the landmark. */
 const MADE_OF_BLOCKS = 'div, details, blockquote, ul, ol';
-/**
- * These can't be landmarks: they take the place of items that are not drawn, float above the text, or
- * move with it.
- */
+/** These can't be landmarks: spacers, a button that floats above the text, and parts of a line. */
 const NO_LANDMARK = '.chat-virtual-spacer, .msg-copy-btn, span';
 /** The content of a closed fold, without its title. */
 const FOLDED = 'details:not([open]) > :not(summary)';
@@ -16,10 +13,11 @@ interface Landmark {
 }
 
 /**
- * Remembers where the elements on the screen are in the content: the _landmarks_. After a change
- * elsewhere they tell how far it has pushed them, whether or not the reader has scrolled since.
+ * Remembers where the elements on the screen (the _landmarks_) are in the content. After a change
+ * elsewhere, `shift` returns how far the change has pushed them, whether or not the reader has scrolled
+ * since.
  */
-export class HeldPlace {
+export class Landmarks {
   private landmarks: Landmark[] = [];
   /**
    * The element that the reader last opened, closed or selected. It is the first landmark while it is
@@ -35,7 +33,7 @@ export class HeldPlace {
 
   constructor(private readonly root: HTMLElement) {}
 
-  take(chosen: Node | null | undefined = this.chosen): void {
+  remember(chosen: Node | null | undefined = this.chosen): void {
     const { top, bottom } = this.root.getBoundingClientRect();
     const seen = inSight(this.root, top, bottom);
     this.chosen = chosen ? seen.find((element) => element.contains(chosen)) : undefined;
@@ -55,7 +53,9 @@ export class HeldPlace {
     this.firstLine = undefined;
   }
 
-  /** How far the landmarks have been pushed down since. Undefined when none of them is shown any more. */
+  /**
+   * How far the landmarks were pushed down since `remember`. Undefined if none of them is shown any more.
+   */
   shift(): number | undefined {
     const isTurned = this.root.clientWidth !== this.width;
     const landmarks =

@@ -2,17 +2,17 @@ import { useEffect } from 'react';
 import { useLatest } from '@/ui/useLatest';
 import type { ModelChoice } from './launchRules';
 
-/** If there is only one choice, reports it as soon as it is shown. */
-export function useOnlyChoice(
+/** Selects a model without a press if it is the only one. */
+export function useOnlyModel(
   choices: readonly ModelChoice[],
-  isReported: boolean,
+  isEnabled: boolean,
   onSelect: (modelId: string | null) => void,
 ): void {
   const [first] = choices;
-  const isDue = isReported && choices.length === 1 && !first?.selected;
+  const isDue = isEnabled && choices.length === 1 && !first?.selected;
   const dueValue = isDue ? first?.value : undefined;
-  const report = useLatest(onSelect);
+  const select = useLatest(onSelect);
   useEffect(() => {
-    if (dueValue !== undefined) report()(dueValue);
-  }, [dueValue, report]);
+    if (dueValue !== undefined) select()(dueValue);
+  }, [dueValue, select]);
 }

@@ -2,64 +2,64 @@ import { messagesOf, type Transcript } from '@/chat-page/page/scroll/transcript'
 import {
   type End,
   keepSelection,
-  type Mark,
-  markOf,
+  type SavedEnd,
+  saveEnd,
   selectedEnds,
 } from '@/chat-page/page/selection';
 import type { BlockList } from '@/chat-page/page/streaming/blockList';
 
 /**
- * What the reader has marked, even if some of the messages are not in the document. When the message at
- * one end of the selection leaves the document, that end moves into the spacer that takes the message's
- * place. It returns to its text when the message is drawn again.
+ * The reader's selection in the transcript, of which only some messages are in the document. When the
+ * message at one end of the selection is removed from the document, that end moves into the spacer there.
+ * It moves back into its text when the message is drawn again.
  */
-export class MarkedText {
+export class TranscriptSelection {
   /** The real places of selection ends that are in a spacer now: first the anchor, then the focus. */
-  private away: (Mark | undefined)[] = [];
-  /** The selection as it was last put back, when the message at one of its ends was drawn again. */
-  private returned: End[] = [];
+  private away: (SavedEnd | undefined)[] = [];
+  /** The selection as it was last restored, when the message at one of its ends was drawn again. */
+  private restored: End[] = [];
 
   constructor(
     private readonly transcript: Transcript,
     private readonly list: BlockList,
   ) {
-    // "Select all" puts its ends into the spacers itself, and means the whole conversation.
+    // "Select all" means the whole conversation. It puts both ends into the spacers by itself.
     document.addEventListener('selectstart', ({ target }) => {
       if (target === document.body) this.away = [];
     });
   }
 
-  /** Draws other items, or the same ones anew, and what was marked in them stays marked. */
+  /** Draws other items, or the same items again, and keeps the selection. */
   keep(redraw: () => void): void {
     const wereAway = this.away;
-    const marks = this.marks();
+    const ends = this.savedEnds();
     this.away = [];
     keepSelection(
       redraw,
-      marks.map((mark, which) => ({
-        ...mark,
-        find: () => mark.find() ?? this.standIn(mark, which),
+      ends.map((end, which) => ({
+        ...end,
+        find: () => end.find() ?? this.substituteFor(end, which),
       })),
     );
-    const hasReturned = marks.some((mark, which) => mark === wereAway[which] && !this.away[which]);
-    if (hasReturned) this.returned = selectedEnds();
+    const isRestored = ends.some((end, which) => end === wereAway[which] && !this.away[which]);
+    if (isRestored) this.restored = selectedEnds();
   }
 
-  /** Whether the selection has only been put back, and the reader has marked nothing since. */
-  hasReturned = (): boolean => {
+  /** Whether the selection was only restored, and the reader has selected nothing since. */
+  isRestored = (): boolean => {
     const ends = selectedEnds();
     return (
       ends.length > 0 &&
       ends.every(([node, offset], which) => {
-        const [nodeThen, offsetThen] = this.returned[which] ?? [];
+        const [nodeThen, offsetThen] = this.restored[which] ?? [];
         return node === nodeThen && offset === offsetThen;
       })
     );
   };
 
-  /** The first and the last item that is marked, by their place in the transcript. */
+  /** The indexes of the first and the last selected item in the transcript. */
   items(): { first: number; last: number } | undefined {
-    const [anchor, focus] = this.marks();
+    const [anchor, focus] = this.savedEnds();
     if (!anchor || !focus) return undefined;
     const isCursor = anchor.messageId === focus.messageId && anchor.before === focus.before;
     if (isCursor && anchor.messageId !== undefined) return undefined;
@@ -70,10 +70,7 @@ export class MarkedText {
     return { first: Math.min(...indexes), last: Math.max(...indexes) };
   }
 
-  /**
-   * The item of an end that belongs to no message: the first or last of all, or the first that is
-   * drawn.
-   */
+  /** The item for an end that belongs to no message: the first or last of all, or the first drawn one. */
   private edgeAt([node, offset]: End): number {
     const drawn = document.createRange();
     drawn.selectNode(this.list.element);
@@ -87,34 +84,36 @@ export class MarkedText {
     return block ? this.transcript.entries.indexOf(block.entry) : 0;
   }
 
-  private marks(): Mark[] {
+  private savedEnds(): SavedEnd[] {
     return selectedEnds().map((end, which) => {
       const away = this.list.isSpacer(end[0]) ? this.away[which] : undefined;
-      return away ?? this.markIn(end);
+      return away ?? this.save(end);
     });
   }
 
-  /** A closed fold has no text of its messages. An end in it belongs to the first of them. */
-  private markIn(end: End): Mark {
-    const mark = markOf(end);
+  /** A closed fold doesn't contain its messages. An end in it is saved as one in the first message. */
+  private save(end: End): SavedEnd {
+    const saved = saveEnd(end);
     const block = this.list.blocks.find(({ element }) => element.contains(end[0]));
-    const messageId = mark.messageId ?? (block && messagesOf(block.entry.item)[0]?.id);
-    return { ...mark, messageId };
+    const messageId = saved.messageId ?? (block && messagesOf(block.entry.item)[0]?.id);
+    return { ...saved, messageId };
   }
 
   /** The place in the document for an end whose text is not drawn any more. */
-  private standIn(mark: Mark, which: number): End | undefined {
-    const index = this.transcript.indexOf(mark.messageId);
+  private substituteFor(end: SavedEnd, which: number): End | undefined {
+    const index = this.transcript.indexOf(end.messageId);
     if (index === undefined) return this.gapAt(selectedEnds()[which]);
     const first = this.firstDrawn();
     const block = this.list.blocks[index - first];
     // The message's turn has been folded meanwhile.
     if (block) return [block.element, 0];
-    this.away[which] = mark;
+    this.away[which] = end;
     return [index < first ? this.list.above : this.list.below, 0];
   }
 
-  /** When a message is removed, an end in it is left between two items. It moves to the next item. */
+  /**
+   * If the message of an end was removed, the end is now between two items. It moves to the next item.
+   */
   private gapAt(end: End | undefined): End | undefined {
     if (end?.[0] !== this.list.element) return end;
     return [this.list.element.children[end[1]] ?? this.list.below, 0];

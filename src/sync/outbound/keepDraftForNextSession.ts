@@ -3,12 +3,11 @@ import { removeChatOutboundSession } from '@/storage/documents/chatOutbound';
 import { typedText, unsentMessages } from './unsentMessages';
 
 /**
- * Runs when a session is deleted. An agent in a room gets a new session when it is started anew. The draft
- * and the unsent messages of the old session are then kept as one draft, which the new session takes over.
- * The unsent messages are not sent there by themselves: they were written for a conversation that is over,
- * so the user has to decide.
+ * Runs when a session is deleted. If an agent in a room is started anew, it gets a new session. The draft and
+ * the unsent messages of the old session are then joined into one draft, which the new session gets. The
+ * unsent messages are not sent automatically, because the user wrote them for another conversation.
  */
-export function keepWords(accountId: string, sessionId: string): void {
+export function keepDraftForNextSession(accountId: string, sessionId: string): void {
   const draft = getChatDraft(accountId, sessionId);
   const unsent = unsentMessages(accountId, sessionId);
   const place = draft?.place ?? unsent.find((message) => message.place)?.place;
@@ -19,8 +18,8 @@ export function keepWords(accountId: string, sessionId: string): void {
     place,
     isOrphan: true,
   });
-  // Outside a room no other session takes the draft over, so it is removed. It was saved first all the
-  // same: a chat that is open on this device has read it by now, and shows it until the chat is closed.
+  // Outside a room there is no next session, so the draft is removed. It was saved first all the same, because
+  // a chat that is still open reads it from there and goes on showing the text.
   if (!place) removeChatDraft(accountId, sessionId);
   removeChatOutboundSession(accountId, sessionId);
 }

@@ -3,46 +3,45 @@ import type { TextInput } from 'react-native';
 import { runtimePlatform } from '@/platform/os';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 
-/** Where a cursor stood in a text. */
+/** The position of a cursor in a text. */
 interface Cursor {
   text: string;
   toTextEnd: number;
 }
 
-/** The focused field that is removed in the current update of the page. */
-let former: { place: ChatPlace; cursor: Cursor | null } | null = null;
+/** The focused field that is removed in the current update of the page, by its chat's place. */
+let removed: { place: ChatPlace; cursor: Cursor | null } | null = null;
 
 const isSamePlace = (a: ChatPlace, b: ChatPlace | undefined): boolean =>
   a.roomId === b?.roomId && a.agentIdentityId === b.agentIdentityId;
 
-/** Only a browser tells where the cursor is. */
+/** The field's element. Only in a browser can the app read and set the cursor. */
 const elementOf = (field: TextInput | null) =>
   runtimePlatform === 'web' ? (field as unknown as HTMLTextAreaElement | null) : null;
 
 /**
- * When a room's agent is restarted, it gets another chat with another composer. If the person was
- * writing to the agent, the new composer takes over the focus. Otherwise the next key would go to the
- * page.
+ * When a room's agent is restarted, it gets a new chat with a new composer. If the old composer had the
+ * focus, the new one gets it. Otherwise the next key press of the person would be lost.
  */
-export function useFocusOfFormerField(
+export function useInheritedFocus(
   text: string,
   findPlace: () => ChatPlace | undefined,
   input: RefObject<TextInput | null>,
 ): void {
-  /** The cursor to restore when its text is here, a moment after the focus. */
+  /** The cursor to restore as soon as the old text is in the new field. */
   const cursor = useRef<Cursor | null>(null);
 
   useLayoutEffect(() => {
     const field = input.current;
-    if (field && former && isSamePlace(former.place, findPlace())) {
-      cursor.current = former.cursor;
+    if (field && removed && isSamePlace(removed.place, findPlace())) {
+      cursor.current = removed.cursor;
       field.focus();
     }
     return () => {
       const place = findPlace();
       if (!place || !field?.isFocused()) return;
       const element = elementOf(field);
-      former = {
+      removed = {
         place,
         cursor: element && {
           text: element.value,
@@ -50,7 +49,7 @@ export function useFocusOfFormerField(
         },
       };
       queueMicrotask(() => {
-        former = null;
+        removed = null;
       });
     };
   }, [findPlace, input]);

@@ -12,16 +12,16 @@ export interface AgentWorkspaceProject {
 }
 
 /** The machines and projects that the form offers. */
-export interface FormSurroundings {
+export interface AvailablePlaces {
   machines: readonly Machine[];
   /** The last used project comes first. */
   projects: readonly AgentWorkspaceProject[];
 }
 
-export const machineOf = ({ machines }: FormSurroundings, machineId: string) =>
+export const machineOf = ({ machines }: AvailablePlaces, machineId: string) =>
   machines.find(({ id }) => id === machineId);
 
-export const projectsOn = ({ projects }: FormSurroundings, machineId: string) =>
+export const projectsOn = ({ projects }: AvailablePlaces, machineId: string) =>
   projects.filter((project) => project.machineId === machineId);
 
 /** The only item; undefined if there are none or several. */

@@ -1,0 +1,18 @@
+import { useEffect, useState } from 'react';
+
+/**
+ * Tells how long a condition has been true without a break. Returns the largest of `steps` (milliseconds)
+ * that has passed, or 0. Pass a constant as `steps`, because a new list starts the time again.
+ */
+export function useTrueFor(condition: boolean, steps: readonly number[]): number {
+  const [passed, setPassed] = useState(0);
+  useEffect(() => {
+    if (!condition) return;
+    const timers = steps.map((step) => setTimeout(() => setPassed(step), step));
+    return () => {
+      for (const timer of timers) clearTimeout(timer);
+      setPassed(0);
+    };
+  }, [condition, steps]);
+  return condition ? passed : 0;
+}
