@@ -7,7 +7,7 @@ import { darkColors, lightColors } from '@/ui/theme/theme';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, openLaunchPanel, say } from './support/conversation';
-import { follow } from './support/shell';
+import { openAddress } from './support/shell';
 
 const open = {
   phone: surfaceApp('phone'),
@@ -131,7 +131,7 @@ const hasCome = (page: Page) =>
 async function goOn(page: Page, path: string): Promise<void> {
   const shown = () => page.locator('#root').innerText();
   const before = await shown();
-  await follow(page, path);
+  await openAddress(page, path);
   await expect.poll(shown).not.toBe(before);
 }
 

@@ -9,7 +9,7 @@ import { CHIEF_VOICE } from '../local-service/voice/voiceChief';
 import { at, phoneApp } from './support/app';
 import { played, watchLoudspeaker } from './support/loudspeaker';
 import { MICROPHONE_HZ, microphoneTracks } from './support/microphone';
-import { answer, button, reads, shows } from './support/shell';
+import { answer, button, waitForScreen, waitForText } from './support/shell';
 import type { Opening } from './support/stage';
 
 const openApp = phoneApp();
@@ -60,8 +60,8 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
       return watchLoudspeaker(page);
     },
   });
-  await reads(page, 'Me: 今天的构建怎么样了？');
-  await reads(page, 'Vantorel: 构建已经通过');
+  await waitForText(page, 'Me: 今天的构建怎么样了？');
+  await waitForText(page, 'Vantorel: 构建已经通过');
   await at(page, 'call-mute').click();
   await expect.poll(() => said(control, 'playback_complete')).not.toEqual([]);
 
@@ -76,7 +76,7 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   expect(completedAt - firstChunkAt).toBeGreaterThanOrEqual(CHIEF_VOICE.ms);
 
   await doubleTap(at(page, 'call-hang-up'), 'project-row');
-  await shows(page, 'projects');
+  await waitForScreen(page, 'projects');
   await expectAllClosed(page, control);
   expect(said(control, 'end')).toHaveLength(1);
 });
@@ -100,7 +100,7 @@ test('a call continues in a bubble, which can be dragged, stays visible and open
   await at(page, 'root-tab-settings').click();
   await at(page, 'settings-contact').click();
   await page.getByRole('dialog').getByTestId('call-bubble').click();
-  await shows(page, 'call');
+  await waitForScreen(page, 'call');
   await bubble.waitFor({ state: 'hidden' });
   expect(control.voiceSockets(CALL)).toHaveLength(1);
 
@@ -126,14 +126,14 @@ test('on a route outside the signed-in layout, the bubble opens the call inside 
   await button(page, 'Choose QR from Photos').click();
   const buffer = await toBuffer(`${WEB_APP_URL}/machine-invites/0123456789abcdef`);
   await (await chooser).setFiles({ name: 'code.png', mimeType: 'image/png', buffer });
-  await reads(page, 'This invite is unavailable');
+  await waitForText(page, 'This invite is unavailable');
 
   await at(page, 'call-bubble').click();
-  await shows(page, 'call');
+  await waitForScreen(page, 'call');
   await page.getByText('This invite is unavailable').waitFor({ state: 'detached' });
 
   await page.evaluate(() => window.microphoneTracks.at(-1)?.dispatchEvent(new Event('ended')));
-  await reads(page, 'The microphone is no longer available. The call has ended.');
+  await waitForText(page, 'The microphone is no longer available. The call has ended.');
   await answer(page, 'OK');
   await at(page, 'call-start').waitFor();
 });
@@ -152,10 +152,10 @@ test('a withdrawn consent is asked for again, and a refused microphone is explai
 
   await at(page, 'call-start').click();
   await answer(page, 'Not now');
-  await shows(page, 'projects');
+  await waitForScreen(page, 'projects');
   expect(control.voiceSockets(CALL)).toEqual([]);
 
   await at(page, 'call-start').click();
   await answer(page, 'Allow and start');
-  await reads(page, 'Microphone permission is required for a call.');
+  await waitForText(page, 'Microphone permission is required for a call.');
 });

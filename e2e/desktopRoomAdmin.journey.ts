@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, say, transcript } from './support/conversation';
-import { answer, button, reads } from './support/shell';
+import { answer, button, waitForText } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const PATIENTLY = { timeout: 20_000 };
@@ -38,7 +38,7 @@ test('a room is created, joined with its copied invitation, and gets an agent th
   await enterRoom(page, 'create');
   await page.keyboard.type('Atlas');
   await page.keyboard.press('Enter');
-  await reads(page, 'Atlas (1)');
+  await waitForText(page, 'Atlas (1)');
   await expect.poll(() => focused(page)).toBe('desktop-room-message-input');
 
   await at(page, 'desktop-room-more').click();
@@ -58,16 +58,16 @@ test('a room is created, joined with its copied invitation, and gets an agent th
   await ben.page.keyboard.press('Enter');
   await expect.poll(() => focused(ben.page)).toBe('desktop-room-entry-action');
   await ben.page.keyboard.press('Enter');
-  await reads(ben.page, 'Atlas (2)');
+  await waitForText(ben.page, 'Atlas (2)');
   await expect.poll(() => focused(ben.page)).toBe('desktop-room-message-input');
 
   // Escape closes one layer at a time, and returns the focus to the button that opened the first.
   await page.keyboard.press('Escape');
-  await reads(page, '2 people · 0 Agents');
+  await waitForText(page, '2 people · 0 Agents');
   await at(page, 'desktop-room-add-agent').click();
   await at(page, 'desktop-agent-add-scout').click();
   await at(page, 'desktop-agent-add-submit').click();
-  await reads(page, 'Atlas (3)');
+  await waitForText(page, 'Atlas (3)');
 
   await at(page, 'desktop-room-message-input').focus();
   await page.keyboard.type('@Sco');

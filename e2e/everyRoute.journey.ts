@@ -170,7 +170,7 @@ test.each(surfaces)(
     /** The service never answers, so the device stays new. */
     async function walk() {
       const line = await serviceLine(service);
-      line.become('silent');
+      line.setState('silent');
       const signedIn = surface !== 'browser';
       const arrange = async (_: unknown, page: Page) => {
         await recordTexts(page);
@@ -178,14 +178,14 @@ test.each(surfaces)(
       };
       const { page, url } = await openApp({ service: line.service, signedIn, arrange });
       for (const address of queue) {
-        line.become('silent');
+        line.setState('silent');
         await page.goto(`${url}${address}?${query}`, { waitUntil: 'commit' });
         await hasBegun(page).catch(() => faults.push(`${address} stays white`));
         // An address that only redirects is checked at its target.
         const place = new URL(page.url()).pathname;
         if (place !== address && addresses.includes(place)) continue;
         await pause(SILENCE_MS);
-        line.become('broken');
+        line.setState('broken');
         await leadsOn(page).catch(() => faults.push(`${address} ends in nothing`));
         for (const [text, ms] of Object.entries(await page.evaluate(() => shownLines))) {
           const fault = faultOf(text);

@@ -5,7 +5,7 @@ import type { LocalService } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { focused } from './support/keyboard';
 import { makeOld } from './support/oldBrowser';
-import { answer, reads, sent, swipeAndDelete } from './support/shell';
+import { answer, sent, swipeAndDelete, waitForText } from './support/shell';
 import type { Opening } from './support/stage';
 
 const open = surfaceApp('browser');
@@ -63,18 +63,18 @@ test('a new person joins a room with an invitation, and a phone and a browser ex
 
   const path = `/room-workspace?roomId=${ROOM}`;
   const phone = await openPhone({ service, signedIn: true, language: 'en', path });
-  await reads(phone.page, 'Hello <i>all</i>');
-  await reads(phone.page, 'Ann <b>');
+  await waitForText(phone.page, 'Hello <i>all</i>');
+  await waitForText(phone.page, 'Ann <b>');
   await at(phone.page, 'room-input').fill('Welcome');
   await at(phone.page, 'room-send').click();
   await answer(phone.page, 'Allow and send');
-  await reads(page, 'Welcome');
+  await waitForText(page, 'Welcome');
 
   await page.reload();
-  await reads(page, 'Welcome');
+  await waitForText(page, 'Welcome');
   const secondTab = await page.context().newPage();
   await secondTab.goto(page.url());
-  await reads(secondTab, 'Welcome');
+  await waitForText(secondTab, 'Welcome');
   await page.goto(new URL('/spaces/room_launch', page.url()).href);
   await at(page, 'room-gate').waitFor();
 
@@ -95,17 +95,17 @@ test('a room with approval accepts one application, and the applicant gets in af
   await at(page, 'nickname-skip').click();
   await expect.poll(() => focused(page), PATIENTLY).toBe('room-application');
   await page.keyboard.insertText('x'.repeat(600));
-  await reads(page, '500/500');
+  await waitForText(page, '500/500');
   await at(page, 'room-apply').click();
-  await reads(page, 'Request submitted');
+  await waitForText(page, 'Request submitted');
 
   control.approveJoinRequests(ROOM);
   await page.reload();
-  await reads(page, 'Confirm phone number to continue');
+  await waitForText(page, 'Confirm phone number to continue');
   const headers = { authorization: `Bearer ${control.signIn().token}` };
   await fetch(`${service.url}/rooms/${ROOM}/invite-link/reset`, { method: 'POST', headers });
   await provePhone(page, '13700002222');
-  await reads(page, 'This invitation is unavailable');
+  await waitForText(page, 'This invitation is unavailable');
   await at(page, 'login-btn').click();
   await at(page, 'nickname-skip').click();
   await at(page, 'room-input').waitFor();
@@ -122,7 +122,7 @@ test('neither older pages nor new messages move the visible ones; a button, and 
   await at(page, 'room-older').scrollIntoViewIfNeeded();
   const before = await placeOf('No. 75');
   await at(page, 'room-older').click();
-  await reads(page, 'No. 65');
+  await waitForText(page, 'No. 65');
   expect(await placeOf('No. 75')).toBeCloseTo(before, 0);
 
   control.addRoomMessage(ROOM, '周以安', 'Look here');

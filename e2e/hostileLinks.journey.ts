@@ -8,7 +8,7 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { routesOf, urlOf } from './support/routeUrls';
-import { follow } from './support/shell';
+import { openAddress } from './support/shell';
 
 // Only the names of the routes are needed here. Node can't load what draws a page.
 vi.mock('@/web/frame/lazyPage', () => ({ lazyPage: () => () => null }));
@@ -120,7 +120,7 @@ async function openAll(surface: Surface) {
     const before = route.startsWith('(main)/') && surface !== 'browser' ? connections() : -1;
     // The pages for guests start quickly, so they are loaded anew.
     if (surface === 'browser') await page.goto(url + address);
-    else await follow(page, address);
+    else await openAddress(page, address);
     await comesToRest(page, () => connections() > before);
   }
   return { page, params, acts: () => acts(control).map((act) => `${surface}: ${act}`) };
@@ -134,13 +134,13 @@ test('no link does more than open a screen, on any surface', { timeout: 300_000 
   ]);
   // The useful part of these links still works: the text is in the composer and waits for the person.
   const install = '/chat/fresh?installAgent=codex';
-  await Promise.all([follow(phone.page, install), follow(desktop.page, install)]);
+  await Promise.all([openAddress(phone.page, install), openAddress(desktop.page, install)]);
   for (const { page } of [phone, desktop]) {
     await expect.poll(() => at(page, 'chat-input').inputValue()).toContain('codex');
   }
-  await follow(phone.page, `/voice-chief?initialPrompt=${ORDER}`);
+  await openAddress(phone.page, `/voice-chief?initialPrompt=${ORDER}`);
   await at(phone.page, 'call-offer').getByText(ORDER).waitFor();
-  await follow(phone.page, urlOf('(main)/room-join', phone.params));
+  await openAddress(phone.page, urlOf('(main)/room-join', phone.params));
   await at(phone.page, 'room-join-screen').getByText('Tr[U+202E]ap').waitFor();
   expect([phone, desktop, browser].flatMap((app) => [...new Set(app.acts())])).toEqual([]);
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { at, phoneApp } from './support/app';
-import { addSession, goBack, shows } from './support/shell';
+import { addSession, goBack, waitForScreen } from './support/shell';
 
 const openApp = phoneApp();
 
@@ -10,10 +10,10 @@ const storedTabs = (page: Page) =>
   page.evaluate((key) => Object.values(JSON.parse(localStorage.getItem(key) ?? '{}')), TABS);
 
 async function walksBackThrough(page: Page, [top = '', ...beneath]: readonly string[]) {
-  await shows(page, top);
+  await waitForScreen(page, top);
   for (const screen of beneath) {
     await goBack(page);
-    await shows(page, screen);
+    await waitForScreen(page, screen);
   }
 }
 
@@ -104,7 +104,7 @@ test('a notification is opened again when its screen was there before the sign-i
       control.expireAccessTokens();
       control.next('POST /auth/refresh', { type: 'refuse', status: 401 });
       await page.route('**/auth/refresh', (call) =>
-        shows(page, 'room').then(() => call.continue()),
+        waitForScreen(page, 'room').then(() => call.continue()),
       );
       await page.addInitScript(() => {
         const lastOpened = { id: 'n1', data: { roomId: 'r1' } };
@@ -143,7 +143,7 @@ test('the running app is registered, updates its counts for a notification, and 
   await expect.poll(badge).toBe(5);
 
   await page.evaluate(() => pushStandIn.open({ id: 'n1', data: { sessionId: 's1' } }));
-  await shows(page, 'chat');
+  await waitForScreen(page, 'chat');
   await page.evaluate(() => pushStandIn.open({ id: 'n2', data: { roomId: 'r1' } }));
   await walksBackThrough(page, ['room', 'rooms']);
   // The session was already on the phone, and both changes of screens have kept the connection open.

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { answer, button, goBack, reads, sent, shows } from './support/shell';
+import { answer, button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -64,7 +64,7 @@ test('a newly created agent joins in its chosen mode at the second attempt, and 
   expect(bindings(control)).toMatchObject([{ activationMode: 'mention_only' }]);
 
   await at(page, 'my-agents-add').click();
-  await reads(page, 'Your Agent quota is full');
+  await waitForText(page, 'Your Agent quota is full');
 });
 
 test("an agent's mode is changed, its task stopped, its chat restarted, and it leaves", async () => {
@@ -81,7 +81,7 @@ test("an agent's mode is changed, its task stopped, its chat restarted, and it l
   await at(page, 'participation-mode').click();
   await chooseMode(page, 'paused');
   await goBack(page);
-  await reads(page, 'Applying work mode. Please wait.');
+  await waitForText(page, 'Applying work mode. Please wait.');
   await answer(page, 'OK');
   release();
   await at(page, 'participation-mode').getByText('Pause work').waitFor();
@@ -104,6 +104,6 @@ test("an agent's mode is changed, its task stopped, its chat restarted, and it l
 
 test('the only agent in a room needs no choosing', async () => {
   const { page } = await open(`/spaces/agent-settings?roomId=${ROOM}`, bringHelper);
-  await shows(page, 'agent-detail');
+  await waitForScreen(page, 'agent-detail');
   await at(page, 'participation-mode').getByText('Auto follow').waitFor();
 });

@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { barChartPng } from '../local-service/demo/barChartPng';
 import { at, phoneApp } from './support/app';
-import { answer, button, reads, sent } from './support/shell';
+import { answer, button, sent, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 
@@ -52,7 +52,7 @@ test('an agent is picked, asked with consent, and answers', async () => {
 
   await pressSend(page);
   await answer(page, 'Allow and send');
-  await reads(page, '看过了，目前没有问题');
+  await waitForText(page, '看过了，目前没有问题');
   expect(sent(control, POST)).toMatchObject([{ mentionMembershipIds: [agentId] }]);
   await expect.poll(() => input.inputValue()).toBe('');
 });

@@ -4,7 +4,7 @@ import type { Control } from '../local-service/control';
 import { barChartPng } from '../local-service/demo/barChartPng';
 import { at, phoneApp } from './support/app';
 import { finger } from './support/finger';
-import { button, reads, sent } from './support/shell';
+import { button, sent, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const PATIENTLY = { timeout: 15_000 };
@@ -56,7 +56,7 @@ test('at its end the list follows new messages; further up, the visible messages
     control.addRoomMessages('team', 'Maya', 120);
     control.addRoomMessage('team', 'Maya', tall('first'));
   });
-  await reads(page, 'first');
+  await waitForText(page, 'first');
   await restsAtEnd(page);
   control.addRoomMessage('team', 'Maya', tall('second'));
   control.addRoomMessage('team', 'Maya', 'Maya updated the space settings.', {
@@ -106,7 +106,7 @@ test('a person mentions an agent, whose reply is shown although the service’s 
   await at(page, 'room-input').waitFor();
   control.setRoomAgentMode('room_launch', '发布助手', 'paused');
   control.setRoomAgentMode('room_launch', '发布助手', 'mention_only');
-  await reads(page, '发布助手 now responds only when mentioned.');
+  await waitForText(page, '发布助手 now responds only when mentioned.');
   const members = control.roomMembers('room_launch');
   const idOf = (name: string) => members.find(({ displayAlias }) => displayAlias === name)?.id;
   await at(page, 'room-input').pressSequentially('@');
@@ -147,7 +147,7 @@ test('pictures, a video and a file are loaded when they are needed, each from a 
 
   control.next(ADDRESS, { type: 'refuse' }, Infinity);
   await button(page, 'Play video 启动动画.webm').click();
-  await reads(page, 'Could not load the video.');
+  await waitForText(page, 'Could not load the video.');
   await at(page, 'room-video-close').click();
   control.clearFaults();
   await button(page, 'Play video 启动动画.webm').click();
@@ -157,7 +157,7 @@ test('pictures, a video and a file are loaded when they are needed, each from a 
   await at(page, 'room-video-close').click();
   control.next('GET /storage/*', { type: 'refuse' }, Infinity);
   await button(page, 'Play video 启动动画.webm').click();
-  await reads(page, 'Could not load the video.');
+  await waitForText(page, 'Could not load the video.');
   await at(page, 'room-video-close').click();
   control.clearFaults();
 
@@ -177,7 +177,7 @@ test('pictures, a video and a file are loaded when they are needed, each from a 
   await button(page, 'View image 9.png').waitFor();
   control.clearRequests();
   await button(page, 'View image 9.png').click();
-  await reads(page, '9 / 10');
+  await waitForText(page, '9 / 10');
   await expect.poll(() => page.getByTestId('preview-image').count(), PATIENTLY).toBe(3);
   const asked = attachments.map(
     ({ attachmentId }) => control.requests(ADDRESS.replace('*', attachmentId)).length,
@@ -206,6 +206,6 @@ test('without the service a room opens with its messages and its draft; later it
   control.changeRoom('team', { status: 'archived' });
   await page.unroute(`${service.url}/**`);
   await page.context().setOffline(false);
-  await reads(page, 'This group chat has been dissolved.');
+  await waitForText(page, 'This group chat has been dissolved.');
   expect(await at(page, 'room-input').count()).toBe(0);
 });

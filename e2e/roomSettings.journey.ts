@@ -6,7 +6,7 @@ import { roomAddress, roomPath } from '@/rooms/roomNavigation';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { answer, button, goBack, reads, sent, shows } from './support/shell';
+import { answer, button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const BEN = '+8613900000000';
@@ -62,17 +62,17 @@ test('the saved picture contains the link; a new link replaces the old one, and 
   expect(await saveAndScan(page)).toEqual(['vantorel-group-invite.png', link()]);
   const stored = { vantorel_auth: JSON.stringify(control.signIn(BEN)) };
   const { page: ben } = await openApp({ service, stored, language: 'en', path: oldPath });
-  await reads(ben, 'This invitation is unavailable');
+  await waitForText(ben, 'This invitation is unavailable');
 
   control.clearRequests();
   await at(page, 'room-invite-close').click();
   await answer(page, 'Close invitations');
-  await reads(page, 'Existing members only');
+  await waitForText(page, 'Existing members only');
   expect(await saveAndScan(page)).toEqual(['vantorel-group.png', roomAddress('r')]);
   expect(await at(page, 'room-invite-reset').count()).toBe(0);
   expect(control.requests('GET */invite-link')).toEqual([]);
   await at(page, 'room-invite-url').click();
-  await shows(page, 'room');
+  await waitForScreen(page, 'room');
 });
 
 test('the owner finds a request by its dots, approves it, removes the member and dissolves the room', async () => {
@@ -88,10 +88,10 @@ test('the owner finds a request by its dots, approves it, removes the member and
 
   control.requestToJoinRoom('r', 'ben', 'Let me in');
   await at(page, 'room-open-manage').getByLabel('Pending requests').click();
-  await reads(page, 'Let me in');
+  await waitForText(page, 'Let me in');
   control.next('POST */review', REFUSED);
   await button(page, 'Approve').click();
-  await reads(page, 'The action failed');
+  await waitForText(page, 'The action failed');
   await answer(page, 'OK');
   await button(page, 'Approve').click();
   // On the screens below as well.
@@ -111,7 +111,7 @@ test('the owner finds a request by its dots, approves it, removes the member and
   await at(page, 'room-open-manage').click();
   await at(page, 'room-dissolve').click();
   await answer(page, 'Dissolve group chat');
-  await shows(page, 'rooms');
+  await waitForScreen(page, 'rooms');
   expect(await page.getByTestId('room-screen').count()).toBe(0);
 });
 
@@ -130,7 +130,7 @@ test('a member deletes the history of the open conversation, leaves, and deletes
     await at(page, 'room-delete-record').click();
     await answer(page, 'Delete chat history');
   };
-  await reads(page, 'Old news');
+  await waitForText(page, 'Old news');
   await at(page, 'room-details').click();
   await deleteRecord();
   await page.getByText('Old news').waitFor({ state: 'detached' });
@@ -139,7 +139,7 @@ test('a member deletes the history of the open conversation, leaves, and deletes
   await at(page, 'room-open-invite').click();
   await button(page, 'Copy invitation').waitFor();
   control.removeRoomMember('r', control.roomMembers('r')[1]?.displayAlias ?? '');
-  await reads(page, 'You were removed from the group chat');
+  await waitForText(page, 'You were removed from the group chat');
   await button(page, 'Copy invitation').waitFor({ state: 'detached' });
   control.addRoomMember('r', HOME.userId);
   await button(page, 'Copy invitation').waitFor();
@@ -164,7 +164,7 @@ test('if one of three browsers cannot be signed out, it stays in the list with a
   await at(page, 'room-open-browsers').getByText('3 browsers').click();
   control.next('DELETE /rooms/r/browser-sessions/Office', REFUSED);
   await at(page, 'room-browser-end-all').click();
-  await reads(page, 'end all 3 web authorizations');
+  await waitForText(page, 'end all 3 web authorizations');
   await answer(page, 'End all web access');
   await at(page, 'room-open-browsers').getByText('1 browser').waitFor();
   await at(page, 'room-browser-error').waitFor();

@@ -4,7 +4,7 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
 import { CONSENTED, say, transcript } from './support/conversation';
-import { button, goBack, reads, sent, shows } from './support/shell';
+import { button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -31,7 +31,7 @@ async function openRoom() {
     stored: CONSENTED,
     arrange: addRoom,
   });
-  await reads(app.page, 'Good morning');
+  await waitForText(app.page, 'Good morning');
   return app;
 }
 
@@ -95,7 +95,7 @@ test('a swipe opens the private chat with each agent, and the group counts as re
   expect(reports()).toHaveLength(1);
 
   await swipe(page, -1);
-  await reads(page, 'Anybody here?');
+  await waitForText(page, 'Anybody here?');
   await expect.poll(() => at(page, 'room-send').isEnabled()).toBe(true);
   await expect.poll(() => reports().at(-1), PATIENTLY).toEqual({ lastReadSequence: sequence });
   await tab(page, /^Team/).click();
@@ -132,8 +132,8 @@ test('the open agent is restarted and removed on another device, and then the pe
 
   control.forbidRoom('team');
   control.changeRoom('team', { name: 'Closed' });
-  await reads(page, 'This group chat is unavailable');
+  await waitForText(page, 'This group chat is unavailable');
   await expect.poll(hasDraft, PATIENTLY).toBe(false);
   await at(page, 'room-unavailable').getByRole('button', { name: 'Back' }).click();
-  await shows(page, 'rooms');
+  await waitForScreen(page, 'rooms');
 });

@@ -44,28 +44,29 @@ test.each(cases)(
       isPrivate: true,
       arrange: (control) => addTalk(control, 3),
     });
-    const reads = (text: string) => transcript(page).getByText(text, { exact: true }).waitFor();
-    await reads('Answer 3');
+    const seeInTranscript = (text: string) =>
+      transcript(page).getByText(text, { exact: true }).waitFor();
+    await seeInTranscript('Answer 3');
     const end = await troubles[trouble](page);
     answer(control, 'While nothing is saved');
-    await reads('While nothing is saved');
+    await seeInTranscript('While nothing is saved');
     await notice(page).waitFor();
     control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Heard' }]);
     await at(page, 'chat-input').fill('Can you hear me?');
     await at(page, 'chat-send').click();
-    await reads('Heard');
+    await seeInTranscript('Heard');
     if (trouble === 'a full disk') {
       await page.reload();
-      await reads('Heard');
+      await seeInTranscript('Heard');
       await notice(page).waitFor();
     }
 
     await end();
     await notice(page).waitFor({ state: 'hidden', timeout: 40_000 });
-    await reads('Heard');
+    await seeInTranscript('Heard');
     await page.reload();
-    await reads('While nothing is saved');
-    await reads('Heard');
+    await seeInTranscript('While nothing is saved');
+    await seeInTranscript('Heard');
     expect(await notice(page).count()).toBe(0);
   },
 );

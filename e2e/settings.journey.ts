@@ -3,7 +3,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { addSession, answer, goBack, shows } from './support/shell';
+import { addSession, answer, goBack, waitForScreen } from './support/shell';
 import type { Opening } from './support/stage';
 
 const openApp = phoneApp();
@@ -83,7 +83,7 @@ test('the devices are listed without the service, and another one is signed out'
   const other = await openSettings({ service });
   await says(other.page, 'settings-devices', '2');
   await at(page, 'settings-general').click();
-  await shows(page, 'general-settings');
+  await waitForScreen(page, 'general-settings');
   const asked: string[] = [];
   page.on('request', (request) =>
     asked.push(`${request.method()} ${new URL(request.url()).pathname}`),
@@ -173,7 +173,7 @@ test('theme, language and text size change at once and stay', async () => {
   const question = page.getByText('看看今天的进展。');
   expect(await question.evaluate((text) => getComputedStyle(text).font)).toContain('19px / 28px');
   await goBack(page);
-  await shows(page, 'general-settings');
+  await waitForScreen(page, 'general-settings');
   await page.reload();
   await says(page, 'settings-theme', '暗色');
   await says(page, 'settings-chat-font-size', '大');
@@ -227,10 +227,10 @@ test('back from the invitation of a room with approval, the phone still gets eve
   await expect.poll(() => control.requests('relay.open')).toHaveLength(1);
   await at(page, 'settings-contact').click();
   await at(page, 'contact-join').click();
-  await shows(page, 'room-join');
+  await waitForScreen(page, 'room-join');
   expect(new URL(page.url()).searchParams.get('invite')).toBe(inviteToken);
   await goBack(page);
-  await shows(page, 'settings');
+  await waitForScreen(page, 'settings');
   control.closeSockets(4406, 'APP_BUILD_TOO_OLD');
   await says(page, 'settings-version', 'Update Required');
 });

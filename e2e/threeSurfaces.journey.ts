@@ -6,7 +6,7 @@ import { HOME_AGENTS } from '../local-service/demo/installedAgents';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, openLaunchPanel, say, transcript } from './support/conversation';
-import { answer, button, goBack, shows } from './support/shell';
+import { answer, button, goBack, waitForScreen } from './support/shell';
 
 const openPhone = surfaceApp('phone');
 const openDesktop = surfaceApp('desktop');
@@ -52,7 +52,7 @@ test(
     await at(phone, 'add-machine-pair-code').fill(CODE);
     await at(phone, 'add-machine-pair-submit').click();
     await at(phone, 'machine-picker-studio').getByTestId('machine-picker-create').click();
-    await shows(phone, 'project');
+    await waitForScreen(phone, 'project');
     await openLaunchPanel(phone);
     await at(phone, 'project-launch-button').click();
     await phone.waitForURL(/\/chat\/sess_/);
@@ -103,7 +103,7 @@ test(
     await at(phone, 'rooms-create').click();
     await at(phone, 'room-create-input').fill('Numbers');
     await at(phone, 'room-create-input').press('Enter');
-    await shows(phone, 'room');
+    await waitForScreen(phone, 'room');
     await at(phone, 'room-details').click();
     await at(phone, 'my-agents-add').click();
     await at(phone, 'agent-choice-scout').click();
