@@ -88,7 +88,7 @@ test('a new agent is tested until its machine accepts it, and then created once'
   await at(page, 'agents-screen').getByText('小助手').waitFor();
 });
 
-test('permissions are restored after full access; saving returns to the details, deleting to the list', async () => {
+test('switching to full access and back restores the permissions; saving returns to the details, and deleting to the list', async () => {
   const permissionPolicy = {
     ...RESTRICTED,
     fileAccess: 'workspace-read',
@@ -160,7 +160,7 @@ test('every way out of an editor asks before changes are discarded', async () =>
   await waitForScreen(page, 'agent-detail');
 });
 
-test('a runtime’s only model is selected for a new agent, which does not count as a change, but not for an existing one', async () => {
+test('if a tool has only one model, the form selects it for a new agent but not for an existing one, and that is no unsaved change', async () => {
   const { page, control } = await open('/agents/solo/settings', (control) => {
     const agents = [{ type: 'cursor', models: [{ id: 'only', name: 'Only' }] }];
     control.removeMachine(machineId);

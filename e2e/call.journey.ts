@@ -43,19 +43,20 @@ const doubleTap = (first: Locator, next: string) =>
     tap();
   }, next);
 
-const said = (control: Control, type: string) =>
+const framesOf = (control: Control, type: string) =>
   control.voiceSockets(CALL).flatMap(({ frames }) => frames.filter((frame) => frame.type === type));
-const isListening = (page: Page) => page.getByRole('status', { name: 'Listening' }).waitFor();
+const waitUntilListening = (page: Page) =>
+  page.getByRole('status', { name: 'Listening' }).waitFor();
 
 async function expectAllClosed(page: Page, control: Control) {
   await expect.poll(async () => new Set(await microphoneTracks(page))).toEqual(new Set(['ended']));
   await expect.poll(() => control.voiceSockets(CALL).filter(({ open }) => open)).toEqual([]);
 }
 
-test('sound goes both ways at its pitch, and hanging up closes everything', async () => {
+test('a call transmits and plays sound at the right pitch, and hanging up closes microphone and socket', async () => {
   const { page, control } = await call({
     arrange(control, page) {
-      // So many projects that one of them lies below "End call".
+      // With so many projects, one lies behind "End call", where a second tap would open it.
       for (let n = 1; n <= 15; n++) control.addProject(HOME.userId, HOME.machineId, `/code/${n}`);
       return watchLoudspeaker(page);
     },
@@ -63,7 +64,7 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   await waitForText(page, 'Me: 今天的构建怎么样了？');
   await waitForText(page, 'Vantorel: 构建已经通过');
   await at(page, 'call-mute').click();
-  await expect.poll(() => said(control, 'playback_complete')).not.toEqual([]);
+  await expect.poll(() => framesOf(control, 'playback_complete')).not.toEqual([]);
 
   const pcm = control.voiceSockets(CALL)[0]?.pcm ?? [];
   expect(new Set(pcm.map(({ length }) => length))).toEqual(new Set([1280]));
@@ -78,12 +79,12 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   await doubleTap(at(page, 'call-hang-up'), 'project-row');
   await waitForScreen(page, 'projects');
   await expectAllClosed(page, control);
-  expect(said(control, 'end')).toHaveLength(1);
+  expect(framesOf(control, 'end')).toHaveLength(1);
 });
 
 test('a call continues in a bubble, which can be dragged, stays visible and opens the call again', async () => {
   const { page, control } = await call({ width: 400, height: 800 });
-  await isListening(page);
+  await waitUntilListening(page);
   await page.goBack();
   const bubble = at(page, 'call-bubble').last();
   await expect.poll(() => bubble.boundingBox()).toEqual({ x: 310, y: 80, width: 72, height: 72 });
@@ -104,7 +105,7 @@ test('a call continues in a bubble, which can be dragged, stays visible and open
   await bubble.waitFor({ state: 'hidden' });
   expect(control.voiceSockets(CALL)).toHaveLength(1);
 
-  // Only the call has noticed that the token has expired. The token is still renewed.
+  // No other request has failed because of the expired token, so the call itself must renew the token.
   control.expireAccessTokens();
   control.closeVoiceSockets(CALL, 1006);
   await expect.poll(() => control.voiceSockets(CALL).at(1)?.pcm.length).toBeGreaterThan(0);
@@ -118,7 +119,7 @@ test('a call continues in a bubble, which can be dragged, stays visible and open
 
 test('on a route outside the signed-in layout, the bubble opens the call inside that layout', async () => {
   const { page } = await call();
-  await isListening(page);
+  await waitUntilListening(page);
   await at(page, 'call-minimize').click();
   await at(page, 'root-tab-settings').click();
   await button(page, 'Scan').click();

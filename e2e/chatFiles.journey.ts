@@ -15,7 +15,7 @@ async function downloadAfter(page: Page, press: () => Promise<void>) {
   return { name: download.suggestedFilename(), bytes: await readFile(await download.path()) };
 }
 
-test('the drawer lists, previews and references files, and starts anew each time', async () => {
+test('the file drawer lists, previews and references files, and opens at the project folder each time', async () => {
   const files = {
     '.env': '',
     'notes/n.md': '[The plan](../docs/a.md#L10-L20)',
@@ -182,7 +182,7 @@ test('an old link to an external connection says that these no longer exist, and
   await page.waitForURL(({ pathname }) => pathname === '/');
 });
 
-test('files that could not be loaded are shown when the machine is back', async () => {
+test('a file that could not be loaded is shown when the machine is online again', async () => {
   const { page, control } = await openChatWithFiles(openApp, {
     files: { 'a.ts': 'const here = 1;' },
   });

@@ -12,7 +12,7 @@ const STUDIO = { id: 'studio', name: 'Studio', cliVersion: '1.4.2' };
 const open = (path: string, arrange?: (control: Control) => unknown) =>
   openApp({ path, signedIn: true, language: 'en', arrange });
 
-const twice = (page: Page, id: string) =>
+const pressTwice = (page: Page, id: string) =>
   at(page, id).evaluate((button: HTMLElement) => {
     button.click();
     button.click();
@@ -31,7 +31,7 @@ test('a computer is paired once, renamed, upgraded with two presses and removed'
 
   control.next('GET /machines', { type: 'refuse' }, Infinity);
   await at(page, 'desktop-machine-code').fill(`pair: ${CODE}`);
-  await twice(page, 'desktop-machine-connect');
+  await pressTwice(page, 'desktop-machine-connect');
   await waitForText(page, 'Pairing completed, but the machine list could not be loaded.');
   control.clearFaults();
   await button(page, 'Retry').click();
@@ -81,7 +81,7 @@ test('access to this computer is stopped with one request, and its link is shown
   const isFocused = (element: Element) => element === document.activeElement;
   await expect.poll(() => at(page, 'desktop-machine-sharing').evaluate(isFocused)).toBe(true);
 
-  await twice(page, 'desktop-local-toggle');
+  await pressTwice(page, 'desktop-local-toggle');
   await waitForText(page, 'Remote access is off');
   await at(page, 'desktop-machine-status').getByText('Paused').waitFor();
   expect(control.requests('POST /this-computer/stop')).toHaveLength(1);

@@ -13,13 +13,13 @@ const BEN = '+8613900000007';
 const focused = (page: Page) =>
   page.evaluate(() => document.activeElement?.getAttribute('data-testid'));
 
-/** Uses only the keyboard, starting at the sidebar's button. */
-async function enterRoom(page: Page, way: 'create' | 'join'): Promise<void> {
+/** Opens the dialog for creating or joining a room, with the keyboard only. */
+async function openEntryDialog(page: Page, entry: 'create' | 'join'): Promise<void> {
   await button(page, 'Add group chat').press('Enter');
   await expect.poll(() => focused(page), PATIENTLY).toBe('desktop-room-entry-menu-create');
-  if (way === 'join') await page.keyboard.press('ArrowDown');
+  if (entry === 'join') await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
-  const field = way === 'create' ? 'desktop-room-create-name' : 'desktop-room-invite-link';
+  const field = entry === 'create' ? 'desktop-room-create-name' : 'desktop-room-invite-link';
   await expect.poll(() => focused(page), PATIENTLY).toBe(field);
 }
 
@@ -35,7 +35,7 @@ test('a room is created, joined with its copied invitation, and gets an agent th
       control.addAccount(BEN, { name: 'Ben' });
     },
   });
-  await enterRoom(page, 'create');
+  await openEntryDialog(page, 'create');
   await page.keyboard.type('Atlas');
   await page.keyboard.press('Enter');
   await waitForText(page, 'Atlas (1)');
@@ -53,7 +53,7 @@ test('a room is created, joined with its copied invitation, and gets an agent th
     language: 'en',
     stored: { vantorel_auth: session },
   });
-  await enterRoom(ben.page, 'join');
+  await openEntryDialog(ben.page, 'join');
   await ben.page.keyboard.press('ControlOrMeta+v');
   await ben.page.keyboard.press('Enter');
   await expect.poll(() => focused(ben.page)).toBe('desktop-room-entry-action');
@@ -85,9 +85,9 @@ test('a room is created, joined with its copied invitation, and gets an agent th
   expect(control.requests('chat.enqueue')).toHaveLength(1);
 
   // A person who has left keeps the history until they delete it.
-  for (const way of ['Leave group chat', 'Delete chat history']) {
+  for (const action of ['Leave group chat', 'Delete chat history']) {
     await at(ben.page, 'desktop-room-more').click();
-    await button(ben.page, way).click();
+    await button(ben.page, action).click();
     await answer(ben.page, 'Confirm');
   }
   await at(ben.page, 'desktop-spaces-root').waitFor();

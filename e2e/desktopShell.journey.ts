@@ -72,7 +72,7 @@ test('the window opens as it was left, separately for each account', async () =>
   expect(await sidebarWidth(page)).toBe(280);
 });
 
-test('a narrow window keeps the sidebar behind a rail', async () => {
+test('in a narrow window, the sidebar is closed until a button opens it', async () => {
   const { page } = await openApp({
     signedIn: true,
     language: 'en',

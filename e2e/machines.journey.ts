@@ -100,7 +100,7 @@ test('the guide lists the published installers, and waits for a claimed machine 
   expect(sent(control, CLAIM)).toHaveLength(1);
 });
 
-test('without access the machines are hidden but no session is deleted; offline they are shown', async () => {
+test('if the service refuses the list of machines, they are hidden but no session is deleted; offline, they are shown', async () => {
   const { page, control } = await open('/', (control) => {
     addSession(control, { unread: 2 });
     control.addMachine(HOME.userId, { id: 'old', cliVersion: '0.2.74' });

@@ -31,7 +31,7 @@ async function choose(row: Locator, action: string) {
   await button(page, action).click();
 }
 
-test('a project is created in the home folder, and its new session is renamed and pinned without a network', async () => {
+test('a person creates a project in the home folder, and renames and pins its new session without a network', async () => {
   const { page, control, service } = await openProjects();
   await page.getByText('No projects yet').waitFor();
   await at(page, 'projects-first-step').click();
@@ -127,7 +127,7 @@ test('a pin stays after a reload, and the page of "~/…" is replaced by the pag
   expect(control.requests('POST /projects')).toHaveLength(1);
 });
 
-test('scrolling loads older sessions, and a deleted project says so', async () => {
+test('scrolling loads older sessions, and a deleted project is shown as deleted', async () => {
   const { page, control } = await openProjects((control) => {
     for (let age = 0; age < 150; age++) addTalk(control, `s${age}`, {}, Date.now() - age * 60_000);
   });

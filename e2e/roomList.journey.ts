@@ -44,7 +44,7 @@ test('one person creates a room; another pastes its invitation, which is not sho
   await at(page, `room-row-${roomId}`).getByText('Plans').waitFor();
 });
 
-test('an invitation is still there after the sign-in, and the applicant waits in the list until approved', async () => {
+test('an invitation opens again after the sign-in, and the room stays in the list as requested until the owner approves', async () => {
   const { page, control, url, service } = await openApp({ language: 'en' });
   control.addRoom(HOME.userId, { id: 'r', name: 'Plans', joinPolicy: 'approval' });
   control.addAccount(GUEST_PHONE, { name: 'Ben' });
@@ -91,7 +91,7 @@ test('rooms are pinned and cleared, and the list is complete without the service
   await at(page, 'room-row-pinned').click({ delay: 900 });
   await button(page, 'Pin group chat').click();
   await page.getByRole('button', { name: 'draft', description: 'Unread, Draft' }).waitFor();
-  // The room that moves up must also have its new place for the Tab key and for screen readers.
+  // A room that moves up must also come earlier for the Tab key and for screen readers.
   const order = () => rows(page).evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
   await expect.poll(order).toEqual(['pinned', 'notice', 'draft', 'dissolved', 'cleared']);
   control.addRoomMessage('draft', 'Ben', 'Answer me');

@@ -10,7 +10,7 @@ import { answer, button, goBack, sent, waitForScreen, waitForText } from './supp
 
 const openApp = phoneApp();
 const BEN = '+8613900000000';
-/** Contains characters that must be escaped in the drawing. */
+/** A name with characters that must be escaped in the picture of the invitation. */
 const NAME = `Ben's "R&D" 群 <1> #2`;
 const REFUSED = { type: 'refuse', status: 500 } as const;
 
@@ -45,7 +45,7 @@ async function saveAndScan(page: Page) {
   return [download.suggestedFilename(), jsQR(new Uint8ClampedArray(pixels), width, height)?.data];
 }
 
-test('the saved picture contains the link; a new link replaces the old one, and a closed room shares its address', async () => {
+test('the saved picture contains the invitation; a new invitation replaces the old one, and a closed room shares only its address', async () => {
   const { page, control, service } = await openAsOwner('/spaces/open-on-computer?roomId=r');
   const link = () => roomAddress('r', control.roomInviteToken('r'));
   const oldPath = roomPath('r', control.roomInviteToken('r'));
@@ -75,7 +75,7 @@ test('the saved picture contains the link; a new link replaces the old one, and 
   await waitForScreen(page, 'room');
 });
 
-test('the owner finds a request by its dots, approves it, removes the member and dissolves the room', async () => {
+test('dots lead the owner to a request to join; the owner approves it, removes the member and dissolves the room', async () => {
   const { page, control } = await openAsOwner('/spaces');
   await at(page, 'room-row-r').click();
   await at(page, 'room-details').click();
@@ -94,7 +94,7 @@ test('the owner finds a request by its dots, approves it, removes the member and
   await waitForText(page, 'The action failed');
   await answer(page, 'OK');
   await button(page, 'Approve').click();
-  // On the screens below as well.
+  // The dots also disappear from the screens below.
   await expect.poll(() => page.getByLabel('Pending requests').count(), { timeout: 30_000 }).toBe(0);
   await goBack(page);
 

@@ -82,7 +82,7 @@ test('the QR code of an invitation is scanned, and the invited person cannot man
   expect(control.requests(`GET ${GRANTS}`)).toEqual([]);
 });
 
-test('a tool is signed in, and its own session is imported at the second attempt', async () => {
+test('a person signs in to an AI tool, and imports one of its own sessions at the second attempt', async () => {
   const { page, control } = await open(TOOLS, (control) =>
     control.addExternalSession(HOME.machineId, {
       agentType: 'acp:scribe',
@@ -92,18 +92,18 @@ test('a tool is signed in, and its own session is imported at the second attempt
       messages: [{ role: 'agent', payload: 'Three groups so far.' }],
     }),
   );
-  const takeOver = async () => {
+  const importSession = async () => {
     await button(page, 'Reading notes Load and continue').click();
     await button(page, 'Load and continue').click();
   };
   await button(page, 'Scribe Sign in required').click();
   await button(page, 'Scribe Available').click();
   control.next(IMPORT, { type: 'refuse', error: 'Open elsewhere' });
-  await takeOver();
+  await importSession();
   await waitForText(page, 'Open elsewhere');
   expect(sent(control, 'DELETE /sessions/*')).toEqual([{ nativeCleanupPolicy: 'none' }]);
 
-  await takeOver();
+  await importSession();
   await transcript(page).getByText('Three groups so far.').waitFor();
   await say(page, 'Go on');
   await expect
@@ -126,7 +126,7 @@ test('a sign-in that fails after its screen was left still shows its error', asy
   await waitForText(page, 'Agent sign-in failed');
 });
 
-test('the guide checks again, and a passed test counts only for its directory', async () => {
+test('the guide notices that a tool was signed in, and hides a test result when another directory is typed', async () => {
   const { page, control, service } = await openApp({
     path: TOOLS,
     signedIn: true,

@@ -40,7 +40,7 @@ test('the bar is in the same place in every drawn frame', async () => {
   await waitForScreen(page, 'rooms');
   await page.evaluate(() => document.fonts.ready);
   const seen = await page.evaluateHandle(() => {
-    const looks = new Set<string>();
+    const positions = new Set<string>();
     const look = () => {
       const bars = [...document.querySelectorAll<HTMLElement>('[role=tablist]')]
         .filter((bar) => bar.checkVisibility())
@@ -49,19 +49,19 @@ test('the bar is in the same place in every drawn frame', async () => {
           const icons = bar.textContent.match(/\p{Co}/gu)?.length;
           return { x, bottom, width, height, icons };
         });
-      looks.add(JSON.stringify(bars));
+      positions.add(JSON.stringify(bars));
       requestAnimationFrame(look);
     };
     look();
-    return looks;
+    return positions;
   });
   for (const name of ['projects', 'rooms', 'agents', 'settings', 'projects']) {
     await at(page, `root-tab-${name}`).click();
     await waitForScreen(page, name);
   }
-  expect((await seen.evaluate((looks) => [...looks])).map((look) => JSON.parse(look))).toEqual([
-    [{ x: 0, bottom: 844, width: 390, height: expect.any(Number), icons: 4 }],
-  ]);
+  expect(
+    (await seen.evaluate((positions) => [...positions])).map((look) => JSON.parse(look)),
+  ).toEqual([[{ x: 0, bottom: 844, width: 390, height: expect.any(Number), icons: 4 }]]);
 });
 
 test('the app opens on rooms after a first sign-in, and later on the tab used last', async () => {
@@ -95,7 +95,7 @@ test('the projects tab keeps its screen while another tab is open', async () => 
   await waitForScreen(page, 'project');
   await page.waitForURL(project);
 
-  // The system's back button also uncovers a screen. Its tab then counts as the last one used.
+  // The system's back button returns to the project. The next start then opens the tab of projects.
   await at(page, 'root-tab-settings').click();
   await waitForScreen(page, 'settings');
   await page.goBack();

@@ -46,7 +46,7 @@ test(
     );
     const account = { service, signedIn: true, language: 'en' } as const;
 
-    // Adds a machine and a project on it, and starts a session with a picture.
+    // On the phone, the person adds a machine and a project, and starts a session with a picture.
     const { page: phone } = await openPhone({ ...account, path: '/create-project' });
     await at(phone, 'create-project-add-machine').click();
     await at(phone, 'add-machine-pair-code').fill(CODE);
@@ -97,7 +97,7 @@ test(
       expect(await transcript(page).getByText('And in a word?').count()).toBe(1);
     }
 
-    // Creates a room with an agent, and a link for a guest.
+    // On the phone, the person creates a room with an agent, and copies an invitation for a guest.
     await goBack(phone);
     await at(phone, 'root-tab-rooms').click();
     await at(phone, 'rooms-create').click();
