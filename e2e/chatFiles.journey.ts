@@ -36,7 +36,8 @@ test('the file drawer lists, previews and references files, and opens at the pro
   await button(page, 'Retry').click();
   await at(page, 'file-browser-error').waitFor({ state: 'detached' });
 
-  // Both in one step, because on a busy machine two real presses could be more than 900 ms apart.
+  // Both presses happen in one step. On a busy machine, real presses could be more than 900 ms apart, and
+  // would add the folder twice.
   await button(page, 'Reference docs').evaluate((reference: HTMLElement) => {
     reference.click();
     reference.click();

@@ -35,7 +35,7 @@ const scrollTo = (page: Page, pixelsFromEnd: number) =>
     }
   }, pixelsFromEnd);
 
-/** Opens a room with so many messages, and with an agent of the person if `agent` is given. */
+/** Opens a room with `count` messages. With `agent`, the person has an agent of this name in the room. */
 async function openRoom(count: number, agent?: string) {
   const app = await openApp({
     path: '/room-workspace?roomId=team',
@@ -98,7 +98,7 @@ test('the visible messages do not move, and a room opens at its last scroll posi
   await expect.poll(() => fromEnd(page), PATIENTLY).toBeLessThan(2);
 });
 
-/** Drops so many files on the element with this test id. */
+/** Drops `count` files on the element with this test id. */
 const drop = (page: Page, testId: string, count: number) =>
   at(page, testId).evaluate((place, count) => {
     const dataTransfer = new DataTransfer();
@@ -125,7 +125,7 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await at(page, 'desktop-room-more').focus();
   // Tab stops only at the author and the copy button of the newest message.
   await page.keyboard.press('Tab');
-  // Elsewhere on the page, the arrow keys select a session.
+  // The arrow keys must not open another session here, as they do elsewhere on the page.
   for (const key of ['ArrowUp', 'ArrowDown', 'Tab', 'Tab']) await page.keyboard.press(key);
   expect(await input.evaluate((field) => field === document.activeElement)).toBe(true);
   const keyboard = await page.context().newCDPSession(page);

@@ -112,7 +112,7 @@ test('the microphone is closed when a waiting message opens and when the app goe
   await expect.poll(text, PATIENT).toMatch(/^abc\n请.*。$/);
 });
 
-test('without live capture a clip is recorded and posted', async () => {
+test('if the browser provides no live sound, a clip is recorded, and sent after the dictation', async () => {
   const { page, control, text } = await openTalk({
     arrange: (_, page) => page.addInitScript('delete window.AudioWorkletNode'),
   });

@@ -74,7 +74,7 @@ test('markdown is drawn, its HTML is shown as text, and its web links open in th
   expect((await asked).url()).toBe('https://a.example/?a&b');
 });
 
-test('the scripts of a hostile page run, but it can neither navigate nor reload without end', async () => {
+test('the scripts of a hostile page run, but the page can neither open another address nor reload without end', async () => {
   const html = `<h1>Still here</h1><a href="https://foreign.example/link">Link</a>
     <button onclick="location = 'https://foreign.example/script'">Leave</button><output></output>
     <iframe src="https://foreign.example/frame"></iframe>
@@ -114,7 +114,8 @@ test('the scripts of a hostile page run, but it can neither navigate nor reload 
 
   await caged.getByText('Leave').click();
   await caged.locator('output:empty').waitFor({ state: 'attached' });
-  // Without scripts, nothing stops a press on a link. The page is then replaced once more.
+  // The page is now shown without scripts, so no script cancels the press on its link. The browser refuses
+  // the address but removes the page, and the page is shown once more.
   const putBack = page.waitForEvent('frameattached');
   await caged.getByText('Link').click();
   await putBack;

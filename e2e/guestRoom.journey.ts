@@ -9,7 +9,7 @@ import { answer, sent, swipeAndDelete, waitForText } from './support/shell';
 import type { Opening } from './support/stage';
 
 const open = surfaceApp('browser');
-/** Guests may have an old browser. */
+/** Opens a browser without the newer functions, because guests may have an old browser. */
 const openBrowser = (opening?: Opening) =>
   open({
     ...opening,

@@ -26,7 +26,7 @@ interface PlannedFault {
 
 /**
  * The faults that tests have planned. A target is the name of a request in the log, such as "chat.enqueue".
- * A star in it stands for any text: "GET /rooms/*". An exact name comes first.
+ * A star in a target stands for any text: "GET /rooms/*". An exact name comes first.
  */
 export class Faults {
   private planned: PlannedFault[] = [];

@@ -99,7 +99,7 @@ export interface Phone {
   /** Waits until the element is visible, and returns the front-most one. */
   see(target: Target): Promise<PhoneElement>;
   press(target: Target): Promise<void>;
-  /** Scrolls the content of a view down by so many pixels. */
+  /** Drags the content of a view down by `by` pixels. */
   drag(target: Target, by: number): Promise<void>;
   /** Replaces the text of a field. */
   type(target: Target, text: string): Promise<void>;

@@ -70,7 +70,7 @@ export async function swipeAndDelete(row: Locator, label: string) {
   await button(row.page(), label).click();
 }
 
-/** Adds a machine to the account, and on it the session "s1" with so many unread messages. */
+/** Adds a machine to the account, and on it the session "s1" with `unread` unread messages. */
 export function addSession(control: Control, { unread = 0 } = {}) {
   const userId = control.signIn().user.id;
   const machineId = control.addMachine(userId, { id: 'desk', name: 'Desk' }).id;

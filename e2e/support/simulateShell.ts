@@ -17,8 +17,8 @@ interface ShellAccount {
 }
 
 /**
- * Simulates the native program around the desktop's page, with one machine, its sessions and a new version
- * of the app. This function runs in the page before the app starts.
+ * Simulates a native shell, the program around the desktop's window, with one machine, its sessions and a
+ * new version of the app. This function runs in the page before the app starts.
  */
 export function simulateShell({ accountId, sessions, isStarting }: ShellAccount): void {
   const common = {

@@ -23,7 +23,7 @@ import { type OwnMachine, Updater } from './updater';
 export interface DaemonService {
   machine: OwnMachine;
   online(): boolean;
-  /** Stores the agents in the machine's record, if any are given, and returns those of the record. */
+  /** If agents are given, stores them in the machine's record. Returns the agents of the record. */
   reportAgents(agents: MachineAgentInfo[] | undefined): object;
   session(id: string): Session | undefined;
   /** The sessions on this machine that an account may read: its own, and those shown to it by others. */

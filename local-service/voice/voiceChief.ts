@@ -7,7 +7,7 @@ export const CHIEF_VOICE = { hz: 660, sampleRate: 24_000, ms: 1000 } as const;
 const CHUNK_MS = 40;
 const CHUNK_BYTES = (2 * CHIEF_VOICE.sampleRate * CHUNK_MS) / 1000;
 const THINKING_MS = 300;
-/** Both in frames of 40 ms. Less sound than this counts as noise, and a shorter silence as breathing. */
+/** These two numbers count frames of 40 ms. Less sound is noise, and a shorter silence is breathing. */
 const FRAMES_OF_SPEECH = 3;
 const FRAMES_OF_PAUSE = 12;
 
