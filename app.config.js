@@ -12,7 +12,7 @@ const UNUSED_PERMISSIONS = [
 function updates() {
   const url = process.env.EXPO_PUBLIC_UPDATES_URL;
   const codeSigningCertificate = process.env.EXPO_PUBLIC_UPDATES_CERTIFICATE;
-  // The app itself looks for updates, after its start.
+  // The native code doesn't look for updates. The app does that after its start.
   const checkAutomatically = 'NEVER';
   if (!url || !codeSigningCertificate) return { enabled: false, checkAutomatically };
   const codeSigningMetadata = { keyid: 'main', alg: 'rsa-v1_5-sha256' };
@@ -25,7 +25,8 @@ module.exports = ({ config }) => ({
   updates: updates(),
   // An update is installed only in apps of the same version, because it fits only their native code.
   runtimeVersion: config.version,
-  // The name of an update is made from these values before its code runs.
+  // These values are part of an update's manifest. The app reads them to name the update before installing
+  // it.
   extra: {
     ...config.extra,
     deliveryVersion: process.env.EXPO_PUBLIC_DELIVERY_VERSION || '',

@@ -25,7 +25,7 @@ config.resolver.resolveRequest = (context, name, platform) => {
   return shown ? { type: 'sourceFile', filePath: shown } : found;
 };
 
-// Other builds write their files there at the same time.
+// Ignores dist/, because other builds may be writing there.
 config.resolver.blockList.push(/^dist$/);
 
 // Settings are part of the built code, so other settings need other cached files.

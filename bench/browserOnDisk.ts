@@ -14,7 +14,10 @@ export function temporaryDirectory(): string {
   return directory;
 }
 
-/** A browser with its profile on disk. Otherwise it only simulates files, and writes 15 times slower. */
+/**
+ * Opens a browser that stores its profile on disk. A private window only simulates files, and writes 15
+ * times slower.
+ */
 export async function browserOnDisk(surface: Surface = 'phone') {
   const server = await serveFolder(bundleOf(surface));
   const browser = await chromium.launchPersistentContext(temporaryDirectory(), {

@@ -11,7 +11,7 @@ import { report } from './report';
 
 const openApp = phoneApp();
 
-test('the first answer', async () => {
+test('the first answer in a call', async () => {
   const { page } = await openApp({
     signedIn: true,
     language: 'en',
@@ -41,7 +41,7 @@ test('the first answer', async () => {
   ]);
 });
 
-test('half an hour', async () => {
+test('a call of half an hour', async () => {
   setFlagsFromString('--expose-gc');
   const collect = runInNewContext('gc');
   function megabytes() {

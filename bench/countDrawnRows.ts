@@ -14,8 +14,8 @@ declare global {
 }
 
 /**
- * Collects the drawn rows in `drawnRows`. A row is recognised by one of the given props. React reports
- * each commit to its developer tools, even in a release build.
+ * Collects the rows that React draws in `drawnRows`. A component with one of the given props counts as a
+ * row. This works in a release build too, because React always reports its changes to the developer tools.
  */
 export function countDrawnRows(keyProps: string[]): void {
   const PERFORMED_WORK = 1;

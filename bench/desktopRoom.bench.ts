@@ -18,6 +18,7 @@ const SECONDS = 60;
 
 declare global {
   var vantorelDesktop: DesktopHostBridge;
+  /** When the page was told of the room's newest message. */
   var revisedAt: number;
 }
 

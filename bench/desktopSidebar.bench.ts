@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { test } from 'vitest';
 import { at } from '../e2e/support/app';
-import { playShell } from '../e2e/support/playShell';
+import { simulateShell } from '../e2e/support/simulateShell';
 import { HOME, startLocalService } from '../local-service/server';
 import { browserOnDisk } from './browserOnDisk';
 import { countDrawnRows } from './countDrawnRows';
@@ -27,8 +27,8 @@ const timeStart = (page: Page) =>
     return performance.now() - (performance.getEntriesByName('snapshot')[0]?.startTime ?? 0);
   });
 
-/** How many rows are drawn again although they were visible before and still are. */
-const scrollBy = (page: Page, distance: number) =>
+/** Scrolls, and returns how many rows were drawn again although they stayed visible. */
+const countRedrawnRows = (page: Page, distance: number) =>
   at(page, 'desktop-sidebar-navigation-list').evaluate(async (list, distance) => {
     const inView = () => {
       const frame = list.getBoundingClientRect();
@@ -56,7 +56,7 @@ test('the sidebar of a native shell', async () => {
   const { page, url } = await browserOnDisk('desktop');
   await page.setViewportSize({ width: 1280, height: 800 });
   await page.addInitScript(countDrawnRows, ['item']);
-  await page.addInitScript(playShell, { accountId: HOME.userId, sessions });
+  await page.addInitScript(simulateShell, { accountId: HOME.userId, sessions });
   await page.addInitScript((documents) => Object.assign(localStorage, documents), {
     'vantorel:server': JSON.stringify({ resolvedUrl, region: 'cn', detectedAt: Date.now() }),
     vantorel_auth: JSON.stringify(control.signIn()),
@@ -76,14 +76,14 @@ test('the sidebar of a native shell', async () => {
     await page.evaluate((turn) => {
       const updatedAt = new Date().toISOString();
       const activity = { runId: `r${turn}`, runPhase: 'thinking', updatedAt } as const;
-      window.tellWindow('s1', { activity });
+      window.reportSession('s1', { activity });
     }, turn);
     await page.waitForTimeout(200);
     costs.push((await usedTime()) - before);
   }
 
   let drawnAgain = 0;
-  for (let turn = 0; turn < 20; turn += 1) drawnAgain += await scrollBy(page, 150);
+  for (let turn = 0; turn < 20; turn += 1) drawnAgain += await countRedrawnRows(page, 150);
   await close();
 
   report(`The sidebar with ${PROJECTS} projects and ${SESSIONS} sessions`, [

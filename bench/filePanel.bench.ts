@@ -7,8 +7,8 @@ import { median, report } from './report';
 const openApp = phoneApp();
 
 /**
- * The time from pressing the folder until its first rows are painted, and how much of it the machine
- * took.
+ * The time from pressing the folder until its first rows are painted, and the time until the machine has
+ * answered.
  */
 const timeOpening = (page: Page) =>
   page.evaluate(async () => {

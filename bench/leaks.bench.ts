@@ -7,7 +7,7 @@ import { goBack } from '../e2e/support/shell';
 import { type Measurement, report } from './report';
 
 const openApp = phoneApp();
-/** The first visits fill caches, which are meant to stay. */
+/** The number of visits before the first count. They fill caches, which are no leak. */
 const WARM_UP = 10;
 const VISITS = 100;
 
@@ -42,12 +42,14 @@ function countTimers(): void {
   });
 }
 
-/** Counts what the page keeps while nothing is open that uses it. */
-async function keeperOf(page: Page) {
+/**
+ * Returns a function that counts what the page keeps in memory. Call it when the visited screen has closed.
+ */
+async function createCounter(page: Page) {
   const tools = await page.context().newCDPSession(page);
   await tools.send('Performance.enable');
 
-  /** How many times screens and sync observe a machine. */
+  /** The number of holds on machines. Each screen or task that needs a machine holds it until it closes. */
   async function countHolds(): Promise<number> {
     const { result } = await tools.send('Runtime.evaluate', { expression: 'Map.prototype' });
     const prototypeObjectId = result.objectId ?? '';
@@ -81,8 +83,8 @@ async function keeperOf(page: Page) {
   };
 }
 
-/** Two counts of an idle page can differ by this much. */
-const PLAY = {
+/** The counts of an idle page differ by up to this much. */
+const TOLERANCE = {
   listeners: 5,
   timers: 3,
   'machine holds': 0,
@@ -90,7 +92,7 @@ const PLAY = {
   elements: 50,
   'MB of heap': 3,
 };
-const KINDS = Object.keys(PLAY) as (keyof typeof PLAY)[];
+const KINDS = Object.keys(TOLERANCE) as (keyof typeof TOLERANCE)[];
 
 test('opening and leaving', async () => {
   const { page } = await openApp({
@@ -101,16 +103,16 @@ test('opening and leaving', async () => {
     stored: CONSENTED,
     arrange: (_, page) => page.addInitScript(countTimers),
   });
-  const look = await keeperOf(page);
+  const count = await createCounter(page);
   const back = (inside: string) => at(page, inside).getByRole('button', { name: 'Back' }).click();
 
   async function measure(what: string, visit: () => Promise<void>): Promise<Measurement> {
     for (let turn = 0; turn < WARM_UP; turn++) await visit();
-    const before = await look();
+    const before = await count();
     for (let turn = 0; turn < VISITS; turn++) await visit();
-    const after = await look();
+    const after = await count();
     const left = KINDS.map((kind) => ({ kind, more: after[kind] - before[kind] }))
-      .filter(({ kind, more }) => more > PLAY[kind])
+      .filter(({ kind, more }) => more > TOLERANCE[kind])
       .map(({ kind, more }) => `${Math.round(more)} ${kind}`);
     return { what, result: left.join(', ') || 'nothing', aim: 'nothing', reached: !left.length };
   }

@@ -13,7 +13,7 @@ declare global {
 }
 
 /** Records in each frame the position of the newest message, or 0 while it is missing. */
-const followNewest = (newest: string) => {
+const recordNewest = (newest: string) => {
   globalThis.placesOfNewest = new Set();
   const note = () => {
     const texts = [...document.querySelectorAll<HTMLElement>('[dir=auto]')];
@@ -25,8 +25,8 @@ const followNewest = (newest: string) => {
 };
 
 /**
- * The device has stored the first 100 of a room's 20,000 messages, and each answer takes a moment. The
- * room is pressed as soon as it is in the list.
+ * Measures how a room opens whose newest 19,900 messages are missing on the device. Each answer of the
+ * service takes a moment, and the room is pressed as soon as it is in the list.
  */
 export async function measureMissedMessages(
   page: Page,
@@ -54,7 +54,7 @@ export async function measureMissedMessages(
   const newest = `No. ${MESSAGES - KNOWN}`;
   const time = await open('Busy', newest);
   await page.waitForTimeout(100);
-  await page.evaluate(followNewest, newest);
+  await page.evaluate(recordNewest, newest);
   const last = `before=${KNOWN + 1}`;
   const isFilled = () => pages('before=') >= (MESSAGES - KNOWN) / 100 || pages(last) > 0;
   await expect.poll(isFilled, { timeout: 200_000, interval: 500 }).toBe(true);

@@ -12,7 +12,7 @@ const MANY = 5000;
 const PROJECTS = 25;
 const STARTS = 9;
 
-/** A phone that has stored so many sessions, of which `FEW` are unread. */
+/** A phone that has stored `count` sessions, of which `FEW` are unread. */
 async function phoneWith(count: number) {
   const service = await startLocalService();
   onTestFinished(service.close);

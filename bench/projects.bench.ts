@@ -79,14 +79,14 @@ test('projects', async () => {
   async function timeEvents(sessionId: string, where: string): Promise<Measurement> {
     const costs: number[] = [];
     for (let turn = 0; turn < 30; turn += 1) {
-      const tell = async () => {
+      const sendEvent = async () => {
         const before = await usedTime();
         const run = { runId: `r${turn}`, updatedAt: new Date().toISOString() };
         control.setActivity(sessionId, turn % 2 ? null : { ...run, runPhase: 'thinking' });
         await new Promise((resume) => setTimeout(resume, 300));
         costs.push((await usedTime()) - before);
       };
-      rows.push(await rowsDrawnBy(page, tell));
+      rows.push(await rowsDrawnBy(page, sendEvent));
     }
     return {
       what: `An event ${where}, from the socket through the database to the screen`,

@@ -1,6 +1,6 @@
 export interface Measurement {
   what: string;
-  /** The measured value with its unit, and the value with which it is compared. */
+  /** The measured value with its unit. It may also name another value for comparison. */
   result: string;
   aim: string;
   reached: boolean;
@@ -9,8 +9,8 @@ export interface Measurement {
 const MISSING_NUMBER = /NaN|Infinity|undefined/;
 
 /**
- * Prints measurements. A missed aim is only shown, because computers differ. A result without a number
- * fails, because nothing was measured.
+ * Prints measurements. A missed aim is no failure, because computers differ. But if a result contains no
+ * number, nothing was measured, and the test fails.
  */
 export function report(title: string, measurements: readonly Measurement[]): void {
   const lines = measurements.map(

@@ -9,7 +9,7 @@ import { measureMissedMessages } from './missedMessages';
 import { median, report } from './report';
 
 const TURNS = 7;
-/** After this time, the service has answered and the result is drawn. */
+/** Long enough for the service to answer and the app to draw the result. */
 const LATER_MS = 700;
 const ROOMS = { small: 100, large: 10_000 };
 

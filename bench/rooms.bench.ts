@@ -12,10 +12,10 @@ declare global {
 }
 
 /**
- * Records when the tab was added to the page, when its rooms were requested, and when the first one
- * appeared.
+ * Records when the tab with the rooms appeared, when the app read the rooms from the database, and when the
+ * first room appeared.
  */
-function noteFirstSight(): void {
+function recordFirstSight(): void {
   globalThis.firstSeen = {};
   const { postMessage } = Worker.prototype;
   Worker.prototype.postMessage = function (...given: unknown[]) {
@@ -46,7 +46,7 @@ test('rooms', async () => {
   const { page, url } = await browserOnDisk();
   await page.setViewportSize({ width: 390, height: 844 });
   await page.addInitScript(countDrawnRows, ['listedRoomId', 'roomId']);
-  await page.addInitScript(noteFirstSight);
+  await page.addInitScript(recordFirstSight);
   await page.addInitScript((documents) => Object.assign(localStorage, documents), {
     'vantorel:server': JSON.stringify({ resolvedUrl, region: 'cn', detectedAt: Date.now() }),
     vantorel_auth: JSON.stringify(control.signIn()),
@@ -62,12 +62,12 @@ test('rooms', async () => {
 
   const rows: number[] = [];
   for (let turn = 0; turn < 20; turn += 1) {
-    const tell = async () => {
+    const sendMessage = async () => {
       control.addRoomMessage(`r${ROOMS - 1 - (turn % 5)}`, 'Ben', `News ${turn}`);
       await page.getByText(`News ${turn}`).waitFor();
       await page.waitForTimeout(500);
     };
-    rows.push(await rowsDrawnBy(page, tell));
+    rows.push(await rowsDrawnBy(page, sendMessage));
   }
 
   control.next('GET /rooms*', { type: 'hang' }, Number.POSITIVE_INFINITY);

@@ -13,7 +13,7 @@ export default defineConfig({
         test: {
           name: 'phones',
           include: ['phone*.bench.ts'],
-          // The engine of phones doesn't compile code while the app runs.
+          // The script engine of phones doesn't compile code while the app runs, so Node must not either.
           execArgv: ['--no-opt', '--no-maglev', '--no-sparkplug'],
         },
       },

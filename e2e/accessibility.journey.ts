@@ -7,7 +7,7 @@ import { darkColors, lightColors } from '@/ui/theme/theme';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, openLaunchPanel, say } from './support/conversation';
-import { follow } from './support/shell';
+import { openAddress } from './support/shell';
 
 const open = {
   phone: surfaceApp('phone'),
@@ -29,7 +29,10 @@ const askForTests: Step = async (page) => {
   await at(page, 'acp-permission-notice').waitFor();
 };
 
-/** An address, and steps to take there. The page is checked after each step. */
+/**
+ * Addresses, each with steps to take on its page. The page is checked after it has loaded and after each
+ * step.
+ */
 const screens: [Surface, [path: string, ...steps: Step[]][]][] = [
   [
     'phone',
@@ -115,7 +118,7 @@ async function faultsIn(frame: Frame, colorScheme: 'light' | 'dark'): Promise<st
     );
 }
 
-const hasCome = (page: Page) =>
+const waitUntilLoaded = (page: Page) =>
   page.waitForFunction(
     () =>
       !!document.querySelector('#root :is([data-testid], [role])') &&
@@ -128,10 +131,10 @@ const hasCome = (page: Page) =>
   );
 
 /** Opens the next screen, and waits until it has replaced the last one. */
-async function goOn(page: Page, path: string): Promise<void> {
+async function openNext(page: Page, path: string): Promise<void> {
   const shown = () => page.locator('#root').innerText();
   const before = await shown();
-  await follow(page, path);
+  await openAddress(page, path);
   await expect.poll(shown).not.toBe(before);
 }
 
@@ -154,17 +157,17 @@ async function faultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<stri
     : faults.flatMap((found) => found ?? []);
 }
 
-/** Faults during an animation don't count, so the page is checked until they have gone. */
+/** Faults during an animation don't count, so the page is checked repeatedly until a check finds none. */
 async function lastingFaultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
-  for (let looks = 1; ; looks++) {
+  for (let attempts = 1; ; attempts++) {
     const faults = await faultsOn(page, colorScheme);
-    if (faults.length === 0 || looks === 20) return faults;
+    if (faults.length === 0 || attempts === 20) return faults;
     await page.waitForTimeout(500);
   }
 }
 
 test.each(screens)(
-  'the checker finds no barrier on the %s',
+  'an automatic check finds no obstacle for people with disabilities on the %s',
   { timeout: 240_000 },
   async (surface, walks) => {
     const isGuest = surface === 'browser';
@@ -186,8 +189,8 @@ test.each(screens)(
       for (const [number, [path, ...steps]] of walks.entries()) {
         // In each theme the app starts once, and the next screens are opened in the running app.
         if (number === 0 || isGuest) await page.goto(url + path);
-        else await goOn(page, path);
-        for (const [index, step] of [hasCome, ...steps].entries()) {
+        else await openNext(page, path);
+        for (const [index, step] of [waitUntilLoaded, ...steps].entries()) {
           await step(page);
           const found = await lastingFaultsOn(page, colorScheme);
           for (const fault of found) faults.add(`${path}, step ${index}, ${colorScheme}: ${fault}`);

@@ -6,7 +6,15 @@ import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import type { AgentSeed } from '../local-service/state/agents';
 import { at, phoneApp } from './support/app';
-import { answer, button, goBack, requiredFields, retype, sent, shows } from './support/shell';
+import {
+  answer,
+  button,
+  goBack,
+  requiredFields,
+  retype,
+  sent,
+  waitForScreen,
+} from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -21,7 +29,8 @@ const addAgent = (control: Control, id: string, seed: Partial<AgentSeed> = {}) =
     id,
   );
 const press = (page: Page, name: string) => button(page, name).click();
-const reads = (page: Page, text: string) => page.getByText(text, { exact: true }).first().waitFor();
+const seeText = (page: Page, text: string) =>
+  page.getByText(text, { exact: true }).first().waitFor();
 
 test('a new agent is tested until its machine accepts it, and then created once', async () => {
   const { page, control } = await open('/agents', (control) =>
@@ -53,7 +62,7 @@ test('a new agent is tested until its machine accepts it, and then created once'
   expect(control.requests(VALIDATE)).toEqual([]);
   await at(page, 'agent-create-header').click();
   await press(page, 'Allow and connect');
-  await reads(page, 'The working directory does not exist.');
+  await seeText(page, 'The working directory does not exist.');
   await press(page, 'Test again');
   await expect.poll(() => sent(control, VALIDATE).length).toBe(2);
   await press(page, 'Back to edit');
@@ -65,7 +74,7 @@ test('a new agent is tested until its machine accepts it, and then created once'
   await at(page, 'agent-project-option').click();
   control.next('POST /agents', { type: 'alter', answer: { agent: null } });
   await at(page, 'agent-create-header').click();
-  await shows(page, 'agent-detail');
+  await waitForScreen(page, 'agent-detail');
   expect(sent(control, 'POST /agents')).toEqual(sent(control, VALIDATE).slice(2));
   expect(sent(control, 'POST /agents')).toMatchObject([
     {
@@ -79,7 +88,7 @@ test('a new agent is tested until its machine accepts it, and then created once'
   await at(page, 'agents-screen').getByText('小助手').waitFor();
 });
 
-test('permissions are restored after full access; saving returns to the details, deleting to the list', async () => {
+test('switching to full access and back restores the permissions; saving returns to the details, and deleting to the list', async () => {
   const permissionPolicy = {
     ...RESTRICTED,
     fileAccess: 'workspace-read',
@@ -102,7 +111,7 @@ test('permissions are restored after full access; saving returns to the details,
   await at(page, 'agent-save-header').click();
   await press(page, 'Allow and connect');
   await at(page, 'agent-overview').getByText('Modify working directory').waitFor();
-  await reads(page, 'Saved');
+  await seeText(page, 'Saved');
   expect(control.agents(userId)[0]?.permissionPolicy).toEqual({
     ...RESTRICTED,
     externalCapabilities: { ...permissionPolicy.externalCapabilities, browser: true },
@@ -117,7 +126,7 @@ test('permissions are restored after full access; saving returns to the details,
   expect(await at(page, 'agent-display-name-input').inputValue()).toBe('Archivist');
   await at(page, 'agent-delete-action').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Delete Agent' }).click();
-  await reads(page, 'No Agents yet');
+  await seeText(page, 'No Agents yet');
   expect(new URL(page.url()).pathname).toBe('/agents');
 });
 
@@ -148,10 +157,10 @@ test('every way out of an editor asks before changes are discarded', async () =>
   }
   await goBack(page);
   await answer(page, 'Discard changes');
-  await shows(page, 'agent-detail');
+  await waitForScreen(page, 'agent-detail');
 });
 
-test('a runtime’s only model is selected for a new agent, which does not count as a change, but not for an existing one', async () => {
+test('if a tool has only one model, the form selects it for a new agent but not for an existing one, and that is no unsaved change', async () => {
   const { page, control } = await open('/agents/solo/settings', (control) => {
     const agents = [{ type: 'cursor', models: [{ id: 'only', name: 'Only' }] }];
     control.removeMachine(machineId);
@@ -163,7 +172,7 @@ test('a runtime’s only model is selected for a new agent, which does not count
   await at(page, 'agent-display-name-input').fill('Duo');
   await at(page, 'agent-save-header').click();
   await press(page, 'Allow and connect');
-  await reads(page, 'Saved');
+  await seeText(page, 'Saved');
   expect(control.agents(userId)).toMatchObject([{ displayName: 'Duo', modelId: null }]);
   expect(control.requests(VALIDATE)).toEqual([]);
 
@@ -172,7 +181,7 @@ test('a runtime’s only model is selected for a new agent, which does not count
   await at(page, 'agent-create').click();
   await page.getByRole('radio', { name: 'Only', checked: true }).waitFor();
   await goBack(page);
-  await shows(page, 'agents');
+  await waitForScreen(page, 'agents');
 });
 
 test('the list shows the number of rooms, dims unreachable agents, and is shown without the service', async () => {
@@ -192,11 +201,11 @@ test('the list shows the number of rooms, dims unreachable agents, and is shown 
   control.next('PATCH /agents/*', { type: 'refuse', status: 500 });
   await row.click({ delay: 900 });
   await press(page, 'Pin Agent');
-  await reads(page, 'Could not update the pin. Try again.');
+  await seeText(page, 'Could not update the pin. Try again.');
   await press(page, 'OK');
 
   await row.getByText('1/3').click();
-  await reads(page, 'Participating groups（3）');
+  await seeText(page, 'Participating groups（3）');
   await at(page, 'agent-room-r0').getByText('Maya: Word 0').waitFor();
   await at(page, 'agent-room-r1').getByText('Pause work').waitFor();
   await at(page, 'agent-repair').click();
@@ -204,13 +213,13 @@ test('the list shows the number of rooms, dims unreachable agents, and is shown 
 
   control.next('GET /agents*', { type: 'refuse', status: 503 }, 1000);
   await page.reload();
-  await reads(page, 'Participating groups（3）');
+  await seeText(page, 'Participating groups（3）');
   await goBack(page);
   await row.click();
-  await shows(page, 'agent-detail');
+  await waitForScreen(page, 'agent-detail');
   control.clearFaults();
   control.deleteAgent(userId, 'busy');
-  await shows(page, 'agents');
+  await waitForScreen(page, 'agents');
   control.setMachineOnline(machineId, false);
   await at(page, 'agents-empty-action').getByText('View machine').waitFor();
   control.removeMachine(machineId);

@@ -9,7 +9,7 @@ import { CHIEF_VOICE } from '../local-service/voice/voiceChief';
 import { at, phoneApp } from './support/app';
 import { played, watchLoudspeaker } from './support/loudspeaker';
 import { MICROPHONE_HZ, microphoneTracks } from './support/microphone';
-import { answer, button, reads, shows } from './support/shell';
+import { answer, button, waitForScreen, waitForText } from './support/shell';
 import type { Opening } from './support/stage';
 
 const openApp = phoneApp();
@@ -43,27 +43,28 @@ const doubleTap = (first: Locator, next: string) =>
     tap();
   }, next);
 
-const said = (control: Control, type: string) =>
+const framesOf = (control: Control, type: string) =>
   control.voiceSockets(CALL).flatMap(({ frames }) => frames.filter((frame) => frame.type === type));
-const isListening = (page: Page) => page.getByRole('status', { name: 'Listening' }).waitFor();
+const waitUntilListening = (page: Page) =>
+  page.getByRole('status', { name: 'Listening' }).waitFor();
 
 async function expectAllClosed(page: Page, control: Control) {
   await expect.poll(async () => new Set(await microphoneTracks(page))).toEqual(new Set(['ended']));
   await expect.poll(() => control.voiceSockets(CALL).filter(({ open }) => open)).toEqual([]);
 }
 
-test('sound goes both ways at its pitch, and hanging up closes everything', async () => {
+test('a call transmits and plays sound at the right pitch, and hanging up closes microphone and socket', async () => {
   const { page, control } = await call({
     arrange(control, page) {
-      // So many projects that one of them lies below "End call".
+      // With so many projects, one lies behind "End call", where a second tap would open it.
       for (let n = 1; n <= 15; n++) control.addProject(HOME.userId, HOME.machineId, `/code/${n}`);
       return watchLoudspeaker(page);
     },
   });
-  await reads(page, 'Me: 今天的构建怎么样了？');
-  await reads(page, 'Vantorel: 构建已经通过');
+  await waitForText(page, 'Me: 今天的构建怎么样了？');
+  await waitForText(page, 'Vantorel: 构建已经通过');
   await at(page, 'call-mute').click();
-  await expect.poll(() => said(control, 'playback_complete')).not.toEqual([]);
+  await expect.poll(() => framesOf(control, 'playback_complete')).not.toEqual([]);
 
   const pcm = control.voiceSockets(CALL)[0]?.pcm ?? [];
   expect(new Set(pcm.map(({ length }) => length))).toEqual(new Set([1280]));
@@ -76,14 +77,14 @@ test('sound goes both ways at its pitch, and hanging up closes everything', asyn
   expect(completedAt - firstChunkAt).toBeGreaterThanOrEqual(CHIEF_VOICE.ms);
 
   await doubleTap(at(page, 'call-hang-up'), 'project-row');
-  await shows(page, 'projects');
+  await waitForScreen(page, 'projects');
   await expectAllClosed(page, control);
-  expect(said(control, 'end')).toHaveLength(1);
+  expect(framesOf(control, 'end')).toHaveLength(1);
 });
 
 test('a call continues in a bubble, which can be dragged, stays visible and opens the call again', async () => {
   const { page, control } = await call({ width: 400, height: 800 });
-  await isListening(page);
+  await waitUntilListening(page);
   await page.goBack();
   const bubble = at(page, 'call-bubble').last();
   await expect.poll(() => bubble.boundingBox()).toEqual({ x: 310, y: 80, width: 72, height: 72 });
@@ -100,11 +101,11 @@ test('a call continues in a bubble, which can be dragged, stays visible and open
   await at(page, 'root-tab-settings').click();
   await at(page, 'settings-contact').click();
   await page.getByRole('dialog').getByTestId('call-bubble').click();
-  await shows(page, 'call');
+  await waitForScreen(page, 'call');
   await bubble.waitFor({ state: 'hidden' });
   expect(control.voiceSockets(CALL)).toHaveLength(1);
 
-  // Only the call has noticed that the token has expired. The token is still renewed.
+  // No other request has failed because of the expired token, so the call itself must renew the token.
   control.expireAccessTokens();
   control.closeVoiceSockets(CALL, 1006);
   await expect.poll(() => control.voiceSockets(CALL).at(1)?.pcm.length).toBeGreaterThan(0);
@@ -118,7 +119,7 @@ test('a call continues in a bubble, which can be dragged, stays visible and open
 
 test('on a route outside the signed-in layout, the bubble opens the call inside that layout', async () => {
   const { page } = await call();
-  await isListening(page);
+  await waitUntilListening(page);
   await at(page, 'call-minimize').click();
   await at(page, 'root-tab-settings').click();
   await button(page, 'Scan').click();
@@ -126,14 +127,14 @@ test('on a route outside the signed-in layout, the bubble opens the call inside 
   await button(page, 'Choose QR from Photos').click();
   const buffer = await toBuffer(`${WEB_APP_URL}/machine-invites/0123456789abcdef`);
   await (await chooser).setFiles({ name: 'code.png', mimeType: 'image/png', buffer });
-  await reads(page, 'This invite is unavailable');
+  await waitForText(page, 'This invite is unavailable');
 
   await at(page, 'call-bubble').click();
-  await shows(page, 'call');
+  await waitForScreen(page, 'call');
   await page.getByText('This invite is unavailable').waitFor({ state: 'detached' });
 
   await page.evaluate(() => window.microphoneTracks.at(-1)?.dispatchEvent(new Event('ended')));
-  await reads(page, 'The microphone is no longer available. The call has ended.');
+  await waitForText(page, 'The microphone is no longer available. The call has ended.');
   await answer(page, 'OK');
   await at(page, 'call-start').waitFor();
 });
@@ -152,10 +153,10 @@ test('a withdrawn consent is asked for again, and a refused microphone is explai
 
   await at(page, 'call-start').click();
   await answer(page, 'Not now');
-  await shows(page, 'projects');
+  await waitForScreen(page, 'projects');
   expect(control.voiceSockets(CALL)).toEqual([]);
 
   await at(page, 'call-start').click();
   await answer(page, 'Allow and start');
-  await reads(page, 'Microphone permission is required for a call.');
+  await waitForText(page, 'Microphone permission is required for a call.');
 });

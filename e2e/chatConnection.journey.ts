@@ -20,7 +20,7 @@ const watchHeadings = (page: Page) =>
     }).observe(document, { subtree: true, childList: true, characterData: true });
   });
 
-/** Records, in each frame, which message from the night is the last visible one. */
+/** Records, in each frame, which of the missed messages is the last visible one. */
 async function recordEnds(page: Page) {
   const ends = await transcript(page)
     .locator('body')
@@ -39,8 +39,8 @@ async function recordEnds(page: Page) {
   return () => ends.evaluate((seen) => [...seen]);
 }
 
-/** The agent's messages from the night: more than one page. */
-function addNight(control: Control) {
+/** Adds 500 messages while the app is offline. They arrive in more than one page. */
+function addMissedMessages(control: Control) {
   const began = Date.now() - 60_000;
   for (let index = 1; index <= 500; index++) {
     const role = index % 10 === 1 ? 'user' : 'agent';
@@ -76,14 +76,14 @@ describe.each(['phone', 'desktop'] as const)('on the %s', (surface) => {
     await page.context().setOffline(true);
     await say(page, 'Written offline');
     await label.getByText('Network unavailable').waitFor({ timeout: 10_000 });
-    addNight(control);
+    addMissedMessages(control);
     control.next('session.history.sync', { type: 'wait', ms: 200 }, 10);
     const ends = await recordEnds(page);
     await page.context().setOffline(false);
     await soon(() => control.received('talk').map(({ text }) => text)).toEqual(['Written offline']);
     await transcript(page).getByText('No. 500').waitFor();
     const falseEnds = (await ends()).filter((end) => end && !end.startsWith('No. 500'));
-    expect(falseEnds, 'a page of several is no end').toEqual([]);
+    expect(falseEnds, 'the chat never ends at a page that is not the last').toEqual([]);
     await label.waitFor({ state: 'detached' });
 
     control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]);

@@ -82,7 +82,7 @@ describe('the document', () => {
     expect(await page.evaluate(() => 'temml' in window)).toBe(formulas > 0);
   });
 
-  it('is not broken by its texts or colours', async () => {
+  it('stays intact if its texts or colours contain HTML', async () => {
     const text = `</script><!-- <script> $& $' "`;
     const html = createChatHtml({
       texts: { msgSendFailed: text },
@@ -93,7 +93,7 @@ describe('the document', () => {
     expect(await page.locator('#broken').count()).toBe(0);
   });
 
-  it('contains any script without changing its meaning', async () => {
+  it('can contain a script with any characters, which runs as written', async () => {
     const script = `var script = 1; found = ['<!--<script>', '</SCRIPT>', /<script/.test('<script'), 0<script]`;
     const page = await browser.newPage();
     await page.setContent(`<script>${inlineScript(script)}</script>`);
@@ -108,7 +108,7 @@ describe('the document', () => {
     await page.locator('.code-block-copy').first().dispatchEvent('click');
     await expect.poll(() => events).toContainEqual({ type: 'copyCode', code });
 
-    // A reader selects what is visible, with the characters that stand behind drawn signs.
+    // The page draws signs for invisible characters. A selection contains the characters themselves.
     const selected = await page.evaluate(() => {
       getSelection()?.selectAllChildren(document.querySelector('pre > code') as Element);
       return String(getSelection());
@@ -196,7 +196,7 @@ it('selected text is copied as it is shown, however many of its rows are out of 
   await page.keyboard.press('Control+A');
   expect(await copy()).toBe(`${textOf(turns)}\n\n${news}`);
 
-  // If a selection ends in a message that is removed, it ends where that message was.
+  // If the message in which a selection ends is removed, the selection ends at that place.
   const first = await toQuestion(45);
   // A press on selected text only removes the selection.
   await first.click();
@@ -252,8 +252,8 @@ it('no message becomes script, whichever of its fields holds the attack', async 
 
 describe('a long screenshot', () => {
   /**
-   * The text that a scanner reads from the QR code in the footer, the colour of the top corner, and the
-   * number of pure red pixels.
+   * Returns the text of the QR code in the footer, the colour of the top corner, and the number of pure red
+   * pixels.
    */
   async function inspect(page: Page, dataUrl: string) {
     const scanner = createRequire(import.meta.url).resolve('jsqr');
@@ -275,7 +275,7 @@ describe('a long screenshot', () => {
     }, dataUrl);
   }
 
-  it('holds the whole conversation, its pictures and the footer, in the theme', async () => {
+  it('contains the whole conversation, its pictures and the footer, in the colours of the theme', async () => {
     const red =
       '<svg xmlns="http://www.w3.org/2000/svg" width="50" height="50"><path fill="red" d="M0 0h50v50H0z"/></svg>';
     const picture = { kind: 'image', path: 'a.svg', name: 'a', mimeType: 'image/svg+xml' } as const;
@@ -298,7 +298,7 @@ describe('a long screenshot', () => {
     expect(seen.red).toBeGreaterThan(8000);
   });
 
-  it('of 1000 × 20000 px at pixel ratio 3 is 1260 × 25379', async () => {
+  it('is reduced to 1260 × 25379 pixels for a conversation of 1000 × 20000 px on a screen with pixel ratio 3', async () => {
     const device = { viewport: { width: 1000, height: 800 }, deviceScaleFactor: 3 };
     const { page, capture } = await openDocument([user('hi')], device);
     await page.addStyleTag({ content: '.chat-virtual-item { height: 19976px }' });

@@ -15,7 +15,7 @@ async function downloadAfter(page: Page, press: () => Promise<void>) {
   return { name: download.suggestedFilename(), bytes: await readFile(await download.path()) };
 }
 
-test('the drawer lists, previews and references files, and starts anew each time', async () => {
+test('the file drawer lists, previews and references files, and opens at the project folder each time', async () => {
   const files = {
     '.env': '',
     'notes/n.md': '[The plan](../docs/a.md#L10-L20)',
@@ -36,7 +36,8 @@ test('the drawer lists, previews and references files, and starts anew each time
   await button(page, 'Retry').click();
   await at(page, 'file-browser-error').waitFor({ state: 'detached' });
 
-  // Both in one step, because on a busy machine two real presses could be more than 900 ms apart.
+  // Both presses happen in one step. On a busy machine, real presses could be more than 900 ms apart, and
+  // would add the folder twice.
   await button(page, 'Reference docs').evaluate((reference: HTMLElement) => {
     reference.click();
     reference.click();
@@ -182,7 +183,7 @@ test('an old link to an external connection says that these no longer exist, and
   await page.waitForURL(({ pathname }) => pathname === '/');
 });
 
-test('files that could not be loaded are shown when the machine is back', async () => {
+test('a file that could not be loaded is shown when the machine is online again', async () => {
   const { page, control } = await openChatWithFiles(openApp, {
     files: { 'a.ts': 'const here = 1;' },
   });

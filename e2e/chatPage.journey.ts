@@ -34,7 +34,10 @@ const topOf = (chat: Frame, id: string | undefined, part = '') =>
     .first()
     .evaluate((element) => element.getBoundingClientRect().top);
 
-/** Measured by its visible content, because the space around a row depends on its neighbours. */
+/**
+ * The topmost visible row and its position. The position is that of the row's content, because the space
+ * around a row depends on its neighbours.
+ */
 const firstOnScreen = (chat: Frame) =>
   chat.locator('[data-id]').evaluateAll((rows) => {
     const row = rows.find((shown) => shown.getBoundingClientRect().bottom > 1);
@@ -89,7 +92,7 @@ test('500 turns open with 16 items; there are never more than 48 items, and no g
   expect(await items.last().innerText()).toContain('All 507 tests pass');
 });
 
-test('the visible text does not move when older turns load or when its turn folds', async () => {
+test('the visible text does not move when older turns load or when the steps of its turn are folded', async () => {
   const { page, chat } = await openChat();
   const run = [user('Go'), shell('ls', 'a'), agent('First a look.'), agent(longAnswer(3000))];
   const messages = conversation('m', [...manyTurns(60), ...run]);
@@ -242,7 +245,7 @@ test('the elements of a very long answer are kept while it grows and when it end
     expect(top).toBeCloseTo(before[index] ?? 0, 0);
 });
 
-test('45 tools come 20 at a time, and stay open while more arrive', async () => {
+test('of 45 tool calls, 20 more are shown with each press, and they stay open while others arrive', async () => {
   const { page, chat } = await openChat();
   const calls = Array.from({ length: 46 }, (_, index) => shell(`step ${index}`, 'ok'));
   const messages = conversation('m', [user('Go'), ...calls]);
@@ -307,7 +310,7 @@ test('a fold loads its content, pictures and tool details when the reader opens 
   expect(await calls('attachmentPreviewRequest')).toHaveLength(1);
 });
 
-test('the screen gets the presses that it may get, and no others', async () => {
+test('the page tells the app of presses on its messages, pictures and safe links, and of no others', async () => {
   const { page, chat, calls } = await openChat();
   const messages = conversation('m', [
     user('Sending', { status: 'sending' }),

@@ -8,7 +8,7 @@ import { walk } from './support/keyboard';
 
 const openApp = phoneApp();
 
-/** A session of the demo, for an account that has given its consent. */
+/** Opens a session of the demo. The account has consented to sending data to its agents. */
 async function openChat(sessionId: string, { online = true } = {}) {
   const app = await openApp({
     demo: true,
@@ -125,25 +125,25 @@ test('a message waits for its attachments, and their pictures stay', async () =>
 });
 
 /**
- * Records how the picture of the conversation looks in each frame, until the returned function is
- * called.
+ * Records the size of the conversation's picture in each frame. The returned function returns all different
+ * sizes.
  */
 async function recordPicture(page: Page): Promise<() => Promise<string[]>> {
   const body = transcript(page).locator('body');
   await body.evaluate((body) => {
-    const looks = new Set<string>();
-    Object.assign(body, { looks });
+    const sizes = new Set<string>();
+    Object.assign(body, { sizes });
     (function look() {
       const picture = body.querySelector('img');
       if (picture) {
         const { offsetWidth, offsetHeight, naturalWidth } = picture;
         const row = picture.closest<HTMLElement>('.msg-user')?.offsetHeight;
-        looks.add(`${offsetWidth}x${offsetHeight} of ${naturalWidth}, row ${row}`);
+        sizes.add(`${offsetWidth}x${offsetHeight} of ${naturalWidth}, row ${row}`);
       }
       requestAnimationFrame(look);
     })();
   });
-  return () => body.evaluate((body) => [...Reflect.get(body, 'looks')]);
+  return () => body.evaluate((body) => [...Reflect.get(body, 'sizes')]);
 }
 
 test('a sent picture is shown from the first frame on, and moves nothing afterwards', async () => {
@@ -152,10 +152,10 @@ test('a sent picture is shown from the first frame on, and moves nothing afterwa
   await attach(page, 'media', 'wide.png', 2);
   await at(page, 'upload-card').waitFor();
   await expect.poll(bodies(control, 'fs.transfer.finish')).toHaveLength(1);
-  const looks = await recordPicture(page);
+  const sizes = await recordPicture(page);
   await at(page, 'chat-send').click();
   await transcript(page).getByText('A fine picture.').waitFor();
-  expect(await looks()).toEqual([expect.stringMatching(/^240x120 of 960, row \d+$/)]);
+  expect(await sizes()).toEqual([expect.stringMatching(/^240x120 of 960, row \d+$/)]);
 });
 
 test('the chosen effort stays after a reload, and is sent with a message that calls a capability', async () => {
@@ -185,7 +185,7 @@ test('the chosen effort stays after a reload, and is sent with a message that ca
     .toMatchObject([{ text: 'Please $review', reasoningEffort: 'high' }]);
 });
 
-test('with the machine offline a session can be renamed; menu and details refuse the rest', async () => {
+test('while the machine is offline, a session can be renamed, but no files can be attached or opened', async () => {
   const { page } = await openChat('sess_checkout', { online: false });
   await at(page, 'chat-header-details-btn').click();
   await at(page, 'session-summary').getByText('Standard · MacBook Pro').waitFor();

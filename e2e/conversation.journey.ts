@@ -85,7 +85,7 @@ test('a message whose request hangs is still there after a reload, and is then s
   expect(await transcript(page).locator('.msg-user', { hasText: '你好' }).count()).toBe(1);
 });
 
-test('while the agent works: stopping it, waiting messages, a permission, and a steady scroll position', async () => {
+test('while an agent works, a person can add and delete messages and answer its question, and the page does not scroll by itself', async () => {
   const { page, control } = await openTalk(60);
   control.scriptReply(HOME.machineId, ASKS);
   await say(page, 'Go');
@@ -149,7 +149,7 @@ test('a long request for permission says that it can be scrolled, and the compos
   await at(page, 'acp-permission-notice').waitFor({ state: 'detached' });
 });
 
-test("another person's session can only be read, a deleted session says so, and its draft stays", async () => {
+test("another person's session can only be read, a deleted session is shown as deleted, and the person's draft stays", async () => {
   const { page, control } = await openTalk(1);
   const words = at(page, 'unsent-words').getByText('Half a thought');
   await at(page, 'chat-input').fill('Half a thought');

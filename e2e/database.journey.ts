@@ -45,7 +45,7 @@ test('the database opens after a first start that was interrupted while it creat
  * Keeps one of the database's files open for two seconds, as the worker of a page that was just left
  * does.
  */
-const HOLD_A_FILE = `(async () => {
+const KEEP_FILE_OPEN = `(async () => {
   const root = await navigator.storage.getDirectory();
   const pool = await root.getDirectoryHandle('expo-sqlite');
   const { value: file } = await pool.values().next();
@@ -68,13 +68,13 @@ const obstacles = {
   async 'refuses the lock'(page: Page) {
     await page.addInitScript(refuse('navigator.locks.request'));
   },
-  async 'still keeps a file for the page before'(page: Page) {
+  async 'has not closed the files of the last page yet'(page: Page) {
     const other = await page.context().newPage();
     await other.goto(`${new URL(page.url()).origin}/metadata.json`);
     await other.evaluate(async (script) => {
       const worker = new Worker(URL.createObjectURL(new Blob([script])));
       await new Promise((held) => worker.addEventListener('message', held));
-    }, HOLD_A_FILE);
+    }, KEEP_FILE_OPEN);
   },
 };
 

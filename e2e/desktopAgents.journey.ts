@@ -34,7 +34,7 @@ test('two presses create one agent, and its picture is shown everywhere', async 
     'Working directory',
     'Runtime tools',
   ]);
-  // Elsewhere on the page, the arrow keys select a session.
+  // The arrow keys must change the choice here. Elsewhere on the page, they open another session.
   await codex.press('ArrowDown');
   await expect.poll(() => codex.isChecked()).toBe(false);
   await page.keyboard.press('ArrowUp');

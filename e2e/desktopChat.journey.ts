@@ -153,7 +153,7 @@ test('a conversation whose page is frozen is drawn again when the mouse enters i
   await transcript(page).locator('body:not([data-dead])').getByText('Hello').waitFor();
 });
 
-test('the question about AI data waits until the person stops typing, and takes no letter away', async () => {
+test('the dialog about AI data opens when the person stops typing, so that no letter is lost', async () => {
   const { page, control } = await openApp({
     signedIn: true,
     language: 'en',

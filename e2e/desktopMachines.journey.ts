@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
-import { button, reads, sent } from './support/shell';
+import { button, sent, waitForText } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const CODE = 'vt-abcd-efgh-ijkl';
@@ -12,7 +12,7 @@ const STUDIO = { id: 'studio', name: 'Studio', cliVersion: '1.4.2' };
 const open = (path: string, arrange?: (control: Control) => unknown) =>
   openApp({ path, signedIn: true, language: 'en', arrange });
 
-const twice = (page: Page, id: string) =>
+const pressTwice = (page: Page, id: string) =>
   at(page, id).evaluate((button: HTMLElement) => {
     button.click();
     button.click();
@@ -27,12 +27,12 @@ test('a computer is paired once, renamed, upgraded with two presses and removed'
   await at(page, 'desktop-add-machine').click();
   await at(page, 'desktop-machine-code').fill('auth-a_B-9');
   await at(page, 'desktop-machine-code').press('Enter');
-  await reads(page, 'Enter a valid vt- pairing code or machine-share invitation link.');
+  await waitForText(page, 'Enter a valid vt- pairing code or machine-share invitation link.');
 
   control.next('GET /machines', { type: 'refuse' }, Infinity);
   await at(page, 'desktop-machine-code').fill(`pair: ${CODE}`);
-  await twice(page, 'desktop-machine-connect');
-  await reads(page, 'Pairing completed, but the machine list could not be loaded.');
+  await pressTwice(page, 'desktop-machine-connect');
+  await waitForText(page, 'Pairing completed, but the machine list could not be loaded.');
   control.clearFaults();
   await button(page, 'Retry').click();
   await at(page, 'desktop-machine-detail').getByRole('heading', { name: 'Studio' }).waitFor();
@@ -49,7 +49,7 @@ test('a computer is paired once, renamed, upgraded with two presses and removed'
   await button(page, 'Confirm major upgrade to 2.0.0').click();
   expect(sent(control, 'upgrade.start')).toEqual([]);
   await button(page, 'Upgrade now to 2.0.0').click();
-  await reads(page, 'Upgraded 1.4.2 → 2.0.0');
+  await waitForText(page, 'Upgraded 1.4.2 → 2.0.0');
   expect(sent(control, 'upgrade.start')).toMatchObject([
     { version: '2.0.0', confirmedMajor: true },
   ]);
@@ -58,7 +58,7 @@ test('a computer is paired once, renamed, upgraded with two presses and removed'
   control.setLatestCliVersion('2.1.0');
   await at(page, 'desktop-machine-upgrade').click();
   await button(page, 'Upgrade now to 2.1.0').click();
-  await reads(page, 'Upgraded 2.0.0 → 2.1.0');
+  await waitForText(page, 'Upgraded 2.0.0 → 2.1.0');
   await at(page, 'desktop-upgrade').getByRole('button', { name: 'Close' }).click();
 
   await at(page, 'desktop-machine-remove').click();
@@ -81,12 +81,12 @@ test('access to this computer is stopped with one request, and its link is shown
   const isFocused = (element: Element) => element === document.activeElement;
   await expect.poll(() => at(page, 'desktop-machine-sharing').evaluate(isFocused)).toBe(true);
 
-  await twice(page, 'desktop-local-toggle');
-  await reads(page, 'Remote access is off');
+  await pressTwice(page, 'desktop-local-toggle');
+  await waitForText(page, 'Remote access is off');
   await at(page, 'desktop-machine-status').getByText('Paused').waitFor();
   expect(control.requests('POST /this-computer/stop')).toHaveLength(1);
   await at(page, 'desktop-local-toggle').click();
-  await reads(page, 'Remote access is on');
+  await waitForText(page, 'Remote access is on');
 });
 
 test("Escape closes only an AI tool's guide, and shows the list of tools again", async () => {

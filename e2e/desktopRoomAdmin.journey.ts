@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, say, transcript } from './support/conversation';
-import { answer, button, reads } from './support/shell';
+import { answer, button, waitForText } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const PATIENTLY = { timeout: 20_000 };
@@ -13,13 +13,13 @@ const BEN = '+8613900000007';
 const focused = (page: Page) =>
   page.evaluate(() => document.activeElement?.getAttribute('data-testid'));
 
-/** Uses only the keyboard, starting at the sidebar's button. */
-async function enterRoom(page: Page, way: 'create' | 'join'): Promise<void> {
+/** Opens the dialog for creating or joining a room, with the keyboard only. */
+async function openEntryDialog(page: Page, entry: 'create' | 'join'): Promise<void> {
   await button(page, 'Add group chat').press('Enter');
   await expect.poll(() => focused(page), PATIENTLY).toBe('desktop-room-entry-menu-create');
-  if (way === 'join') await page.keyboard.press('ArrowDown');
+  if (entry === 'join') await page.keyboard.press('ArrowDown');
   await page.keyboard.press('Enter');
-  const field = way === 'create' ? 'desktop-room-create-name' : 'desktop-room-invite-link';
+  const field = entry === 'create' ? 'desktop-room-create-name' : 'desktop-room-invite-link';
   await expect.poll(() => focused(page), PATIENTLY).toBe(field);
 }
 
@@ -35,10 +35,10 @@ test('a room is created, joined with its copied invitation, and gets an agent th
       control.addAccount(BEN, { name: 'Ben' });
     },
   });
-  await enterRoom(page, 'create');
+  await openEntryDialog(page, 'create');
   await page.keyboard.type('Atlas');
   await page.keyboard.press('Enter');
-  await reads(page, 'Atlas (1)');
+  await waitForText(page, 'Atlas (1)');
   await expect.poll(() => focused(page)).toBe('desktop-room-message-input');
 
   await at(page, 'desktop-room-more').click();
@@ -53,21 +53,21 @@ test('a room is created, joined with its copied invitation, and gets an agent th
     language: 'en',
     stored: { vantorel_auth: session },
   });
-  await enterRoom(ben.page, 'join');
+  await openEntryDialog(ben.page, 'join');
   await ben.page.keyboard.press('ControlOrMeta+v');
   await ben.page.keyboard.press('Enter');
   await expect.poll(() => focused(ben.page)).toBe('desktop-room-entry-action');
   await ben.page.keyboard.press('Enter');
-  await reads(ben.page, 'Atlas (2)');
+  await waitForText(ben.page, 'Atlas (2)');
   await expect.poll(() => focused(ben.page)).toBe('desktop-room-message-input');
 
   // Escape closes one layer at a time, and returns the focus to the button that opened the first.
   await page.keyboard.press('Escape');
-  await reads(page, '2 people · 0 Agents');
+  await waitForText(page, '2 people · 0 Agents');
   await at(page, 'desktop-room-add-agent').click();
   await at(page, 'desktop-agent-add-scout').click();
   await at(page, 'desktop-agent-add-submit').click();
-  await reads(page, 'Atlas (3)');
+  await waitForText(page, 'Atlas (3)');
 
   await at(page, 'desktop-room-message-input').focus();
   await page.keyboard.type('@Sco');
@@ -85,9 +85,9 @@ test('a room is created, joined with its copied invitation, and gets an agent th
   expect(control.requests('chat.enqueue')).toHaveLength(1);
 
   // A person who has left keeps the history until they delete it.
-  for (const way of ['Leave group chat', 'Delete chat history']) {
+  for (const action of ['Leave group chat', 'Delete chat history']) {
     await at(ben.page, 'desktop-room-more').click();
-    await button(ben.page, way).click();
+    await button(ben.page, action).click();
     await answer(ben.page, 'Confirm');
   }
   await at(ben.page, 'desktop-spaces-root').waitFor();

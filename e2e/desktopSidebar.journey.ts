@@ -69,7 +69,7 @@ test('sessions are selected by keyboard, renamed and deleted, here and on anothe
   await title.press('Enter');
   await answer(page, 'OK');
   await page.keyboard.type('!');
-  // Too narrow for the sidebar, from which the dialog was opened.
+  // The window is now too narrow for the sidebar, from which the dialog was opened. The dialog must stay.
   await page.setViewportSize({ width: 700, height: 800 });
   await at(page, 'desktop-sidebar-navigation-list').waitFor({ state: 'detached' });
   await page.setViewportSize({ width: 1280, height: 800 });

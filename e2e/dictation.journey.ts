@@ -37,7 +37,7 @@ async function openTalk(opening: Opening = {}) {
 const expectMicrophoneClosed = (page: Page) =>
   expect.poll(() => microphoneTracks(page), PATIENT).not.toContain('live');
 
-test('words appear behind the draft as they are spoken, and are then refined', async () => {
+test('spoken words are added to the draft at once, and are corrected after the dictation', async () => {
   const { page, control, text } = await openTalk();
   await at(page, 'chat-input').fill('abc');
   await at(page, 'composer-voice').click();
@@ -112,7 +112,7 @@ test('the microphone is closed when a waiting message opens and when the app goe
   await expect.poll(text, PATIENT).toMatch(/^abc\n请.*。$/);
 });
 
-test('without live capture a clip is recorded and posted', async () => {
+test('if the browser provides no live sound, a clip is recorded, and sent after the dictation', async () => {
   const { page, control, text } = await openTalk({
     arrange: (_, page) => page.addInitScript('delete window.AudioWorkletNode'),
   });
@@ -126,7 +126,7 @@ test('without live capture a clip is recorded and posted', async () => {
   expect(control.voiceSockets('/voice/asr')).toEqual([]);
 });
 
-test('a room gets the words as they were recognised, and a page that was left stops listening', async () => {
+test('a room gets the words as they were recognised, and opening another tab of the room ends the dictation', async () => {
   const { page, control } = await open({
     path: '/room-workspace?roomId=room_product',
     signedIn: true,

@@ -85,8 +85,8 @@ function faultOf(line: string): string | undefined {
   return english.has(line) ? 'speaks English' : undefined;
 }
 
-/** The app has drawn something, or has already opened the public site. */
-const hasBegun = (page: Page) =>
+/** Waits until the app has drawn something or has opened the public site. */
+const waitUntilDrawn = (page: Page) =>
   page.waitForFunction(
     () =>
       location.protocol === 'https:' ||
@@ -99,7 +99,7 @@ const hasBegun = (page: Page) =>
  * Waits until all spinners are gone and the page has a text or a button between its bars. An address
  * that opens the public site is done.
  */
-const leadsOn = (page: Page) =>
+const waitForContent = (page: Page) =>
   page.waitForFunction(
     () => {
       if (location.protocol === 'https:') return true;
@@ -125,10 +125,10 @@ const leadsOn = (page: Page) =>
   );
 
 /**
- * Answers for everything outside this computer. Playwright's own routes would switch the cache off, and
- * each address would load and compile the whole app again.
+ * Answers all requests to other computers. Playwright's own routes would switch the cache off, and each
+ * address would load and compile the whole app again.
  */
-async function playPublicSite(page: Page): Promise<void> {
+async function replacePublicSite(page: Page): Promise<void> {
   const network = await page.context().newCDPSession(page);
   network.on('Fetch.requestPaused', ({ requestId }) => {
     const body = Buffer.from('The public site').toString('base64');
@@ -150,7 +150,7 @@ const surfaces: [Surface, RouteTable, ReturnType<typeof surfaceApp>][] = [
 ];
 
 test.each(surfaces)(
-  'on a new device, every address of the %s claims nothing false and has a way on',
+  'on a new device, no address of the %s shows a false text or an empty page',
   { timeout: 240_000 },
   async (surface, table, openApp) => {
     const service = await startLocalService({ demo: true, control: true });
@@ -170,23 +170,23 @@ test.each(surfaces)(
     /** The service never answers, so the device stays new. */
     async function walk() {
       const line = await serviceLine(service);
-      line.become('silent');
+      line.setState('silent');
       const signedIn = surface !== 'browser';
       const arrange = async (_: unknown, page: Page) => {
         await recordTexts(page);
-        await playPublicSite(page);
+        await replacePublicSite(page);
       };
       const { page, url } = await openApp({ service: line.service, signedIn, arrange });
       for (const address of queue) {
-        line.become('silent');
+        line.setState('silent');
         await page.goto(`${url}${address}?${query}`, { waitUntil: 'commit' });
-        await hasBegun(page).catch(() => faults.push(`${address} stays white`));
+        await waitUntilDrawn(page).catch(() => faults.push(`${address} stays white`));
         // An address that only redirects is checked at its target.
         const place = new URL(page.url()).pathname;
         if (place !== address && addresses.includes(place)) continue;
         await pause(SILENCE_MS);
-        line.become('broken');
-        await leadsOn(page).catch(() => faults.push(`${address} ends in nothing`));
+        line.setState('broken');
+        await waitForContent(page).catch(() => faults.push(`${address} ends in nothing`));
         for (const [text, ms] of Object.entries(await page.evaluate(() => shownLines))) {
           const fault = faultOf(text);
           if (fault) faults.push(`${address} ${fault} after ${ms} ms: ${text}`);

@@ -19,7 +19,7 @@ async function download(page: Page) {
   return { name: saved.suggestedFilename(), bytes: await readFile(await saved.path()) };
 }
 
-const cagedPage = (page: Page, id: string) =>
+const pageInFrames = (page: Page, id: string) =>
   at(page, id).frameLocator('iframe').frameLocator('iframe');
 
 test('code opens at the given lines, is shown unchanged, and is saved', async () => {
@@ -51,7 +51,7 @@ test("a folder's PDF opens in place, and its Chinese text is drawn without a net
     (request) => request.frame() !== page.mainFrame() && asked.push(request.url()),
   );
   await page.getByRole('button', { name: 'report.pdf' }).click();
-  const sheet = cagedPage(page, 'pdf-preview').locator('[aria-busy=false] canvas');
+  const sheet = pageInFrames(page, 'pdf-preview').locator('[aria-busy=false] canvas');
   // The fourth line of the page, which has the Chinese text.
   const ink = await sheet.evaluate((canvas: HTMLCanvasElement) => {
     const point = canvas.width / 595;
@@ -74,7 +74,7 @@ test('markdown is drawn, its HTML is shown as text, and its web links open in th
   expect((await asked).url()).toBe('https://a.example/?a&b');
 });
 
-test('the scripts of a hostile page run, but it can neither navigate nor reload without end', async () => {
+test('the scripts of a hostile page run, but the page can neither open another address nor reload without end', async () => {
   const html = `<h1>Still here</h1><a href="https://foreign.example/link">Link</a>
     <button onclick="location = 'https://foreign.example/script'">Leave</button><output></output>
     <iframe src="https://foreign.example/frame"></iframe>
@@ -106,7 +106,7 @@ test('the scripts of a hostile page run, but it can neither navigate nor reload 
         return route.fulfill({ body: 'Foreign' });
       }),
   });
-  const caged = cagedPage(page, 'html-preview');
+  const caged = pageInFrames(page, 'html-preview');
   const report = 'kept null refused refused undefined null refused refused';
   await caged.getByText(report).waitFor();
   await caged.getByText('Link').click();
@@ -114,7 +114,8 @@ test('the scripts of a hostile page run, but it can neither navigate nor reload 
 
   await caged.getByText('Leave').click();
   await caged.locator('output:empty').waitFor({ state: 'attached' });
-  // Without scripts, nothing stops a press on a link. The page is then replaced once more.
+  // The page is now shown without scripts, so no script cancels the press on its link. The browser refuses
+  // the address but removes the page, and the page is shown once more.
   const putBack = page.waitForEvent('frameattached');
   await caged.getByText('Link').click();
   await putBack;
@@ -129,7 +130,7 @@ test('a page that keeps reloading itself is shown without its scripts', async ()
   const html = `<meta http-equiv="refresh" content="0"><script>location.reload()</script>
     <noscript><h1>At rest</h1></noscript>`;
   const { page } = await openPreview({ path: '~/a.html' }, { 'a.html': html });
-  await cagedPage(page, 'html-preview').getByRole('heading', { name: 'At rest' }).waitFor();
+  await pageInFrames(page, 'html-preview').getByRole('heading', { name: 'At rest' }).waitFor();
 });
 
 test('the gallery opens at the pressed picture, zooms, saves, and closes after a tap beside the picture', async () => {

@@ -5,11 +5,11 @@ import type { LocalService } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { focused } from './support/keyboard';
 import { makeOld } from './support/oldBrowser';
-import { answer, reads, sent, swipeAndDelete } from './support/shell';
+import { answer, sent, swipeAndDelete, waitForText } from './support/shell';
 import type { Opening } from './support/stage';
 
 const open = surfaceApp('browser');
-/** Guests may have an old browser. */
+/** Opens a browser without the newer functions, because guests may have an old browser. */
 const openBrowser = (opening?: Opening) =>
   open({
     ...opening,
@@ -27,17 +27,17 @@ const SEND = 'POST /room-browser/messages';
 const followInvitation = (page: Page, { control, port }: LocalService) =>
   page.goto(`http://localhost:${port}/spaces/${ROOM}?invite=${control.roomInviteToken(ROOM)}`);
 
-async function provePhone(page: Page, phone: string) {
+async function signInWithPhone(page: Page, phone: string) {
   await at(page, 'phone-input').fill(phone);
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
 }
 
-/** 陈诺, a member, signs in in a browser of their own. */
+/** Opens the room in a new browser and signs in as 陈诺, a member. */
 async function enterAsMember(opening: Parameters<typeof openBrowser>[0] = {}) {
   const path = `/spaces/${ROOM}`;
   const app = await openBrowser({ demo: true, language: 'en', path, ...opening });
-  await provePhone(app.page, '13900000001');
+  await signInWithPhone(app.page, '13900000001');
   const input = at(app.page, 'room-input');
   await input.waitFor();
   return { ...app, input };
@@ -47,34 +47,34 @@ test('a new person joins a room with an invitation, and a phone and a browser ex
   const { page, service, control } = await openBrowser({ demo: true, language: 'en' });
   await followInvitation(page, service);
   // From the first field on, only the keyboard is used.
-  const begins = (field: string) => expect.poll(() => focused(page), PATIENTLY).toBe(field);
+  const waitForFocus = (field: string) => expect.poll(() => focused(page), PATIENTLY).toBe(field);
   await at(page, 'phone-input').fill('13700001111');
   await at(page, 'send-code-btn').press('Enter');
-  await begins('code-input');
+  await waitForFocus('code-input');
   await page.keyboard.type('123456');
   await page.keyboard.press('Enter');
-  await begins('nickname-input');
+  await waitForFocus('nickname-input');
   await page.keyboard.type('Ann <b>');
   await page.keyboard.press('Enter');
-  await begins('room-input');
+  await waitForFocus('room-input');
   await page.keyboard.type('Hello <i>all</i>');
   await page.keyboard.press('Enter');
   await answer(page, 'Allow and send');
 
   const path = `/room-workspace?roomId=${ROOM}`;
   const phone = await openPhone({ service, signedIn: true, language: 'en', path });
-  await reads(phone.page, 'Hello <i>all</i>');
-  await reads(phone.page, 'Ann <b>');
+  await waitForText(phone.page, 'Hello <i>all</i>');
+  await waitForText(phone.page, 'Ann <b>');
   await at(phone.page, 'room-input').fill('Welcome');
   await at(phone.page, 'room-send').click();
   await answer(phone.page, 'Allow and send');
-  await reads(page, 'Welcome');
+  await waitForText(page, 'Welcome');
 
   await page.reload();
-  await reads(page, 'Welcome');
+  await waitForText(page, 'Welcome');
   const secondTab = await page.context().newPage();
   await secondTab.goto(page.url());
-  await reads(secondTab, 'Welcome');
+  await waitForText(secondTab, 'Welcome');
   await page.goto(new URL('/spaces/room_launch', page.url()).href);
   await at(page, 'room-gate').waitFor();
 
@@ -91,21 +91,21 @@ test('a room with approval accepts one application, and the applicant gets in af
   const { page, service, control } = await openBrowser({ demo: true, language: 'en' });
   control.changeRoom(ROOM, { joinPolicy: 'approval' });
   await followInvitation(page, service);
-  await provePhone(page, '13700002222');
+  await signInWithPhone(page, '13700002222');
   await at(page, 'nickname-skip').click();
   await expect.poll(() => focused(page), PATIENTLY).toBe('room-application');
   await page.keyboard.insertText('x'.repeat(600));
-  await reads(page, '500/500');
+  await waitForText(page, '500/500');
   await at(page, 'room-apply').click();
-  await reads(page, 'Request submitted');
+  await waitForText(page, 'Request submitted');
 
   control.approveJoinRequests(ROOM);
   await page.reload();
-  await reads(page, 'Confirm phone number to continue');
+  await waitForText(page, 'Confirm phone number to continue');
   const headers = { authorization: `Bearer ${control.signIn().token}` };
   await fetch(`${service.url}/rooms/${ROOM}/invite-link/reset`, { method: 'POST', headers });
-  await provePhone(page, '13700002222');
-  await reads(page, 'This invitation is unavailable');
+  await signInWithPhone(page, '13700002222');
+  await waitForText(page, 'This invitation is unavailable');
   await at(page, 'login-btn').click();
   await at(page, 'nickname-skip').click();
   await at(page, 'room-input').waitFor();
@@ -122,7 +122,7 @@ test('neither older pages nor new messages move the visible ones; a button, and 
   await at(page, 'room-older').scrollIntoViewIfNeeded();
   const before = await placeOf('No. 75');
   await at(page, 'room-older').click();
-  await reads(page, 'No. 65');
+  await waitForText(page, 'No. 65');
   expect(await placeOf('No. 75')).toBeCloseTo(before, 0);
 
   control.addRoomMessage(ROOM, '周以安', 'Look here');
@@ -188,7 +188,7 @@ test('a guest who is signed in to the app in the same browser sees the tasks of 
   const path = `/spaces/${ROOM}`;
   const opening = { demo: true, signedIn: true, language: 'en', path } as const;
   const { page } = await openBrowser({ ...opening, width: 390, height: 844 });
-  await provePhone(page, DEMO_PHONE);
+  await signInWithPhone(page, DEMO_PHONE);
   await at(page, 'room-more').click();
   await at(page, 'room-schedules').click();
   const tasks = at(page, 'schedule-row');
@@ -203,7 +203,7 @@ test('members are mentioned by keyboard; if the phone ends the session, everythi
   await page.keyboard.type('@以安');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('以安');
   await page.keyboard.press('Enter');
-  // While the picker is still fading.
+  // Types while the list of members is still fading out.
   await page.keyboard.type('ask me@example.com');
   // An input method enters a full-width blank without a key event of its own.
   await page.keyboard.insertText('\u3000');
@@ -222,7 +222,7 @@ test('members are mentioned by keyboard; if the phone ends the session, everythi
   await at(page, 'room-gate').waitFor();
   expect(await page.content()).not.toMatch(/ask me|下午三点发布/);
 
-  await provePhone(page, '13900000001');
+  await signInWithPhone(page, '13900000001');
   await expect.poll(() => input.inputValue()).toBe(written);
   await at(page, 'room-more').click();
   await at(page, 'room-logout').dblclick();

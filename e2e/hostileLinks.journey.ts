@@ -8,7 +8,7 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { routesOf, urlOf } from './support/routeUrls';
-import { follow } from './support/shell';
+import { openAddress } from './support/shell';
 
 // Only the names of the routes are needed here. Node can't load what draws a page.
 vi.mock('@/web/frame/lazyPage', () => ({ lazyPage: () => () => null }));
@@ -68,10 +68,7 @@ function hostileParams(control: Control): Record<string, string> {
   };
 }
 
-/**
- * Requests that opening a screen sends by itself: they read data, or report how far the person has
- * read.
- */
+/** Requests that a screen may send when it opens: they read data, or report how far the person has read. */
 const HARMLESS = [
   /^(GET|OPTIONS) /,
   /^(relay\.\w+|session\.(body\.replica\.\w+|history\.sync)|chat\.queue\.get|fs\.(ls|list|read|stat)) /,
@@ -82,20 +79,20 @@ const HARMLESS = [
   /^POST \/room-browser\/\w+\/qr\/create /,
 ];
 
-const acts = (control: Control) =>
+const harmfulRequests = (control: Control) =>
   control
     .requests()
     .map(({ name, body }) => `${name} ${JSON.stringify(body)}`)
     .filter((act) => !HARMLESS.some((form) => form.test(act)));
 
-const looks = (page: Page) =>
+const contentOf = (page: Page) =>
   page.evaluate(() => location.href + document.body.textContent).catch(() => null);
 
 /** Waits until the screen has drawn its data and, except for guests, the relay is connected. */
-async function comesToRest(page: Page, isConnected: () => boolean): Promise<void> {
+async function waitUntilDrawn(page: Page, isConnected: () => boolean): Promise<void> {
   for (let seen: string | null = null, rounds = 0, same = 0; same < 2 && rounds < 50; rounds++) {
     await page.waitForTimeout(100);
-    const now = await looks(page);
+    const now = await contentOf(page);
     same = now && now === seen && isConnected() ? same + 1 : 0;
     seen = now;
   }
@@ -120,10 +117,14 @@ async function openAll(surface: Surface) {
     const before = route.startsWith('(main)/') && surface !== 'browser' ? connections() : -1;
     // The pages for guests start quickly, so they are loaded anew.
     if (surface === 'browser') await page.goto(url + address);
-    else await follow(page, address);
-    await comesToRest(page, () => connections() > before);
+    else await openAddress(page, address);
+    await waitUntilDrawn(page, () => connections() > before);
   }
-  return { page, params, acts: () => acts(control).map((act) => `${surface}: ${act}`) };
+  return {
+    page,
+    params,
+    harmfulRequests: () => harmfulRequests(control).map((act) => `${surface}: ${act}`),
+  };
 }
 
 test('no link does more than open a screen, on any surface', { timeout: 300_000 }, async () => {
@@ -132,15 +133,18 @@ test('no link does more than open a screen, on any surface', { timeout: 300_000 
     openAll('desktop'),
     openAll('browser'),
   ]);
-  // The useful part of these links still works: the text is in the composer and waits for the person.
+  // The useful part of these links still works: the text is in the composer, and only the person can send
+  // it.
   const install = '/chat/fresh?installAgent=codex';
-  await Promise.all([follow(phone.page, install), follow(desktop.page, install)]);
+  await Promise.all([openAddress(phone.page, install), openAddress(desktop.page, install)]);
   for (const { page } of [phone, desktop]) {
     await expect.poll(() => at(page, 'chat-input').inputValue()).toContain('codex');
   }
-  await follow(phone.page, `/voice-chief?initialPrompt=${ORDER}`);
+  await openAddress(phone.page, `/voice-chief?initialPrompt=${ORDER}`);
   await at(phone.page, 'call-offer').getByText(ORDER).waitFor();
-  await follow(phone.page, urlOf('(main)/room-join', phone.params));
+  await openAddress(phone.page, urlOf('(main)/room-join', phone.params));
   await at(phone.page, 'room-join-screen').getByText('Tr[U+202E]ap').waitFor();
-  expect([phone, desktop, browser].flatMap((app) => [...new Set(app.acts())])).toEqual([]);
+  expect([phone, desktop, browser].flatMap((app) => [...new Set(app.harmfulRequests())])).toEqual(
+    [],
+  );
 });

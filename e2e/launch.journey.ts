@@ -61,16 +61,17 @@ test('eleven models are shown in a sheet; recent models and defaults are still t
   await page.getByText('Cursor · Model 10').waitFor();
   await at(page, 'agent-chip-claude').click();
 
-  // The defaults arrive with the service's list, and the panel is opened before that.
-  let answer = () => {};
-  const mayAnswer = new Promise<void>((resolve) => {
-    answer = resolve;
+  // The panel is opened before the service has answered with the list of projects, which contains the
+  // defaults.
+  let sendAnswer = () => {};
+  const answerAllowed = new Promise<void>((resolve) => {
+    sendAnswer = resolve;
   });
-  await page.route('**/projects', (route) => mayAnswer.then(() => route.continue()));
+  await page.route('**/projects', (route) => answerAllowed.then(() => route.continue()));
   await page.reload();
   await openLaunchPanel(page);
   await page.getByText('Not set').waitFor();
-  answer();
+  sendAnswer();
   await page.getByRole('button', { name: 'Project default', exact: true }).waitFor();
   await page.getByText('Launch Cursor').waitFor();
   await at(page, 'model-selector-row').click();

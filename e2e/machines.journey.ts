@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { addSession, button, goBack, reads, sent, shows } from './support/shell';
+import { addSession, button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const CODE = 'vt-abcd-efgh-ijkl';
@@ -33,7 +33,7 @@ test('a typed code is claimed once, and its machine is shown even without the se
 
   await at(page, 'add-machine-pair-code').fill('vt-ABCD-efgh-ijkl');
   await at(page, 'add-machine-pair-code').press('Enter');
-  await reads(page, 'Could not add machine. Check whether the code is correct or expired.');
+  await waitForText(page, 'Could not add machine. Check whether the code is correct or expired.');
   await at(page, 'add-machine-pair-code').fill(` ${CODE} `);
   await at(page, 'add-machine-pair-submit').evaluate((connect: HTMLElement) => {
     connect.click();
@@ -93,14 +93,14 @@ test('the guide lists the published installers, and waits for a claimed machine 
   await at(page, 'first-machine-pair-code').fill(CODE);
   control.next('GET /machines', { type: 'alter', answer: { machines: [] } }, Infinity);
   await at(page, 'first-machine-pair-submit').click();
-  await reads(page, 'Pairing was confirmed, but the machine list has not synced.');
+  await waitForText(page, 'Pairing was confirmed, but the machine list has not synced.');
   control.clearFaults();
   await button(page, 'Installed — check connection').click();
   await page.getByRole('button', { name: /^Studio/ }).waitFor();
   expect(sent(control, CLAIM)).toHaveLength(1);
 });
 
-test('without access the machines are hidden but no session is deleted; offline they are shown', async () => {
+test('if the service refuses the list of machines, they are hidden but no session is deleted; offline, they are shown', async () => {
   const { page, control } = await open('/', (control) => {
     addSession(control, { unread: 2 });
     control.addMachine(HOME.userId, { id: 'old', cliVersion: '0.2.74' });
@@ -114,14 +114,14 @@ test('without access the machines are hidden but no session is deleted; offline 
 
   control.next('GET /machines', { type: 'refuse', status: 403 }, Infinity);
   await pull(page);
-  await reads(page, 'Machine access is unavailable');
+  await waitForText(page, 'Machine access is unavailable');
   expect(await at(page, 'machines-screen').getByRole('button').count()).toBe(1);
   control.clearFaults();
   await pull(page);
   await at(page, 'machine-card-desk').waitFor();
 
   await page.context().setOffline(true);
-  await reads(page, 'Machines are available offline');
+  await waitForText(page, 'Machines are available offline');
   expect(await page.getByTestId(/^machine-card-/).count()).toBe(3);
   await goBack(page);
   await unread.waitFor();
@@ -139,11 +139,11 @@ test('a major upgrade needs two presses, and its progress is shown through the r
   await button(page, 'Upgrade now to 1.0.0').click();
   const { machineId } = HOME;
   await page.getByTestId(`offline-machine-${machineId}`).waitFor();
-  await reads(page, 'Updater is running; waiting for installation and reconnection');
+  await waitForText(page, 'Updater is running; waiting for installation and reconnection');
 
   control.setMachineOnline(machineId, true);
   control.sendEvent({ machineId }, 'upgrade', { machineId, state: 'success', to: '1.0.0' });
-  await reads(page, 'Upgraded 0.3.70 → 1.0.0');
+  await waitForText(page, 'Upgraded 0.3.70 → 1.0.0');
   expect(sent(control, 'upgrade.start')).toEqual([{ version: '1.0.0', confirmedMajor: true }]);
 });
 
@@ -158,14 +158,14 @@ test('an upgrade continues after its dialog was closed', async () => {
   await at(page, 'upgrade-close').click();
 
   await page.getByText('v0.3.71', { exact: true }).click();
-  await reads(page, 'Up to date at 0.3.71');
+  await waitForText(page, 'Up to date at 0.3.71');
   expect(control.requests('upgrade.*')).toHaveLength(1);
 });
 
 test('the owner switches updates off, pauses the machine and removes it', async () => {
   const { page, control } = await open('/machines');
   await button(page, 'MacBook Pro').click({ position: { x: 8, y: 8 } });
-  await shows(page, 'machine-detail');
+  await waitForScreen(page, 'machine-detail');
   await page.getByRole('switch', { checked: true }).click();
   await page.getByRole('switch', { checked: false }).waitFor();
   expect(sent(control, 'upgrade.set-policy')).toEqual([{ policy: 'none' }]);
@@ -174,7 +174,7 @@ test('the owner switches updates off, pauses the machine and removes it', async 
   control.next(method, { type: 'refuse', error: `Unknown method: ${method}` });
   await button(page, 'Pause remote access').click();
   await button(page, 'Pause access').click();
-  await reads(page, 'does not support safe pause yet');
+  await waitForText(page, 'does not support safe pause yet');
   await button(page, 'Pause access').click();
   await at(page, 'machine-paused').waitFor();
   control.resumeMachine(HOME.machineId);
@@ -182,7 +182,7 @@ test('the owner switches updates off, pauses the machine and removes it', async 
 
   await button(page, 'Remove machine').click();
   await button(page, 'Remove').click();
-  await reads(page, 'Machine not found');
+  await waitForText(page, 'Machine not found');
   await goBack(page);
   await at(page, 'first-machine-setup').waitFor();
 });
@@ -192,7 +192,7 @@ test("another account's machine only shows its tools", async () => {
   const { page } = await open('/machine/studio', (control) =>
     control.next('GET /machines', { type: 'alter', answer: { machines: [shared] } }, Infinity),
   );
-  await reads(page, 'Shared by Maya');
+  await waitForText(page, 'Shared by Maya');
   const controls = at(page, 'machine-detail-screen').getByRole('main').locator('button, input');
   expect(await controls.allInnerTexts()).toEqual([expect.stringContaining('AI tools')]);
 });

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { at, phoneApp } from './support/app';
-import { addSession, goBack, shows } from './support/shell';
+import { addSession, goBack, waitForScreen } from './support/shell';
 
 const openApp = phoneApp();
 
@@ -9,11 +9,11 @@ const TABS = 'vantorel:lastMobileRootTabByAccount';
 const storedTabs = (page: Page) =>
   page.evaluate((key) => Object.values(JSON.parse(localStorage.getItem(key) ?? '{}')), TABS);
 
-async function walksBackThrough(page: Page, [top = '', ...beneath]: readonly string[]) {
-  await shows(page, top);
+async function expectScreensBack(page: Page, [top = '', ...beneath]: readonly string[]) {
+  await waitForScreen(page, top);
   for (const screen of beneath) {
     await goBack(page);
-    await shows(page, screen);
+    await waitForScreen(page, screen);
   }
 }
 
@@ -21,21 +21,24 @@ test.each([
   ['sessionId=s1', ['chat', 'project', 'projects'], 'projects'],
   ['sessionId=unknown', ['chat', 'projects'], 'projects'],
   ['sessionId=s1&roomId=r1', ['room', 'rooms'], 'rooms'],
-])('notification-open?%s opens %j', async (query, screens, tab) => {
-  const { page } = await openApp({
-    signedIn: true,
-    path: `/notification-open?${query}`,
-    arrange: (control) => addSession(control),
-  });
-  await expect.poll(() => storedTabs(page)).toEqual([tab]);
-  await walksBackThrough(page, screens);
-});
+])(
+  'the address notification-open?%s opens these screens, the first one in front: %j',
+  async (query, screens, tab) => {
+    const { page } = await openApp({
+      signedIn: true,
+      path: `/notification-open?${query}`,
+      arrange: (control) => addSession(control),
+    });
+    await expect.poll(() => storedTabs(page)).toEqual([tab]);
+    await expectScreensBack(page, screens);
+  },
+);
 
 test.each([
   [{ sessionId: 's1' }, ['chat', 'project', 'projects'], 'projects'],
   [{ roomId: 'r1' }, ['room', 'rooms'], 'rooms'],
 ])(
-  'a notification with %j starts the app before its caches have loaded',
+  'a pressed notification with %j starts the app at its screen, even if reading the stored tabs fails at first',
   async (data, screens, tab) => {
     const { page } = await openApp({
       signedIn: true,
@@ -57,7 +60,7 @@ test.each([
         );
       },
     });
-    await walksBackThrough(page, screens);
+    await expectScreensBack(page, screens);
     expect(await storedTabs(page)).toEqual(['agents', tab]);
   },
 );
@@ -74,7 +77,7 @@ test.each<[string, string, (() => void)?]>([
     if (open) await page.evaluate(open);
     await at(page, 'code-input').fill('123456');
     await at(page, 'login-btn').click();
-    await walksBackThrough(page, ['chat', 'project', 'projects']);
+    await expectScreensBack(page, ['chat', 'project', 'projects']);
   },
 );
 
@@ -94,17 +97,17 @@ test('a notification is still opened after the person had to sign in again', asy
   await at(page, 'phone-input').fill('13800138000');
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
-  await walksBackThrough(page, ['chat', 'project', 'projects']);
+  await expectScreensBack(page, ['chat', 'project', 'projects']);
 });
 
-test('a notification is opened again when its screen was there before the sign-in expired', async () => {
+test('if the sign-in expires while the screen of a notification is open, the screen opens again after the next sign-in', async () => {
   const { page } = await openApp({
     signedIn: true,
     async arrange(control, page) {
       control.expireAccessTokens();
       control.next('POST /auth/refresh', { type: 'refuse', status: 401 });
       await page.route('**/auth/refresh', (call) =>
-        shows(page, 'room').then(() => call.continue()),
+        waitForScreen(page, 'room').then(() => call.continue()),
       );
       await page.addInitScript(() => {
         const lastOpened = { id: 'n1', data: { roomId: 'r1' } };
@@ -116,7 +119,7 @@ test('a notification is opened again when its screen was there before the sign-i
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
   await page.waitForURL(/roomId=r1/);
-  await walksBackThrough(page, ['room', 'rooms']);
+  await expectScreensBack(page, ['room', 'rooms']);
 });
 
 test('the running app is registered, updates its counts for a notification, and opens it', async () => {
@@ -143,9 +146,9 @@ test('the running app is registered, updates its counts for a notification, and 
   await expect.poll(badge).toBe(5);
 
   await page.evaluate(() => pushStandIn.open({ id: 'n1', data: { sessionId: 's1' } }));
-  await shows(page, 'chat');
+  await waitForScreen(page, 'chat');
   await page.evaluate(() => pushStandIn.open({ id: 'n2', data: { roomId: 'r1' } }));
-  await walksBackThrough(page, ['room', 'rooms']);
+  await expectScreensBack(page, ['room', 'rooms']);
   // The session was already on the phone, and both changes of screens have kept the connection open.
   expect(control.requests('GET /sessions/index/s1')).toEqual([]);
   expect(control.requests('relay.open')).toHaveLength(1);

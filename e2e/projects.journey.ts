@@ -4,14 +4,14 @@ import type { SessionPatch } from '@/model/session/session';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { button, shows, swipeAndDelete } from './support/shell';
+import { button, swipeAndDelete, waitForScreen } from './support/shell';
 
 const openApp = phoneApp();
 
 async function openProjects(arrange: (control: Control) => unknown = () => {}) {
   const app = await openApp({ signedIn: true, language: 'en', arrange });
   await at(app.page, 'root-tab-projects').click();
-  await shows(app.page, 'projects');
+  await waitForScreen(app.page, 'projects');
   return app;
 }
 
@@ -31,7 +31,7 @@ async function choose(row: Locator, action: string) {
   await button(page, action).click();
 }
 
-test('a project is created in the home folder, and its new session is renamed and pinned without a network', async () => {
+test('a person creates a project in the home folder, and renames and pins its new session without a network', async () => {
   const { page, control, service } = await openProjects();
   await page.getByText('No projects yet').waitFor();
   await at(page, 'projects-first-step').click();
@@ -41,7 +41,7 @@ test('a project is created in the home folder, and its new session is renamed an
 
   control.clearRequests();
   await at(page, 'machine-picker-create').dblclick();
-  await shows(page, 'project');
+  await waitForScreen(page, 'project');
   expect(control.requests('fs.ls')).toMatchObject([{ body: { path: '~' } }]);
   const folderName = service.folder.split('/').at(-1);
   expect(control.requests('POST /projects')).toMatchObject([
@@ -54,7 +54,7 @@ test('a project is created in the home folder, and its new session is renamed an
   const draft = at(page, `session-row-${page.url().split('/').at(-1)}`);
   await page.goBack();
   await at(page, 'project-back').click();
-  await shows(page, 'projects');
+  await waitForScreen(page, 'projects');
 
   await page.route(`${service.url}/**`, (route) => route.abort());
   await page.routeWebSocket(/relay/, (socket) => socket.close());
@@ -97,7 +97,7 @@ test('a refused renaming keeps the typed name, a refused deletion the row; delet
   await page.getByText('Only the session owner can delete this conversation.').waitFor();
   await button(page, 'OK').click();
   await swipeAndDelete(row, 'Delete session');
-  await shows(page, 'projects');
+  await waitForScreen(page, 'projects');
 
   await swipeAndDelete(project(page, 'a%20b'), 'Delete project');
   await page.getByText('Delete this project and all its conversations?').waitFor();
@@ -127,7 +127,7 @@ test('a pin stays after a reload, and the page of "~/…" is replaced by the pag
   expect(control.requests('POST /projects')).toHaveLength(1);
 });
 
-test('scrolling loads older sessions, and a deleted project says so', async () => {
+test('scrolling loads older sessions, and a deleted project is shown as deleted', async () => {
   const { page, control } = await openProjects((control) => {
     for (let age = 0; age < 150; age++) addTalk(control, `s${age}`, {}, Date.now() - age * 60_000);
   });
@@ -142,7 +142,7 @@ test('scrolling loads older sessions, and a deleted project says so', async () =
   await at(page, 'project-back').click();
   control.next('GET /projects/*/sessions', { type: 'refuse', status: 404 });
   await project(page, 'atlas').click();
-  await shows(page, 'project');
+  await waitForScreen(page, 'project');
   await at(page, 'project-gone').waitFor();
   expect(await at(page, 'project-new-chat').count()).toBe(0);
   expect(await page.getByTestId(/^session-row/).count()).toBe(0);

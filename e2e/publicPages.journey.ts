@@ -37,7 +37,7 @@ it('a reader follows a link into the guide, copies the sample, and keeps the lan
   await heading('需要帮助？').waitFor();
 });
 
-it('a page that cannot be loaded says so, and loads at the next attempt', async () => {
+it('a page that cannot be loaded shows an error, and loads when "Retry" is pressed', async () => {
   const { page } = await openApp({
     path: '/support',
     language: 'en',

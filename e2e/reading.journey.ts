@@ -17,7 +17,10 @@ const devices = [
   { device: 'desktop', width: 1280, height: 800, byTouch: false },
 ];
 
-/** A running turn, with a reader at its end who uses real touch or mouse events. */
+/**
+ * Opens a conversation whose agent is working. The returned reader scrolls and presses with real touch or
+ * mouse events.
+ */
 async function openReader({ width, height, byTouch }: (typeof devices)[number], steps: Step[]) {
   const path = chatGalleryPath('recording=empty');
   const { page } = await openApp({ path, width, height, language: 'en' });
@@ -26,8 +29,8 @@ async function openReader({ width, height, byTouch }: (typeof devices)[number], 
   await show(page, { messages, runPhase: 'tool_running', desktop: !byTouch });
   const chat = await chatFrame(page);
   const input = await page.context().newCDPSession(page);
-  const rest = (ms = 400) => page.waitForTimeout(ms);
-  await rest();
+  const wait = (ms = 400) => page.waitForTimeout(ms);
+  await wait();
   const record = await recordPlaces(chat);
 
   const press = async (x: number, y: number) => {
@@ -39,7 +42,7 @@ async function openReader({ width, height, byTouch }: (typeof devices)[number], 
   async function change(index: number, change: Partial<ChatMessage>) {
     messages = messages.with(index, { ...(messages.at(index) as ChatMessage), ...change });
     await show(page, { messages, runPhase: 'streaming_text' });
-    await rest(200);
+    await wait(200);
   }
 
   const toolTitle = async (id: string) => {
@@ -60,19 +63,19 @@ async function openReader({ width, height, byTouch }: (typeof devices)[number], 
       await touch('touchStart', from.y);
       for (let step = 1; step <= 10; step++) await touch('touchMove', from.y - (by * step) / 10);
       // A finger that rests before it is lifted leaves the page without momentum.
-      await rest(150);
+      await wait(150);
       await touch('touchEnd');
     } else {
       await page.mouse.move(width / 2, height / 2);
       await page.mouse.wheel(0, by);
     }
-    await rest();
+    await wait();
   }
 
   return {
     page,
     chat,
-    rest,
+    wait,
     scroll,
     movements: record.movements,
     distance: () => distanceFromBottom(chat),
@@ -86,7 +89,7 @@ async function openReader({ width, height, byTouch }: (typeof devices)[number], 
       const { x, y } = await toolTitle(id);
       if (y < 0 || y > height) throw new Error(`${id} is not in sight.`);
       await press(x, y);
-      await rest();
+      await wait();
     },
     change,
     say: (content: string) => change(-1, { content }),
@@ -157,10 +160,10 @@ describe.each(devices)('on a $device', (device) => {
     await reader.scrollTo('m-2');
     expect(await reader.distance()).toBeGreaterThan(150);
     await movements();
-    await reader.rest(1000);
+    await reader.wait(1000);
     expect(await movements()).toEqual([]);
 
-    await select(page, chat, 'Now b', () => reader.rest());
+    await select(page, chat, 'Now b', () => reader.wait());
     expect(await selectedText(chat)).toBe('Now b');
     expect(await movements()).toEqual([]);
 
@@ -171,10 +174,10 @@ describe.each(devices)('on a $device', (device) => {
       const moved = await movements();
       expect(moved.filter((movement) => movement <= `${id}:~`)).toEqual([]);
     }
-    await select(page, chat, 'line 3', () => reader.rest());
+    await select(page, chat, 'line 3', () => reader.wait());
     await streamed;
     await show(page, { runPhase: 'idle' });
-    await reader.rest();
+    await reader.wait();
     expect(await movements()).toEqual([]);
     expect(await selectedText(chat)).toBe('line 3');
   });
@@ -204,7 +207,8 @@ describe.each(devices)('on a $device', (device) => {
     expect(await movements()).toEqual([]);
     expect(await distance()).toBeGreaterThan(300);
 
-    // In the middle of a long output, too little text follows its title to fill the screen.
+    // The reader is now in the middle of the output. When the output closes, the text below its title is
+    // too short to fill the screen.
     await reader.scroll(300);
     await movements();
     await reader.pressTool('m-2');
@@ -232,7 +236,7 @@ describe('on a phone', () => {
     const text = (name: string) => agent(`## ${name}\n\n${'It says more. '.repeat(120)}`);
     const steps = [user('Go'), text('One'), shell('ls', ''), text('Two'), shell('ls', '')];
     const messages = conversation('m', [...steps, agent(longAnswer(2000))]);
-    const { page, chat, scroll, rest, movements } = await openReader(phone, []);
+    const { page, chat, scroll, wait, movements } = await openReader(phone, []);
     const titles = () => chat.locator('.process-collapse').count();
     await show(page, { messages: messages.slice(3), runPhase: 'tool_running' });
     await scroll(-500);
@@ -242,13 +246,13 @@ describe('on a phone', () => {
 
     await show(page, { runPhase: 'idle' });
     await show(page, { messages });
-    await rest();
+    await wait();
     expect(await titles()).toBe(1);
     expect(await movements()).toEqual([]);
   });
 
   test('older items that load do not stop the momentum of a fling', async () => {
-    const { page, chat, rest } = await openReader(phone, manyTurns(100));
+    const { page, chat, wait } = await openReader(phone, manyTurns(100));
     const log = await chat.evaluateHandle(() => {
       const events: string[] = [];
       const root = document.getElementById('scroll-root') as HTMLElement;
@@ -274,7 +278,7 @@ describe('on a phone', () => {
     const sent = [touch('touchStart', 0)];
     for (let step = 1; step <= 8; step++) sent.push(touch('touchMove', step));
     await Promise.all([...sent, touch('touchEnd', 8.2)]);
-    await rest(3000);
+    await wait(3000);
     const events = await log.jsonValue();
     expect(events.length).toBeGreaterThan(10);
     // After all movement has ended, the page may correct its position once.
@@ -282,9 +286,9 @@ describe('on a phone', () => {
     expect(await chat.locator('.chat-virtual-item').count()).toBeGreaterThan(16);
   });
 
-  test('a turned phone shows the same words', async () => {
+  test('after the phone is turned, the same words are visible', async () => {
     const words = Array.from({ length: 900 }, (_, index) => `w${index}`).join(' ');
-    const { page, chat, scroll, rest } = await openReader(phone, [user('Go'), agent(words)]);
+    const { page, chat, scroll, wait } = await openReader(phone, [user('Go'), agent(words)]);
     const firstWord = () =>
       chat.evaluate(() => {
         const { startContainer, startOffset } = document.caretRangeFromPoint(60, 12) as Range;
@@ -297,7 +301,7 @@ describe('on a phone', () => {
       [390, 844],
     ] as const) {
       await page.setViewportSize({ width, height });
-      await rest();
+      await wait();
       expect(Math.abs((await firstWord()) - before)).toBeLessThan(25);
     }
   });

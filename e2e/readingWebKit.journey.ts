@@ -4,7 +4,7 @@ import type { ChatWebViewCommand } from '@/chat-page/channel';
 import { createChatHtml } from '@/chat-page/chatHtml';
 import { longAnswer } from '@/chat-page/recorded/long';
 import { agent, conversation, shell, user } from '@/chat-page/recorded/messages';
-import { movementsIn, notePlaces } from './support/recordPlaces';
+import { movementsIn, recordFrames } from './support/recordPlaces';
 import { openWebKit, webKitDriver } from './support/webkit';
 
 const output = Array.from({ length: 60 }, (_, index) => `line ${index}`).join('\n');
@@ -87,14 +87,14 @@ describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
           if (token) dispatchEvent(new MessageEvent('message', { data }));
         }, 60);
       },
-      String(notePlaces),
+      String(recordFrames),
       messages.at(-1)?.id,
       longAnswer(100_000),
     );
     const movements = async () =>
       movementsIn(
         await page.evaluate(() =>
-          (window as unknown as { painted: ReturnType<typeof notePlaces> }).painted.splice(0),
+          (window as unknown as { painted: ReturnType<typeof recordFrames> }).painted.splice(0),
         ),
       );
     await pause(300);

@@ -10,7 +10,7 @@ import { button } from './support/shell';
 const openDesktop = surfaceApp('desktop');
 const openPhone = surfaceApp('phone');
 
-/** All ways in which a token can end, from the app's point of view. */
+/** All cases in which the app has to renew its token. */
 const renewals: [string, (control: Control) => unknown][] = [
   [
     'an expired token',

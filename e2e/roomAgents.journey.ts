@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { answer, button, goBack, reads, sent, shows } from './support/shell';
+import { answer, button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -24,13 +24,13 @@ async function open(path: string, arrange?: (control: Control) => unknown) {
       arrange?.(control);
     },
   });
-  // Requests are sent to a machine only when it is stored here. When the app subscribes to the machine,
-  // it is.
+  // The app sends requests to a machine only after it has stored the machine. This subscription shows that
+  // it has.
   await expect.poll(() => sent(app.control, 'session.body.replica.subscribe')).not.toEqual([]);
   return app;
 }
 
-const bringHelper = (control: Control) =>
+const addHelperToRoom = (control: Control) =>
   control.addAgentToRoom(userId, 'helper', ROOM, 'auto_follow');
 const bindings = (control: Control) =>
   control.roomMembers(ROOM).flatMap(({ binding }) => binding ?? []);
@@ -40,7 +40,7 @@ async function chooseMode(page: Page, mode: string): Promise<void> {
   await at(page, 'work-mode-sheet').waitFor({ state: 'hidden' });
 }
 
-test('a newly created agent joins in its chosen mode at the second attempt, and uses up the quota', async () => {
+test('a new agent joins a room in the chosen mode at the second attempt, and then no other agent may join', async () => {
   const { page, control } = await open(`/spaces/details?roomId=${ROOM}`, (control) =>
     control.addSession({ ...HOME, workDir: '.', agentType: 'codex' }, [
       { role: 'user', payload: 'Hi' },
@@ -64,24 +64,24 @@ test('a newly created agent joins in its chosen mode at the second attempt, and 
   expect(bindings(control)).toMatchObject([{ activationMode: 'mention_only' }]);
 
   await at(page, 'my-agents-add').click();
-  await reads(page, 'Your Agent quota is full');
+  await waitForText(page, 'Your Agent quota is full');
 });
 
-test("an agent's mode is changed, its task stopped, its chat restarted, and it leaves", async () => {
+test("a person changes an agent's mode in a room, stops its task, restarts its chat and removes it", async () => {
   const { page, control } = await open(`/spaces/details?roomId=${ROOM}`, (control) =>
-    control.addMessage(bringHelper(control), { id: 'hi', ts: Date.now(), payload: 'Hi' }),
+    control.addMessage(addHelperToRoom(control), { id: 'hi', ts: Date.now(), payload: 'Hi' }),
   );
   const first = bindings(control)[0]?.kivoSessionId ?? '';
   await at(page, 'my-agent-helper').click();
 
   // While the change is being saved, the screen can't be left.
   let release = () => {};
-  const held = new Promise<void>((resolve) => (release = resolve));
-  await page.route('**/agent-mode', (route) => held.then(() => route.continue()));
+  const released = new Promise<void>((resolve) => (release = resolve));
+  await page.route('**/agent-mode', (route) => released.then(() => route.continue()));
   await at(page, 'participation-mode').click();
   await chooseMode(page, 'paused');
   await goBack(page);
-  await reads(page, 'Applying work mode. Please wait.');
+  await waitForText(page, 'Applying work mode. Please wait.');
   await answer(page, 'OK');
   release();
   await at(page, 'participation-mode').getByText('Pause work').waitFor();
@@ -102,8 +102,8 @@ test("an agent's mode is changed, its task stopped, its chat restarted, and it l
   await at(page, 'my-agents').getByText('No Agents have been added yet').waitFor();
 });
 
-test('the only agent in a room needs no choosing', async () => {
-  const { page } = await open(`/spaces/agent-settings?roomId=${ROOM}`, bringHelper);
-  await shows(page, 'agent-detail');
+test('if a person has only one agent in a room, its settings open at once', async () => {
+  const { page } = await open(`/spaces/agent-settings?roomId=${ROOM}`, addHelperToRoom);
+  await waitForScreen(page, 'agent-detail');
   await at(page, 'participation-mode').getByText('Auto follow').waitFor();
 });

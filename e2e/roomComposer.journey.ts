@@ -2,7 +2,7 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { barChartPng } from '../local-service/demo/barChartPng';
 import { at, phoneApp } from './support/app';
-import { answer, button, reads, sent } from './support/shell';
+import { answer, button, sent, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 
@@ -18,21 +18,21 @@ async function openRoom() {
 }
 
 /**
- * Waits for the button first. A click that has to wait scrolls its target, and could turn the
- * workspace's page.
+ * Waits until the button is enabled. Otherwise Playwright would scroll to the button while it waits, and
+ * that could swipe to another page of the room.
  */
 async function pressSend(page: Page) {
   await expect.poll(() => at(page, 'room-send').isEnabled()).toBe(true);
   await at(page, 'room-send').click();
 }
 
-test('an agent is picked, asked with consent, and answers', async () => {
+test('a person mentions an agent, allows sending data to it, and gets its answer', async () => {
   const { page, control, input, agentId } = await openRoom();
   await input.click();
   await page.keyboard.type('npm i @expo');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('expo');
   await page.keyboard.press('Escape');
-  // While the picker is still fading.
+  // Types while the list of members is still fading out.
   await page.keyboard.type('/cli @助手');
   await expect.poll(() => page.getByTestId(/^mention-member-/).count()).toBe(2);
   await at(page, `mention-member-${agentId}`).click();
@@ -52,7 +52,7 @@ test('an agent is picked, asked with consent, and answers', async () => {
 
   await pressSend(page);
   await answer(page, 'Allow and send');
-  await reads(page, '看过了，目前没有问题');
+  await waitForText(page, '看过了，目前没有问题');
   expect(sent(control, POST)).toMatchObject([{ mentionMembershipIds: [agentId] }]);
   await expect.poll(() => input.inputValue()).toBe('');
 });

@@ -4,7 +4,7 @@ import type { Control } from '../local-service/control';
 import { barChartPng } from '../local-service/demo/barChartPng';
 import { at, phoneApp } from './support/app';
 import { finger } from './support/finger';
-import { button, reads, sent } from './support/shell';
+import { button, sent, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const PATIENTLY = { timeout: 15_000 };
@@ -31,7 +31,7 @@ const distanceToEnd = (page: Page) =>
     (list) => list.scrollHeight - list.clientHeight - list.scrollTop,
   );
 
-const restsAtEnd = (page: Page) =>
+const expectAtEnd = (page: Page) =>
   expect.poll(() => distanceToEnd(page), PATIENTLY).toBeLessThan(2);
 
 /** Scrolls, and waits until the rows that came into view have been measured. */
@@ -49,15 +49,15 @@ const scrollBy = (page: Page, pixels: number) =>
     await rest();
   }, pixels);
 
-test('at its end the list follows new messages; further up, the visible messages do not move', async () => {
+test('at its end, the list scrolls to new messages; further up, the visible messages do not move', async () => {
   const tall = (last: string) => `${'line\n'.repeat(40)}${last}`;
   const { page, control } = await openRoom('team', (control) => {
     addRoom(control);
     control.addRoomMessages('team', 'Maya', 120);
     control.addRoomMessage('team', 'Maya', tall('first'));
   });
-  await reads(page, 'first');
-  await restsAtEnd(page);
+  await waitForText(page, 'first');
+  await expectAtEnd(page);
   control.addRoomMessage('team', 'Maya', tall('second'));
   control.addRoomMessage('team', 'Maya', 'Maya updated the space settings.', {
     kind: 'system',
@@ -65,30 +65,31 @@ test('at its end the list follows new messages; further up, the visible messages
   });
   control.addRoomMessage('team', 'Maya', 'Short');
   await said(page, 'Short').waitFor();
-  await restsAtEnd(page);
+  await expectAtEnd(page);
   expect(await at(page, 'room-messages').innerText()).not.toMatch(/2001|settings/);
 
   await scrollBy(page, -200);
-  const reading = await topOf(page, tall('second'));
+  const topWhileReading = await topOf(page, tall('second'));
   control.addRoomMessage('team', 'Maya', 'While you read');
   await said(page, 'While you read').waitFor();
   await scrollBy(page, 0);
-  expect(await topOf(page, tall('second'))).toBe(reading);
+  expect(await topOf(page, tall('second'))).toBe(topWhileReading);
 
-  // The room has opened with its newest 50 messages: "No. 72" and later.
+  // The room has opened with its newest 50 messages: "No. 72" and later. These two steps end near the first
+  // message, but not near enough to load older ones.
   const offset = () => at(page, 'room-messages').evaluate((list) => list.scrollTop);
   await scrollBy(page, 400 - (await offset()));
   await scrollBy(page, 250 - (await offset()));
   expect(await said(page, 'No. 71').count()).toBe(0);
-  const way = await offset();
-  const place = (await topOf(page, 'No. 75')) ?? Number.NaN;
-  await scrollBy(page, -way);
+  const scrolled = await offset();
+  const topBefore = (await topOf(page, 'No. 75')) ?? Number.NaN;
+  await scrollBy(page, -scrolled);
   await said(page, 'No. 71').waitFor();
   await scrollBy(page, 0);
-  expect(await topOf(page, 'No. 75')).toBeCloseTo(place + way, 0);
+  expect(await topOf(page, 'No. 75')).toBeCloseTo(topBefore + scrolled, 0);
 
   // The menu appears under the finger, and lifting the finger must not select anything in it.
-  await scrollBy(page, place + way - 410);
+  await scrollBy(page, topBefore + scrolled - 410);
   const touch = await finger(page);
   await touch.downOn(said(page, 'No. 75'));
   await button(page, 'Copy').waitFor();
@@ -97,16 +98,16 @@ test('at its end the list follows new messages; further up, the visible messages
   expect(await page.evaluate(() => navigator.clipboard.readText())).toBe('No. 75');
 
   await at(page, 'room-input').click();
-  await restsAtEnd(page);
+  await expectAtEnd(page);
   await said(page, 'While you read').waitFor();
 });
 
-test('a person mentions an agent, whose reply is shown although the service’s answer is lost, and opens an author', async () => {
+test('a person mentions an agent and gets its reply, even if the answers to the request are lost; pressing a picture opens the profile of its author', async () => {
   const { page, control } = await openRoom('room_launch', () => {}, true);
   await at(page, 'room-input').waitFor();
   control.setRoomAgentMode('room_launch', '发布助手', 'paused');
   control.setRoomAgentMode('room_launch', '发布助手', 'mention_only');
-  await reads(page, '发布助手 now responds only when mentioned.');
+  await waitForText(page, '发布助手 now responds only when mentioned.');
   const members = control.roomMembers('room_launch');
   const idOf = (name: string) => members.find(({ displayAlias }) => displayAlias === name)?.id;
   await at(page, 'room-input').pressSequentially('@');
@@ -138,7 +139,7 @@ test('a person mentions an agent, whose reply is shown although the service’s 
   await at(page, 'room-member-profile').getByText('Maya Lindqvist').waitFor();
 });
 
-test('pictures, a video and a file are loaded when they are needed, each from a new address', async () => {
+test('pictures, a video and a file are loaded only when they are shown; the service is asked for an address each time, because addresses expire', async () => {
   const png = barChartPng([40, 80], [37, 99, 235]).toString('base64');
   const picture = (n: number) =>
     ({ name: `${n}.png`, mediaKind: 'image', mimeType: 'image/png', base64: png }) as const;
@@ -147,7 +148,7 @@ test('pictures, a video and a file are loaded when they are needed, each from a 
 
   control.next(ADDRESS, { type: 'refuse' }, Infinity);
   await button(page, 'Play video 启动动画.webm').click();
-  await reads(page, 'Could not load the video.');
+  await waitForText(page, 'Could not load the video.');
   await at(page, 'room-video-close').click();
   control.clearFaults();
   await button(page, 'Play video 启动动画.webm').click();
@@ -157,7 +158,7 @@ test('pictures, a video and a file are loaded when they are needed, each from a 
   await at(page, 'room-video-close').click();
   control.next('GET /storage/*', { type: 'refuse' }, Infinity);
   await button(page, 'Play video 启动动画.webm').click();
-  await reads(page, 'Could not load the video.');
+  await waitForText(page, 'Could not load the video.');
   await at(page, 'room-video-close').click();
   control.clearFaults();
 
@@ -171,13 +172,13 @@ test('pictures, a video and a file are loaded when they are needed, each from a 
   const { sequence, attachments } = control.addRoomMessage('room_launch', '陈诺', '', { files });
   const row = at(page, `room-message-${sequence}`);
   await expect.poll(() => row.getByTestId('room-image-retry').count(), PATIENTLY).toBe(10);
-  await restsAtEnd(page);
+  await expectAtEnd(page);
   control.clearFaults();
   await row.getByTestId('room-image-retry').nth(8).click();
   await button(page, 'View image 9.png').waitFor();
   control.clearRequests();
   await button(page, 'View image 9.png').click();
-  await reads(page, '9 / 10');
+  await waitForText(page, '9 / 10');
   await expect.poll(() => page.getByTestId('preview-image').count(), PATIENTLY).toBe(3);
   const asked = attachments.map(
     ({ attachmentId }) => control.requests(ADDRESS.replace('*', attachmentId)).length,
@@ -185,7 +186,7 @@ test('pictures, a video and a file are loaded when they are needed, each from a 
   expect(asked).toEqual([0, 0, 0, 0, 0, 0, 0, 1, 1, 1]);
 });
 
-test('without the service a room opens with its messages and its draft; later it is dissolved', async () => {
+test('without the service, a room opens with its messages and its draft; when the service is back, the room is shown as dissolved', async () => {
   const { page, control, service } = await openRoom('team', (control) => {
     addRoom(control);
     control.addRoomMessages('team', 'Maya', 60);
@@ -206,6 +207,6 @@ test('without the service a room opens with its messages and its draft; later it
   control.changeRoom('team', { status: 'archived' });
   await page.unroute(`${service.url}/**`);
   await page.context().setOffline(false);
-  await reads(page, 'This group chat has been dissolved.');
+  await waitForText(page, 'This group chat has been dissolved.');
   expect(await at(page, 'room-input').count()).toBe(0);
 });

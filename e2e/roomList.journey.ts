@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { roomAddress, roomPath } from '@/rooms/roomNavigation';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { button, goBack, reads, sent, shows, swipeAndDelete } from './support/shell';
+import { button, goBack, sent, swipeAndDelete, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const GUEST_PHONE = '+8613900139000';
@@ -17,7 +17,7 @@ test('one person creates a room; another pastes its invitation, which is not sho
   await at(owner, 'rooms-create').click();
   await at(owner, 'room-create-input').fill('Plans');
   await at(owner, 'room-create-input').press('Enter');
-  await shows(owner, 'room');
+  await waitForScreen(owner, 'room');
   const roomId = roomOf(owner);
   await at(owner, 'room-details').click();
   await button(owner, 'Share group').click();
@@ -32,19 +32,19 @@ test('one person creates a room; another pastes its invitation, which is not sho
   await button(page, 'Enter room link').click();
   await at(page, 'room-link-input').fill(roomAddress('details'));
   await at(page, 'room-link-submit').click();
-  await reads(page, 'Enter a valid Vantorel group chat invitation link');
+  await waitForText(page, 'Enter a valid Vantorel group chat invitation link');
   await page.evaluate((text) => navigator.clipboard.writeText(text), invitation);
   await at(page, 'room-link-paste').click();
   await expect.poll(() => at(page, 'room-link-input').inputValue()).toContain(roomId);
   await at(page, 'room-link-submit').click();
   await at(page, 'room-join-submit').click();
-  await shows(page, 'room');
+  await waitForScreen(page, 'room');
   expect(roomOf(page)).toBe(roomId);
   await goBack(page);
   await at(page, `room-row-${roomId}`).getByText('Plans').waitFor();
 });
 
-test('an invitation is still there after the sign-in, and the applicant waits in the list until approved', async () => {
+test('an invitation opens again after the sign-in, and the room stays in the list as requested until the owner approves', async () => {
   const { page, control, url, service } = await openApp({ language: 'en' });
   control.addRoom(HOME.userId, { id: 'r', name: 'Plans', joinPolicy: 'approval' });
   control.addAccount(GUEST_PHONE, { name: 'Ben' });
@@ -57,7 +57,7 @@ test('an invitation is still there after the sign-in, and the applicant waits in
   expect(await at(page, 'room-join-submit').isDisabled()).toBe(true);
   await at(page, 'room-join-note').fill(' Hi ');
   await at(page, 'room-join-submit').click();
-  await reads(page, 'Request submitted');
+  await waitForText(page, 'Request submitted');
   expect(sent(control, 'POST /room-invites/native/join')).toMatchObject([{ message: 'Hi' }]);
   await goBack(page);
   await at(page, 'room-request-r').getByText('Waiting for approval').waitFor();
@@ -91,14 +91,14 @@ test('rooms are pinned and cleared, and the list is complete without the service
   await at(page, 'room-row-pinned').click({ delay: 900 });
   await button(page, 'Pin group chat').click();
   await page.getByRole('button', { name: 'draft', description: 'Unread, Draft' }).waitFor();
-  // The room that moves up must also have its new place for the Tab key and for screen readers.
+  // A room that moves up must also come earlier for the Tab key and for screen readers.
   const order = () => rows(page).evaluateAll((all) => all.map(({ ariaLabel }) => ariaLabel));
   await expect.poll(order).toEqual(['pinned', 'notice', 'draft', 'dissolved', 'cleared']);
   control.addRoomMessage('draft', 'Ben', 'Answer me');
   await expect.poll(order).toEqual(['pinned', 'draft', 'notice', 'dissolved', 'cleared']);
   await at(page, 'room-row-pinned').hover();
   await swipeAndDelete(at(page, 'room-row-cleared'), 'Delete chat history');
-  await reads(page, 'the group chat stays in your list');
+  await waitForText(page, 'the group chat stays in your list');
   await page.getByRole('dialog').getByRole('button', { name: 'Delete chat history' }).click();
   // A cleared history counts as read. The next sync reports that, using the data that the phone has
   // stored.

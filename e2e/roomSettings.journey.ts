@@ -6,11 +6,11 @@ import { roomAddress, roomPath } from '@/rooms/roomNavigation';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { answer, button, goBack, reads, sent, shows } from './support/shell';
+import { answer, button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const BEN = '+8613900000000';
-/** Contains characters that must be escaped in the drawing. */
+/** A name with characters that must be escaped in the picture of the invitation. */
 const NAME = `Ben's "R&D" 群 <1> #2`;
 const REFUSED = { type: 'refuse', status: 500 } as const;
 
@@ -45,7 +45,7 @@ async function saveAndScan(page: Page) {
   return [download.suggestedFilename(), jsQR(new Uint8ClampedArray(pixels), width, height)?.data];
 }
 
-test('the saved picture contains the link; a new link replaces the old one, and a closed room shares its address', async () => {
+test('the saved picture contains the invitation; a new invitation replaces the old one, and a closed room shares only its address', async () => {
   const { page, control, service } = await openAsOwner('/spaces/open-on-computer?roomId=r');
   const link = () => roomAddress('r', control.roomInviteToken('r'));
   const oldPath = roomPath('r', control.roomInviteToken('r'));
@@ -62,20 +62,20 @@ test('the saved picture contains the link; a new link replaces the old one, and 
   expect(await saveAndScan(page)).toEqual(['vantorel-group-invite.png', link()]);
   const stored = { vantorel_auth: JSON.stringify(control.signIn(BEN)) };
   const { page: ben } = await openApp({ service, stored, language: 'en', path: oldPath });
-  await reads(ben, 'This invitation is unavailable');
+  await waitForText(ben, 'This invitation is unavailable');
 
   control.clearRequests();
   await at(page, 'room-invite-close').click();
   await answer(page, 'Close invitations');
-  await reads(page, 'Existing members only');
+  await waitForText(page, 'Existing members only');
   expect(await saveAndScan(page)).toEqual(['vantorel-group.png', roomAddress('r')]);
   expect(await at(page, 'room-invite-reset').count()).toBe(0);
   expect(control.requests('GET */invite-link')).toEqual([]);
   await at(page, 'room-invite-url').click();
-  await shows(page, 'room');
+  await waitForScreen(page, 'room');
 });
 
-test('the owner finds a request by its dots, approves it, removes the member and dissolves the room', async () => {
+test('dots lead the owner to a request to join; the owner approves it, removes the member and dissolves the room', async () => {
   const { page, control } = await openAsOwner('/spaces');
   await at(page, 'room-row-r').click();
   await at(page, 'room-details').click();
@@ -88,13 +88,13 @@ test('the owner finds a request by its dots, approves it, removes the member and
 
   control.requestToJoinRoom('r', 'ben', 'Let me in');
   await at(page, 'room-open-manage').getByLabel('Pending requests').click();
-  await reads(page, 'Let me in');
+  await waitForText(page, 'Let me in');
   control.next('POST */review', REFUSED);
   await button(page, 'Approve').click();
-  await reads(page, 'The action failed');
+  await waitForText(page, 'The action failed');
   await answer(page, 'OK');
   await button(page, 'Approve').click();
-  // On the screens below as well.
+  // The dots also disappear from the screens below.
   await expect.poll(() => page.getByLabel('Pending requests').count(), { timeout: 30_000 }).toBe(0);
   await goBack(page);
 
@@ -111,7 +111,7 @@ test('the owner finds a request by its dots, approves it, removes the member and
   await at(page, 'room-open-manage').click();
   await at(page, 'room-dissolve').click();
   await answer(page, 'Dissolve group chat');
-  await shows(page, 'rooms');
+  await waitForScreen(page, 'rooms');
   expect(await page.getByTestId('room-screen').count()).toBe(0);
 });
 
@@ -130,7 +130,7 @@ test('a member deletes the history of the open conversation, leaves, and deletes
     await at(page, 'room-delete-record').click();
     await answer(page, 'Delete chat history');
   };
-  await reads(page, 'Old news');
+  await waitForText(page, 'Old news');
   await at(page, 'room-details').click();
   await deleteRecord();
   await page.getByText('Old news').waitFor({ state: 'detached' });
@@ -139,7 +139,7 @@ test('a member deletes the history of the open conversation, leaves, and deletes
   await at(page, 'room-open-invite').click();
   await button(page, 'Copy invitation').waitFor();
   control.removeRoomMember('r', control.roomMembers('r')[1]?.displayAlias ?? '');
-  await reads(page, 'You were removed from the group chat');
+  await waitForText(page, 'You were removed from the group chat');
   await button(page, 'Copy invitation').waitFor({ state: 'detached' });
   control.addRoomMember('r', HOME.userId);
   await button(page, 'Copy invitation').waitFor();
@@ -164,7 +164,7 @@ test('if one of three browsers cannot be signed out, it stays in the list with a
   await at(page, 'room-open-browsers').getByText('3 browsers').click();
   control.next('DELETE /rooms/r/browser-sessions/Office', REFUSED);
   await at(page, 'room-browser-end-all').click();
-  await reads(page, 'end all 3 web authorizations');
+  await waitForText(page, 'end all 3 web authorizations');
   await answer(page, 'End all web access');
   await at(page, 'room-open-browsers').getByText('1 browser').waitFor();
   await at(page, 'room-browser-error').waitFor();

@@ -4,7 +4,7 @@ import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
 import { CONSENTED, say, transcript } from './support/conversation';
-import { button, goBack, reads, sent, shows } from './support/shell';
+import { button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const { userId, machineId } = HOME;
@@ -31,7 +31,7 @@ async function openRoom() {
     stored: CONSENTED,
     arrange: addRoom,
   });
-  await reads(app.page, 'Good morning');
+  await waitForText(app.page, 'Good morning');
   return app;
 }
 
@@ -44,7 +44,7 @@ async function swipe(page: Page, pages: number): Promise<void> {
 }
 
 /** Waits until the agent's tab is selected and its chat is in view. */
-async function showsAgent(page: Page, name: string): Promise<void> {
+async function waitForAgent(page: Page, name: string): Promise<void> {
   await tab(page, name, true).waitFor();
   const input = page.getByPlaceholder(`Give ${name} a private instruction…`);
   await expect
@@ -52,8 +52,16 @@ async function showsAgent(page: Page, name: string): Promise<void> {
     .toSatisfy((x) => x >= 0 && x < 60);
 }
 
-/** Sends a text to an agent. A new phone must first know the machine; then the chat requests its queue. */
-async function tell(page: Page, control: Control, name: string, text: string): Promise<void> {
+/**
+ * Sends a text to an agent. First waits until the chat has requested its queue, because the app may not
+ * know the machine before that.
+ */
+async function sendToAgent(
+  page: Page,
+  control: Control,
+  name: string,
+  text: string,
+): Promise<void> {
   const agent = control.roomMembers('team').find(({ displayAlias }) => displayAlias === name);
   const asked = (method: string) => () => JSON.stringify(control.requests(method));
   await expect.poll(asked('chat.queue.get'), PATIENTLY).toContain(agent?.binding?.kivoSessionId);
@@ -74,28 +82,28 @@ test('a swipe opens the private chat with each agent, and the group counts as re
   await (await chooser).setFiles([file]);
 
   await swipe(page, 1);
-  await showsAgent(page, 'Builder');
+  await waitForAgent(page, 'Builder');
   const { sequence } = control.addRoomMessage('team', 'Maya', 'Anybody here?');
-  await tell(page, control, 'Builder', 'Only for Builder');
+  await sendToAgent(page, control, 'Builder', 'Only for Builder');
   await at(page, 'chat-input').fill('Unsent');
 
   await swipe(page, 1);
-  await showsAgent(page, 'Tester');
+  await waitForAgent(page, 'Tester');
   expect(await at(page, 'chat-input').inputValue()).toBe('');
-  await tell(page, control, 'Tester', 'Only for Tester');
+  await sendToAgent(page, control, 'Tester', 'Only for Tester');
   expect(await transcript(page).getByText('Only for Builder').count()).toBe(0);
 
   await tab(page, 'Builder').click();
   await button(page, 'Agent in this group').click();
   await page.waitForURL(/agents\/Builder\?.*contextRoomId=team/);
   await goBack(page);
-  await showsAgent(page, 'Builder');
+  await waitForAgent(page, 'Builder');
   await transcript(page).getByText('Only for Builder').first().waitFor();
   expect(await at(page, 'chat-input').inputValue()).toBe('Unsent');
   expect(reports()).toHaveLength(1);
 
   await swipe(page, -1);
-  await reads(page, 'Anybody here?');
+  await waitForText(page, 'Anybody here?');
   await expect.poll(() => at(page, 'room-send').isEnabled()).toBe(true);
   await expect.poll(() => reports().at(-1), PATIENTLY).toEqual({ lastReadSequence: sequence });
   await tab(page, /^Team/).click();
@@ -105,14 +113,14 @@ test('a swipe opens the private chat with each agent, and the group counts as re
 test('the open agent is restarted and removed on another device, and then the person loses access to the room', async () => {
   const { page, control } = await openRoom();
   await tab(page, 'Tester').click();
-  await showsAgent(page, 'Tester');
+  await waitForAgent(page, 'Tester');
   await at(page, 'chat-input').fill('Half a sen');
   const sessionId = control.restartRoomAgent('team', 'Tester');
   await at(page, `room-tab-${sessionId}`).waitFor();
-  await showsAgent(page, 'Tester');
+  await waitForAgent(page, 'Tester');
   await page.keyboard.type('tence');
   await expect.poll(() => at(page, 'chat-input').inputValue()).toBe('Half a sentence');
-  await tell(page, control, 'Tester', 'Afresh');
+  await sendToAgent(page, control, 'Tester', 'Afresh');
 
   // The page has switched to the new session before it is visible again, so it never shows a deleted
   // chat.
@@ -121,7 +129,7 @@ test('the open agent is restarted and removed on another device, and then the pe
   const next = control.restartRoomAgent('team', 'Tester');
   await page.getByTestId(`room-tab-${next}`).waitFor({ state: 'attached' });
   await goBack(page);
-  await showsAgent(page, 'Tester');
+  await waitForAgent(page, 'Tester');
 
   control.removeRoomMember('team', 'Tester');
   await tab(page, /^Team/, true).waitFor();
@@ -132,8 +140,8 @@ test('the open agent is restarted and removed on another device, and then the pe
 
   control.forbidRoom('team');
   control.changeRoom('team', { name: 'Closed' });
-  await reads(page, 'This group chat is unavailable');
+  await waitForText(page, 'This group chat is unavailable');
   await expect.poll(hasDraft, PATIENTLY).toBe(false);
   await at(page, 'room-unavailable').getByRole('button', { name: 'Back' }).click();
-  await shows(page, 'rooms');
+  await waitForScreen(page, 'rooms');
 });

@@ -8,10 +8,7 @@ import { addTalk, CONSENTED, transcript } from './support/conversation';
 const surfaces = { phone: surfaceApp('phone'), desktop: surfaceApp('desktop') };
 const signedIn = { signedIn: true, language: 'en', stored: CONSENTED, path: '/chat/talk' } as const;
 
-/**
- * Takes the site's storage away, like a full disk or cleared data would. Returns a function that
- * restores it.
- */
+/** Each function makes the site's storage fail, and returns a function that ends the trouble. */
 const troubles = {
   async 'a full disk'(page: Page) {
     const devtools = await page.context().newCDPSession(page);
@@ -29,7 +26,7 @@ const troubles = {
 
 const notice = (page: Page) => at(page, 'saving-notice');
 
-const answer = (control: Control, text: string) =>
+const addAnswer = (control: Control, text: string) =>
   control.addMessage('talk', { id: text, ts: Date.now(), payload: text });
 
 const cases = (['phone', 'desktop'] as const).flatMap((surface) =>
@@ -37,35 +34,36 @@ const cases = (['phone', 'desktop'] as const).flatMap((surface) =>
 );
 
 test.each(cases)(
-  '$surface, $trouble: answers are shown, and a notice until the trouble is over',
+  '$surface, $trouble: new answers are still shown, with a notice until data can be stored again',
   async ({ surface, trouble }) => {
     const { page, control } = await surfaces[surface]({
       ...signedIn,
       isPrivate: true,
       arrange: (control) => addTalk(control, 3),
     });
-    const reads = (text: string) => transcript(page).getByText(text, { exact: true }).waitFor();
-    await reads('Answer 3');
+    const seeInTranscript = (text: string) =>
+      transcript(page).getByText(text, { exact: true }).waitFor();
+    await seeInTranscript('Answer 3');
     const end = await troubles[trouble](page);
-    answer(control, 'While nothing is saved');
-    await reads('While nothing is saved');
+    addAnswer(control, 'While nothing is saved');
+    await seeInTranscript('While nothing is saved');
     await notice(page).waitFor();
     control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Heard' }]);
     await at(page, 'chat-input').fill('Can you hear me?');
     await at(page, 'chat-send').click();
-    await reads('Heard');
+    await seeInTranscript('Heard');
     if (trouble === 'a full disk') {
       await page.reload();
-      await reads('Heard');
+      await seeInTranscript('Heard');
       await notice(page).waitFor();
     }
 
     await end();
     await notice(page).waitFor({ state: 'hidden', timeout: 40_000 });
-    await reads('Heard');
+    await seeInTranscript('Heard');
     await page.reload();
-    await reads('While nothing is saved');
-    await reads('Heard');
+    await seeInTranscript('While nothing is saved');
+    await seeInTranscript('Heard');
     expect(await notice(page).count()).toBe(0);
   },
 );

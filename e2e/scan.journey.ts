@@ -76,7 +76,7 @@ const openApproval = () =>
     arrange: (control) => control.addComputerSignIn('intent-0001'),
   });
 
-test("a phone scans a computer's code; the card is updated even behind its other tab", async () => {
+test("a phone scans a computer's code, and the computer shows the sign-in even if the tab with the code is not open", async () => {
   const computer = await openApproval();
   await computer.page.getByRole('tab', { name: 'Scan to sign in' }).press('Enter');
   const code = await computer.page.getByRole('img', { name: 'Scan to sign in' }).screenshot();
@@ -97,7 +97,7 @@ test("a phone scans a computer's code; the card is updated even behind its other
   await computer.page.getByText('Sign-in confirmed').waitFor();
 });
 
-test('a phone code approves a computer and signs nobody in here', async () => {
+test('a code sent by text message approves a computer, and signs nobody in to this browser', async () => {
   const { page } = await openApproval();
   await at(page, 'phone-input').fill('13800138000');
   await at(page, 'code-input').fill('1234');

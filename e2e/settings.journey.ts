@@ -3,14 +3,15 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { addSession, answer, goBack, shows } from './support/shell';
+import { addSession, answer, goBack, waitForScreen } from './support/shell';
 import type { Opening } from './support/stage';
 
 const openApp = phoneApp();
 const openSettings = (opening?: Opening) =>
   openApp({ signedIn: true, language: 'en', path: '/profile', ...opening });
 
-const says = (page: Page, id: string, text: string) => at(page, id).getByText(text).waitFor();
+const waitForTextIn = (page: Page, id: string, text: string) =>
+  at(page, id).getByText(text).waitFor();
 
 /** A PNG with a green square in the middle, and red margins. */
 const picture = async (page: Page, width: number, height: number) => {
@@ -79,17 +80,17 @@ test('a person changes nickname and picture', async () => {
 
 test('the devices are listed without the service, and another one is signed out', async () => {
   const { page, control, service } = await openSettings();
-  await says(page, 'settings-devices', '1');
+  await waitForTextIn(page, 'settings-devices', '1');
   const other = await openSettings({ service });
-  await says(other.page, 'settings-devices', '2');
+  await waitForTextIn(other.page, 'settings-devices', '2');
   await at(page, 'settings-general').click();
-  await shows(page, 'general-settings');
+  await waitForScreen(page, 'general-settings');
   const asked: string[] = [];
   page.on('request', (request) =>
     asked.push(`${request.method()} ${new URL(request.url()).pathname}`),
   );
   await goBack(page);
-  await says(page, 'settings-devices', '2');
+  await waitForTextIn(page, 'settings-devices', '2');
   expect(asked.filter((call) => call.startsWith('GET /auth/')).sort()).toEqual([
     'GET /auth/devices',
     'GET /auth/me',
@@ -98,33 +99,33 @@ test('the devices are listed without the service, and another one is signed out'
 
   control.next('GET *', { type: 'refuse', status: 503 }, Infinity);
   await page.reload();
-  await says(page, 'profile-nickname', '林晓');
-  await says(page, 'settings-devices', '2');
+  await waitForTextIn(page, 'profile-nickname', '林晓');
+  await waitForTextIn(page, 'settings-devices', '2');
   await at(page, 'settings-devices').click();
   await page.getByText('Unable to load signed-in devices.').waitFor();
   control.clearFaults();
   await page.getByRole('button', { name: 'Retry' }).click();
-  await says(page, 'device-row', 'Current');
+  await waitForTextIn(page, 'device-row', 'Current');
   await at(page, 'device-row').getByRole('button', { name: 'Sign Out' }).click();
   await answer(page, 'Confirm');
   await at(other.page, 'phone-input').waitFor();
-  await says(page, 'settings-devices', '1');
+  await waitForTextIn(page, 'settings-devices', '1');
   expect(control.requests('DELETE /auth/devices/*')).toHaveLength(1);
 });
 
 test('deleting the account needs two confirmations, and its screen cannot be left meanwhile', async () => {
   const { page, control } = await openSettings();
-  await says(page, 'settings-devices', '1');
+  await waitForTextIn(page, 'settings-devices', '1');
   await at(page, 'settings-account').click();
   await at(page, 'delete-account').click();
   await answer(page, 'Confirm');
   await page.getByText('Delete permanently?').waitFor();
   expect(control.requests('DELETE *')).toEqual([]);
-  const held = new Promise<() => Promise<void>>((resolve) =>
+  const requested = new Promise<() => Promise<void>>((resolve) =>
     page.route('**/auth/account', (route) => resolve(() => route.continue())),
   );
   await answer(page, 'Delete account');
-  const send = await held;
+  const send = await requested;
   await page.keyboard.press('Escape');
   await at(page, 'account-deletion-progress').click();
   await send();
@@ -133,7 +134,7 @@ test('deleting the account needs two confirmations, and its screen cannot be lef
   expect(kept.filter((key) => /auth|devices/.test(key))).toEqual([]);
 });
 
-test('a newer installer, a refused app and an old machine set their dots', async () => {
+test('the settings show a dot for a newer installer and for an old machine, and say when the service refuses this version', async () => {
   const { page, control, service } = await openSettings({
     arrange: (control) =>
       control.setDownloadManifest({
@@ -141,7 +142,7 @@ test('a newer installer, a refused app and an old machine set their dots', async
         platforms: { android: { version: '1.1.0' } },
       }),
   });
-  await says(page, 'settings-version', 'Update Available');
+  await waitForTextIn(page, 'settings-version', 'Update Available');
   await at(page, 'version-dot').waitFor();
   await page.getByRole('tab', { name: 'Settings Update Available' }).waitFor();
   await at(page, 'settings-version').click();
@@ -155,7 +156,7 @@ test('a newer installer, a refused app and an old machine set their dots', async
   await goBack(page);
   await at(page, 'machines-dot').waitFor();
   control.closeSockets(4406, 'APP_BUILD_TOO_OLD');
-  await says(page, 'settings-version', 'Update Required');
+  await waitForTextIn(page, 'settings-version', 'Update Required');
 });
 
 test('theme, language and text size change at once and stay', async () => {
@@ -165,7 +166,7 @@ test('theme, language and text size change at once and stay', async () => {
   });
   for (const theme of ['Light', 'Dark']) {
     await at(page, 'settings-theme').click();
-    await says(page, 'settings-theme', theme);
+    await waitForTextIn(page, 'settings-theme', theme);
   }
   await at(page, 'settings-language').click();
   await at(page, 'settings-chat-font-size').click();
@@ -173,10 +174,10 @@ test('theme, language and text size change at once and stay', async () => {
   const question = page.getByText('看看今天的进展。');
   expect(await question.evaluate((text) => getComputedStyle(text).font)).toContain('19px / 28px');
   await goBack(page);
-  await shows(page, 'general-settings');
+  await waitForScreen(page, 'general-settings');
   await page.reload();
-  await says(page, 'settings-theme', '暗色');
-  await says(page, 'settings-chat-font-size', '大');
+  await waitForTextIn(page, 'settings-theme', '暗色');
+  await waitForTextIn(page, 'settings-chat-font-size', '大');
   await page.goto(`${url}/chat/s1`);
   const reply = page.frameLocator('iframe').getByText('Done.');
   const font = () => reply.evaluate((text) => getComputedStyle(text).font);
@@ -202,7 +203,7 @@ test('permissions are withdrawn, the contact code is saved and the support room 
   expect(saved.equals(readFileSync('src/settings/contact/contact-qr.jpg'))).toBe(true);
   await page.getByText('Saved').waitFor();
 
-  // A person who closes the page while joining stays on the page before it.
+  // A person who closes this page while joining stays on the settings, even when the room has been joined.
   const joined = new Promise<() => Promise<void>>((resolve) =>
     page.route('**/native/join', (route) => resolve(() => route.continue()), { times: 1 }),
   );
@@ -221,16 +222,16 @@ test('permissions are withdrawn, the contact code is saved and the support room 
   await at(page, 'contact-join').waitFor({ state: 'hidden' });
 });
 
-test('back from the invitation of a room with approval, the phone still gets events of the service', async () => {
+test('after a person has left the invitation of a room, the phone still gets events of the service', async () => {
   const { page, control } = await openSettings();
   const { inviteToken } = control.setOfficialRoomPolicy('approval');
   await expect.poll(() => control.requests('relay.open')).toHaveLength(1);
   await at(page, 'settings-contact').click();
   await at(page, 'contact-join').click();
-  await shows(page, 'room-join');
+  await waitForScreen(page, 'room-join');
   expect(new URL(page.url()).searchParams.get('invite')).toBe(inviteToken);
   await goBack(page);
-  await shows(page, 'settings');
+  await waitForScreen(page, 'settings');
   control.closeSockets(4406, 'APP_BUILD_TOO_OLD');
-  await says(page, 'settings-version', 'Update Required');
+  await waitForTextIn(page, 'settings-version', 'Update Required');
 });

@@ -5,7 +5,7 @@ import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
 import { holdUp, installCamera } from './support/camera';
 import { CONSENTED, say, transcript } from './support/conversation';
-import { button, goBack, reads, sent, shows } from './support/shell';
+import { button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const BEN = '13900000000';
@@ -34,7 +34,7 @@ test('a new person signs in, accepts an invitation, and loses the machine when i
   await expect.poll(() => page.evaluate(() => navigator.clipboard.readText())).toBe(link);
 
   const { page: ben } = await openApp({ service, language: 'en', path: new URL(link).pathname });
-  await reads(ben, 'From 林晓');
+  await waitForText(ben, 'From 林晓');
   await button(ben, 'Sign in and Accept').click();
   await at(ben, 'phone-input').fill(BEN);
   await at(ben, 'code-input').fill('123456');
@@ -46,8 +46,8 @@ test('a new person signs in, accepts an invitation, and loses the machine when i
   await at(page, 'machine-share-people').getByText('Ben').waitFor();
   await button(page, 'Revoke').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Revoke' }).click();
-  await reads(page, 'No one else can use this machine yet');
-  await reads(ben, 'Machine not found');
+  await waitForText(page, 'No one else can use this machine yet');
+  await waitForText(ben, 'Machine not found');
 });
 
 test('the QR code of an invitation is scanned, and the invited person cannot manage sharing', async () => {
@@ -63,7 +63,7 @@ test('the QR code of an invitation is scanned, and the invited person cannot man
     stored: { vantorel_auth: JSON.stringify(control.signIn(`+86${BEN}`)) },
     arrange: (_, page) => installCamera(page),
   });
-  await shows(ben, 'scan');
+  await waitForScreen(ben, 'scan');
   await holdUp(ben, code);
   await ben.waitForURL(link);
   await button(ben, 'Accept Share').waitFor();
@@ -78,11 +78,11 @@ test('the QR code of an invitation is scanned, and the invited person cannot man
   control.next('GET /machines', { type: 'wait', ms: 500 }, Infinity);
   control.clearRequests();
   await ben.goto(url + SHARING);
-  await reads(ben, 'Only the machine owner can manage');
+  await waitForText(ben, 'Only the machine owner can manage');
   expect(control.requests(`GET ${GRANTS}`)).toEqual([]);
 });
 
-test('a tool is signed in, and its own session is imported at the second attempt', async () => {
+test('a person signs in to an AI tool, and imports one of its own sessions at the second attempt', async () => {
   const { page, control } = await open(TOOLS, (control) =>
     control.addExternalSession(HOME.machineId, {
       agentType: 'acp:scribe',
@@ -92,18 +92,18 @@ test('a tool is signed in, and its own session is imported at the second attempt
       messages: [{ role: 'agent', payload: 'Three groups so far.' }],
     }),
   );
-  const takeOver = async () => {
+  const importSession = async () => {
     await button(page, 'Reading notes Load and continue').click();
     await button(page, 'Load and continue').click();
   };
   await button(page, 'Scribe Sign in required').click();
   await button(page, 'Scribe Available').click();
   control.next(IMPORT, { type: 'refuse', error: 'Open elsewhere' });
-  await takeOver();
-  await reads(page, 'Open elsewhere');
+  await importSession();
+  await waitForText(page, 'Open elsewhere');
   expect(sent(control, 'DELETE /sessions/*')).toEqual([{ nativeCleanupPolicy: 'none' }]);
 
-  await takeOver();
+  await importSession();
   await transcript(page).getByText('Three groups so far.').waitFor();
   await say(page, 'Go on');
   await expect
@@ -123,10 +123,10 @@ test('a sign-in that fails after its screen was left still shows its error', asy
   await goBack(page);
   await page.getByTestId('machine-agents-screen').waitFor({ state: 'detached' });
   control.closeSockets(1006);
-  await reads(page, 'Agent sign-in failed');
+  await waitForText(page, 'Agent sign-in failed');
 });
 
-test('the guide checks again, and a passed test counts only for its directory', async () => {
+test('the guide notices that a tool was signed in, and hides a test result when another directory is typed', async () => {
   const { page, control, service } = await openApp({
     path: TOOLS,
     signedIn: true,
@@ -134,14 +134,14 @@ test('the guide checks again, and a passed test counts only for its directory', 
     demo: true,
   });
   await button(page, 'Gemini Sign in required').click();
-  await reads(page, 'Sign into this AI provider');
+  await waitForText(page, 'Sign into this AI provider');
   control.installAgents(HOME.machineId, [{ type: 'gemini', authState: 'ready' }]);
   await at(page, 'agent-guide-check').click();
   await at(page, 'agent-guide-state').getByText('Sign-in detected').waitFor();
 
   await at(page, 'reply-test-directory').fill(`${service.folder}/notes`);
   await at(page, 'reply-test-send').click();
-  await reads(page, 'Test passed');
+  await waitForText(page, 'Test passed');
   await at(page, 'reply-test-directory').press('x');
   await at(page, 'reply-test-result').waitFor({ state: 'detached' });
   await goBack(page);

@@ -59,7 +59,7 @@ test.each([
     'SMS service is temporarily unavailable. Please try again later.',
   ],
   [{ type: 'hang' }, 'The code request timed out. Please try again.'],
-] as const)('a code that cannot be sent: %j', async (fault, text) => {
+] as const)('if a code cannot be sent, the reason is shown: %j', async (fault, text) => {
   const { page, control } = await openApp({ language: 'en' });
   control.next('POST /auth/send-code', fault);
   await at(page, 'phone-input').fill('13800138000');
@@ -124,7 +124,7 @@ test.each([
   ['/login?redirect=https://x.example', '/spaces'],
   ['/login?redirect=//x', '/spaces'],
   ['/login?redirect=/(main)\\x', '/spaces'],
-])('opened at %s, the app is at %s after the sign-in', async (from, to) => {
+])('if the app is opened at %s, it shows %s after the sign-in', async (from, to) => {
   const { page } = await openApp({ path: from });
   await at(page, 'native-login-title').waitFor();
   await signIn(page);
@@ -135,24 +135,27 @@ test.each([
   [{}, 'zh', 'rgb(255, 255, 255)'],
   [{ language: 'en', theme: 'dark' }, 'en', 'rgb(10, 10, 10)'],
   [{ systemTheme: 'dark', width: 1280 }, 'zh', 'rgb(10, 10, 10)'],
-] as const)('a start with %j', async (opening, language, background) => {
-  const { page } = await openApp(opening);
-  const title = at(page, 'native-login-title');
-  expect(await title.innerText()).toBe(
-    language === 'zh' ? '欢迎使用Vantorel' : 'Welcome to Vantorel',
-  );
-  const colour = await title.evaluate((element) => {
-    for (let node: Element | null = element; node; node = node.parentElement) {
-      const { backgroundColor } = getComputedStyle(node);
-      if (backgroundColor !== 'rgba(0, 0, 0, 0)') return backgroundColor;
-    }
-    return null;
-  });
-  expect(colour).toBe(background);
-  // In a window of any width, the phone offers no sign-in by QR code.
-  expect(await at(page, 'login-tab-qr').count()).toBe(0);
-  expect(path(page)).toBe('/login');
-});
+] as const)(
+  'the first screen has the right language and theme with %j',
+  async (opening, language, background) => {
+    const { page } = await openApp(opening);
+    const title = at(page, 'native-login-title');
+    expect(await title.innerText()).toBe(
+      language === 'zh' ? '欢迎使用Vantorel' : 'Welcome to Vantorel',
+    );
+    const colour = await title.evaluate((element) => {
+      for (let node: Element | null = element; node; node = node.parentElement) {
+        const { backgroundColor } = getComputedStyle(node);
+        if (backgroundColor !== 'rgba(0, 0, 0, 0)') return backgroundColor;
+      }
+      return null;
+    });
+    expect(colour).toBe(background);
+    // In a window of any width, the phone offers no sign-in by QR code.
+    expect(await at(page, 'login-tab-qr').count()).toBe(0);
+    expect(path(page)).toBe('/login');
+  },
+);
 
 test('an expired sign-in leads back to the sign-in screen, a failing service does not', async () => {
   const { page, control } = await openApp({ signedIn: true });

@@ -12,7 +12,7 @@ describe.each([
 ] as const)('the bundle of the %s', (surface, width, platform, path, row) => {
   const openApp = surfaceApp(surface);
 
-  it(`opens ${width} points wide and calls itself "${platform}" at the relay`, async () => {
+  it(`opens ${width} points wide and tells the relay the platform "${platform}"`, async () => {
     const { page, control } = await openApp({ signedIn: true });
     const opening = () => control.requests('relay.open')[0]?.url;
     await expect.poll(opening).toContain(`platform=${platform}`);

@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { at, phoneApp } from './support/app';
-import { addSession, goBack, shows } from './support/shell';
+import { addSession, goBack, waitForScreen } from './support/shell';
 
 const openApp = phoneApp();
 
@@ -13,7 +13,7 @@ test.each([
 ] as const)('in %s every tab has its name and opens by keyboard', async (language, names) => {
   const [projects, rooms, agents, settings] = names;
   const { page } = await openApp({ signedIn: true, language });
-  await shows(page, 'rooms');
+  await waitForScreen(page, 'rooms');
   expect(await page.getByRole('tablist').ariaSnapshot()).toMatch(
     new RegExp(
       `tab "${projects}".*\n.*tab "${rooms}" \\[selected].*\n.*tab "${agents}".*\n.*tab "${settings}"`,
@@ -30,17 +30,17 @@ test.each([
     [['Shift+Tab'], 'projects', projects],
   ] as const) {
     for (const key of [...keys, 'Enter']) await page.keyboard.press(key);
-    await shows(page, screen);
+    await waitForScreen(page, screen);
     await page.getByRole('tab', { name, selected: true }).and(page.locator(':focus')).waitFor();
   }
 });
 
 test('the bar is in the same place in every drawn frame', async () => {
   const { page } = await openApp({ signedIn: true });
-  await shows(page, 'rooms');
+  await waitForScreen(page, 'rooms');
   await page.evaluate(() => document.fonts.ready);
   const seen = await page.evaluateHandle(() => {
-    const looks = new Set<string>();
+    const positions = new Set<string>();
     const look = () => {
       const bars = [...document.querySelectorAll<HTMLElement>('[role=tablist]')]
         .filter((bar) => bar.checkVisibility())
@@ -49,19 +49,19 @@ test('the bar is in the same place in every drawn frame', async () => {
           const icons = bar.textContent.match(/\p{Co}/gu)?.length;
           return { x, bottom, width, height, icons };
         });
-      looks.add(JSON.stringify(bars));
+      positions.add(JSON.stringify(bars));
       requestAnimationFrame(look);
     };
     look();
-    return looks;
+    return positions;
   });
   for (const name of ['projects', 'rooms', 'agents', 'settings', 'projects']) {
     await at(page, `root-tab-${name}`).click();
-    await shows(page, name);
+    await waitForScreen(page, name);
   }
-  expect((await seen.evaluate((looks) => [...looks])).map((look) => JSON.parse(look))).toEqual([
-    [{ x: 0, bottom: 844, width: 390, height: expect.any(Number), icons: 4 }],
-  ]);
+  expect(
+    (await seen.evaluate((positions) => [...positions])).map((look) => JSON.parse(look)),
+  ).toEqual([[{ x: 0, bottom: 844, width: 390, height: expect.any(Number), icons: 4 }]]);
 });
 
 test('the app opens on rooms after a first sign-in, and later on the tab used last', async () => {
@@ -69,13 +69,13 @@ test('the app opens on rooms after a first sign-in, and later on the tab used la
   await at(page, 'phone-input').fill('13800138000');
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
-  await shows(page, 'rooms');
+  await waitForScreen(page, 'rooms');
 
   for (const name of ['agents', 'projects']) {
     await at(page, `root-tab-${name}`).click();
-    await shows(page, name);
+    await waitForScreen(page, name);
     await page.goto(url);
-    await shows(page, name);
+    await waitForScreen(page, name);
   }
 });
 
@@ -86,22 +86,22 @@ test('the projects tab keeps its screen while another tab is open', async () => 
     arrange: (control) => addSession(control),
   });
   await goBack(page);
-  await shows(page, 'project');
+  await waitForScreen(page, 'project');
   const project = page.url();
 
   for (const name of ['rooms', 'agents']) await at(page, `root-tab-${name}`).click();
-  await shows(page, 'agents');
+  await waitForScreen(page, 'agents');
   await at(page, 'root-tab-projects').click();
-  await shows(page, 'project');
+  await waitForScreen(page, 'project');
   await page.waitForURL(project);
 
-  // The system's back button also uncovers a screen. Its tab then counts as the last one used.
+  // The system's back button returns to the project. The next start then opens the tab of projects.
   await at(page, 'root-tab-settings').click();
-  await shows(page, 'settings');
+  await waitForScreen(page, 'settings');
   await page.goBack();
-  await shows(page, 'project');
+  await waitForScreen(page, 'project');
   await page.goto(url);
-  await shows(page, 'projects');
+  await waitForScreen(page, 'projects');
 });
 
 test('tabs and app icon show unread and waiting items, until the person signs out', async () => {

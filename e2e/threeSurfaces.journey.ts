@@ -6,7 +6,7 @@ import { HOME_AGENTS } from '../local-service/demo/installedAgents';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, openLaunchPanel, say, transcript } from './support/conversation';
-import { answer, button, goBack, shows } from './support/shell';
+import { answer, button, goBack, waitForScreen } from './support/shell';
 
 const openPhone = surfaceApp('phone');
 const openDesktop = surfaceApp('desktop');
@@ -46,13 +46,13 @@ test(
     );
     const account = { service, signedIn: true, language: 'en' } as const;
 
-    // Adds a machine and a project on it, and starts a session with a picture.
+    // On the phone, the person adds a machine and a project, and starts a session with a picture.
     const { page: phone } = await openPhone({ ...account, path: '/create-project' });
     await at(phone, 'create-project-add-machine').click();
     await at(phone, 'add-machine-pair-code').fill(CODE);
     await at(phone, 'add-machine-pair-submit').click();
     await at(phone, 'machine-picker-studio').getByTestId('machine-picker-create').click();
-    await shows(phone, 'project');
+    await waitForScreen(phone, 'project');
     await openLaunchPanel(phone);
     await at(phone, 'project-launch-button').click();
     await phone.waitForURL(/\/chat\/sess_/);
@@ -97,13 +97,13 @@ test(
       expect(await transcript(page).getByText('And in a word?').count()).toBe(1);
     }
 
-    // Creates a room with an agent, and a link for a guest.
+    // On the phone, the person creates a room with an agent, and copies an invitation for a guest.
     await goBack(phone);
     await at(phone, 'root-tab-rooms').click();
     await at(phone, 'rooms-create').click();
     await at(phone, 'room-create-input').fill('Numbers');
     await at(phone, 'room-create-input').press('Enter');
-    await shows(phone, 'room');
+    await waitForScreen(phone, 'room');
     await at(phone, 'room-details').click();
     await at(phone, 'my-agents-add').click();
     await at(phone, 'agent-choice-scout').click();

@@ -40,7 +40,7 @@ const drawThumbnail = (page: Page, cacheKey: string, data?: string) =>
     { cacheKey, data },
   );
 
-test('a picture becomes a thumbnail of width 960 on white, which is still there after a reload', async () => {
+test('a picture gets a stored thumbnail of width 960 with a white background', async () => {
   const { page } = await openApp();
   await addThumbnailCache(page);
   const transparent = await page.evaluate(() => {

@@ -16,8 +16,8 @@ export default defineConfig({
     // These limits only end failed journeys. On a busy machine, everything takes long.
     expect: { poll: { timeout: 30_000 } },
     hookTimeout: 60_000,
-    // Wheel and finger compete with the page's own timers. On a developer's machine, a lost race must
-    // be visible, so nothing is retried.
+    // A journey may fail because its gestures compete with the page's own timers. Only a build server tries
+    // again, because a developer has to see such failures.
     retry: process.env.CI ? 1 : 0,
     reporters: ['default', secondTries],
     // A journey uses about two cores: for the page, its database and the service.

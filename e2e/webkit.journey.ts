@@ -38,7 +38,7 @@ describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
   });
   afterAll(() => page?.close());
 
-  it('every text is drawn as in other browsers', async () => {
+  it('every message is converted to the same HTML as in Node', async () => {
     const messages = conversation(
       'm',
       texts.map((text) => agent(text)),

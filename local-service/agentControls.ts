@@ -8,7 +8,7 @@ export const agentControls = ({ agents, roomBindings }: ServiceState) => ({
   addAgent: (accountId: string, seed: AgentSeed, id?: string): Agent =>
     agents.seed(accountId, seed, id),
   agents: (accountId: string): Agent[] => agents.list(accountId),
-  /** Changes an agent as another device would, or as the service does with `availability`. */
+  /** Changes an agent, as another device or the service itself would. */
   changeAgent: (accountId: string, id: string, changes: Partial<Agent>): Agent =>
     agents.change(accountId, id, changes),
   deleteAgent: (accountId: string, id: string): void => agents.remove(accountId, id),

@@ -1,2 +1,2 @@
-/** At some addresses, clients reach the API at the root, at others below "/api". */
+/** Clients request "/api/sessions" from a public service, and "/sessions" in a private network. */
 export const withoutApiPrefix = (url: string): string => url.replace(/^\/api(?=\/)/, '');

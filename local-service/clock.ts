@@ -1,6 +1,6 @@
 /**
- * The times of changes. No two changes have the same millisecond: clients request the changes page by
- * page, by time, and would miss one of two equal ones at the end of a page.
+ * The times of changes. No two changes have the same millisecond. A client requests the next page of
+ * changes by the time of the last one, and would miss a second change with that time.
  */
 export class Clock {
   private last = 0;

@@ -76,7 +76,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     addComputerSignIn: (id: string, expired?: boolean): void =>
       state.signIns.addComputer(id, expired),
 
-    /** The newest version of the machines' client, according to the registry. */
+    /** Sets the newest version of the program on the machines, which clients read from the registry. */
     setLatestCliVersion: (version: string): void => {
       state.releases.cliVersion = version;
     },
@@ -92,7 +92,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     closeSockets: (code: number, reason = ''): void => relay.disconnect(code, reason),
     /** The open sockets stay open, but nothing is sent or received any more. */
     silenceSockets: (): void => relay.silence(),
-    /** The same two for the browsers of guests. */
+    /** Like `closeSockets`, for the browsers of guests. */
     closeBrowserSockets: (code: number): void => browsers.close(code),
     silenceBrowserSockets: (): void => browsers.silence(),
     /** Sends an event to an account, or an event of a machine to everybody who follows the machine. */
@@ -114,7 +114,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     addUnpairedMachine: (code: string, record: MachineSeed): void => {
       state.unpaired.set(code, record);
     },
-    /** As if the account had accepted an invitation. The machine is in its next list. */
+    /** As if the account had accepted an invitation. Its next list of machines contains the machine. */
     shareMachine: (id: string, accountId: string, permission: 'use' | 'view' = 'use'): void => {
       machines.redeem(accountId, machines.share(id, null, permission).token);
     },
@@ -127,21 +127,21 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     setUpgradeEnd: (id: string, end: UpgradeEnd): void => {
       machines.get(id).daemon.updater.end = end;
     },
-    /** Installs the client on the machine anew, which gives the machine another identity. */
+    /** Installs the daemon on the machine anew, and returns its new installation id. */
     reinstallMachine: (id: string): string => {
       const { daemon } = machines.get(id);
       daemon.reinstall();
       machines.announceStatus(id);
       return daemon.installationId;
     },
-    /** The service learns of these agents only when the machine is asked to look: "agents.refresh". */
+    /** The machine's record shows these agents only after the next request "agents.refresh". */
     installAgents: (machineId: string, agents: MachineAgentInfo[]): void => {
       machines.get(machineId).daemon.installedAgents = agents;
     },
     addExternalSession: (machineId: string, session: ExternalSession): void => {
       machines.get(machineId).daemon.externalSessions.push(session);
     },
-    /** Whether messages keep the client's id on this machine, or get one of the machine's. */
+    /** With "machine", messages get a new id on this machine. Otherwise they keep the client's id. */
     setMessageIds: (machineId: string, ids: 'client' | 'machine'): void => {
       machines.get(machineId).daemon.messageIds = ids;
     },
@@ -177,24 +177,25 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       state.projects.remove(accountId, id),
     setActivity: (id: string, activity: SessionActivity | null): void =>
       sessions.setActivity(id, activity),
-    /** Changes it as another device of the account would. */
+    /** Changes a session's read or pinned state as another device of the account would. */
     changeUserState: (id: string, change: UserStateChange): void =>
       sessions.changeUserState(id, change),
     sessions: (accountId: string): Session[] => sessions.all(accountId),
     session: (id: string): Session | undefined => sessions.get(id),
     /** The messages as the machine stores them. */
-    messages: (sessionId: string) => daemonOf(sessionId).desk(sessionId).conversation.messages(),
-    /** All messages that the agent has taken up, in order. */
-    received: (sessionId: string) => daemonOf(sessionId).desk(sessionId).agent.received,
+    messages: (sessionId: string) =>
+      daemonOf(sessionId).openSession(sessionId).conversation.messages(),
+    /** All messages that the agent has begun to answer, oldest first. */
+    received: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.received,
     /** Ends the agent's turn, and returns whether it had one. */
     stopAgent: (sessionId: string): boolean => {
-      const { agent } = daemonOf(sessionId).desk(sessionId);
+      const { agent } = daemonOf(sessionId).openSession(sessionId);
       agent.stop();
       return agent.busy;
     },
     /** Cancels the newest waiting message, as another device would, and returns it. */
     cancelQueued: (sessionId: string) => {
-      const { agent } = daemonOf(sessionId).desk(sessionId);
+      const { agent } = daemonOf(sessionId).openSession(sessionId);
       const waiting = agent.queue.at(-1);
       if (waiting) agent.cancel(waiting.queueMessageId);
       return waiting;
@@ -211,7 +212,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       overrides?: Record<string, unknown>,
     ): void => {
       const daemon = daemonOf(sessionId);
-      const { conversation } = daemon.desk(sessionId);
+      const { conversation } = daemon.openSession(sessionId);
       const changes = conversation.since(range.from, range.to - range.from);
       daemon.sendDelta(sessionId, changes, overrides);
     },

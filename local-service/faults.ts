@@ -25,8 +25,8 @@ interface PlannedFault {
 }
 
 /**
- * The faults that tests have ordered. A target is a name from the request log, such as "GET /rooms/*"
- * or "chat.enqueue", in which a star stands for anything. A target without a star is tried first.
+ * The faults that tests have planned. A target is the name of a request in the log, such as "chat.enqueue".
+ * A star in a target stands for any text: "GET /rooms/*". An exact name comes first.
  */
 export class Faults {
   private planned: PlannedFault[] = [];
@@ -35,7 +35,8 @@ export class Faults {
     this.planned.push({ target, fault, times });
   }
 
-  take(name: string): Fault | undefined {
+  /** Returns the fault for this request, and counts it as used. */
+  consume(name: string): Fault | undefined {
     const next =
       this.planned.find(({ target }) => target === name) ??
       this.planned.find(({ target }) => matchesName(target, name));

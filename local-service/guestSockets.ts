@@ -5,21 +5,21 @@ import type { RoomGuests } from './state/roomGuests';
 
 type Access = NonNullable<ReturnType<RoomGuests['find']>>;
 
-const CLOSE_CODES = { over: 4401, removed: 4403 };
+const CLOSE_CODES = { ended: 4401, removed: 4403 };
 const CHECK_MS = 50;
 
-/** The sockets of guests' browsers. Each follows one room for as long as it has access. */
+/** The sockets of guests' browsers. Each gets the events of one room until the browser's access ends. */
 export class GuestSockets {
   private readonly open = new Map<WebSocket, Access>();
   private checks: NodeJS.Timeout | undefined;
 
   route(guests: RoomGuests): SocketRoute {
-    const endAccess = (socket: WebSocket, access: Access) => {
+    const closeWithoutAccess = (socket: WebSocket, access: Access) => {
       const state = guests.stateOf(access);
       if (state !== 'valid') socket.close(CLOSE_CODES[state]);
     };
     const check = () => {
-      for (const [socket, access] of this.open) endAccess(socket, access);
+      for (const [socket, access] of this.open) closeWithoutAccess(socket, access);
     };
     this.checks = setInterval(check, CHECK_MS).unref();
     return {
@@ -28,15 +28,15 @@ export class GuestSockets {
       accept: (socket, query, headers) => {
         const roomId = query.get('roomId') ?? '';
         const access = guests.find(roomId, readCookie(headers, accessCookie(roomId)));
-        if (!access) return socket.close(CLOSE_CODES.over);
+        if (!access) return socket.close(CLOSE_CODES.ended);
         this.open.set(socket, access);
         socket.on('close', () => this.open.delete(socket));
-        endAccess(socket, access);
+        closeWithoutAccess(socket, access);
       },
     };
   }
 
-  tell(userId: string, event: string, payload: Record<string, unknown>): void {
+  sendEvent(userId: string, event: string, payload: Record<string, unknown>): void {
     for (const [socket, access] of this.open) {
       if (access.userId === userId && access.roomId === payload.roomId) {
         socket.send(JSON.stringify({ event, payload }));

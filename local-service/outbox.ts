@@ -1,14 +1,17 @@
 /** Sends events to the connected clients. */
 export interface Outbox {
-  /** To all connections of an account. */
+  /** Sends an event to all connections of an account. */
   toAccount(accountId: string, event: string, payload: Record<string, unknown>): void;
-  /** An event of a machine, to all connections that follow it, or only those of one account. */
+  /**
+   * Sends an event of a machine to all connections that follow the machine. With `accountId`, only to those
+   * of this account.
+   */
   toFollowers(
     machineId: string,
     event: string,
     payload: Record<string, unknown>,
     accountId?: string,
   ): void;
-  /** Closes the connections of an account, or only those of one of its devices. */
+  /** Closes the connections of an account. With `deviceId`, only those of this device. */
   disconnect(code: number, reason: string, accountId: string, deviceId?: string): void;
 }

@@ -1,6 +1,6 @@
 /**
- * The service's own copy of the constants that client, service and machines have to agree on. If a
- * constant of the client is wrong, the connection is therefore refused.
+ * Constants on which clients, service and machines have to agree. The client has its own copy, so that
+ * tests notice a wrong value there: this service refuses the connection.
  */
 export const PROTOCOL_VERSION = 2;
 export const DATA_EPOCH = 2;

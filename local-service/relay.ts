@@ -158,7 +158,7 @@ export class Relay implements Outbox {
     const answer = (result: { ok: boolean; payload?: unknown; error?: string }) =>
       send(connection.socket, { type: 'relay', machineId, frame: { type: 'res', id, ...result } });
 
-    const fault = this.faults.take(method);
+    const fault = this.faults.consume(method);
     if (fault?.type === 'hang') return;
     if (fault?.type === 'refuse') {
       answer({ ok: false, error: fault.error ?? fault.text ?? 'refused', payload: fault.payload });

@@ -13,13 +13,13 @@ type RoomSettings = Partial<
   Pick<StoredRoom, 'name' | 'joinPolicy' | 'maxAgentsPerMember' | 'status'>
 >;
 
-interface Saying extends Partial<Pick<RoomMessage, 'kind' | 'createdAt'>> {
+interface MessageOptions extends Partial<Pick<RoomMessage, 'kind' | 'createdAt'>> {
   /** If true, no event announces the message. */
   silent?: boolean;
   files?: (FileDescription & { base64: string })[];
 }
 
-/** Controls for tests that change rooms. Members are named by their alias. */
+/** Controls for tests that change rooms. `name` is a member's name in the room. */
 export function roomControls(state: ServiceState) {
   const { accounts, rooms, roomBindings, guests } = state;
 
@@ -38,8 +38,13 @@ export function roomControls(state: ServiceState) {
     return member;
   }
 
-  function say(roomId: string, name: string, text: string, saying: Saying = {}): RoomMessage {
-    const { silent, files = [], ...extra } = saying;
+  function writeMessage(
+    roomId: string,
+    name: string,
+    text: string,
+    options: MessageOptions = {},
+  ): RoomMessage {
+    const { silent, files = [], ...extra } = options;
     const room = rooms.get(roomId);
     const author = find(room, name) ?? rooms.addPerson(room, { id: `user_${name}`, name });
     const attachments = files.map(({ base64, ...file }) =>
@@ -116,11 +121,16 @@ export function roomControls(state: ServiceState) {
     },
 
     /** Writes a message as another member of the room. */
-    addRoomMessage: say,
+    addRoomMessage: writeMessage,
     /** Writes "No. 1", "No. 2" and so on. Only the last message is announced by an event. */
-    addRoomMessages: (roomId: string, name: string, count: number, saying?: Saying): void => {
+    addRoomMessages: (
+      roomId: string,
+      name: string,
+      count: number,
+      options?: MessageOptions,
+    ): void => {
       for (let n = 1; n <= count; n += 1) {
-        say(roomId, name, `No. ${n}`, { silent: n < count, ...saying });
+        writeMessage(roomId, name, `No. ${n}`, { silent: n < count, ...options });
       }
     },
     roomMessages: (roomId: string): RoomMessage[] => rooms.get(roomId).messages,

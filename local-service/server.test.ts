@@ -128,7 +128,7 @@ async function identityOf(service: LocalService, token: string) {
   return { protocolVersion: 2, dataEpoch: 2, daemonInstallationId };
 }
 
-it('carries a conversation from sign-in to the synchronised answer', async () => {
+it('a client signs in, sends a message, and gets the answer by stream and by page', async () => {
   const service = await start();
   const { control } = service;
   expect(await call(service, 'POST /auth/send-code', '', { phone })).toMatchObject({ status: 200 });
@@ -203,7 +203,7 @@ it('carries a conversation from sign-in to the synchronised answer', async () =>
   expect(control.requests('chat.*')).toHaveLength(1);
 });
 
-it('lets messages wait their turn, asks for permission, and stops', async () => {
+it('an agent answers messages one by one, asks for permission, and can be stopped', async () => {
   const service = await start();
   const { control } = service;
   const { client, identity } = await signedIn(service);
@@ -251,7 +251,7 @@ it('lets messages wait their turn, asks for permission, and stops', async () => 
   expect(control.received(sessionId).map(({ text }) => text)).toEqual(['first', 'third', 'fourth']);
 });
 
-it('pages through changes without losing one, deletions included', async () => {
+it('a client that requests changed sessions page by page gets each once, also deleted ones', async () => {
   const service = await start();
   const { control } = service;
   const { token } = control.signIn();
@@ -273,7 +273,7 @@ it('pages through changes without losing one, deletions included', async () => {
   });
 });
 
-it('applies the ordered faults to HTTP requests', async () => {
+it('planned faults change the answers to HTTP requests', async () => {
   const service = await start();
   const { control } = service;
   const { token, refreshToken } = control.signIn();
@@ -304,7 +304,7 @@ it('applies the ordered faults to HTTP requests', async () => {
   expect(control.requests('POST /rooms')).toHaveLength(2);
 });
 
-it('applies the ordered faults to machines and sockets', async () => {
+it('planned faults change the answers of machines, and tests can break sockets', async () => {
   const service = await start();
   const { control } = service;
   const { token, client, identity } = await signedIn(service);
@@ -343,7 +343,7 @@ it('applies the ordered faults to machines and sockets', async () => {
   expect((await unknown.closed()).code).toBe(4001);
 });
 
-it('keeps files inside the served folder', async () => {
+it('files outside the served folder can be neither read nor written', async () => {
   const service = await start({ demo: true });
   const { client } = await signedIn(service);
   const listing = await client.request<{ entries: Array<{ name: string }> }>('fs.ls', {
@@ -360,7 +360,7 @@ it('keeps files inside the served folder', async () => {
 
 describe('a machine that is shared with another account', () => {
   /** Another account with this permission on the machine. It may read the session in "project". */
-  async function visit(permission: 'view' | 'use') {
+  async function openSharedMachine(permission: 'view' | 'use') {
     const service = await start();
     const { control, folder } = service;
     await writeFiles(folder, {
@@ -377,9 +377,9 @@ describe('a machine that is shared with another account', () => {
       { role: 'user', payload: JSON.stringify({ v: 1, type: 'user', content: '', attachments }) },
       { role: 'agent', payload: 'Not `~/.ssh/id_rsa`, but [this](../linked.md#L1) in `~`.' },
     ]);
-    const guest = control.addAccount('+8613900000009');
-    control.shareMachine(HOME.machineId, guest.id, permission);
-    control.showSession(sessionId, guest.id);
+    const account = control.addAccount('+8613900000009');
+    control.shareMachine(HOME.machineId, account.id, permission);
+    control.showSession(sessionId, account.id);
     const { token } = control.signIn('+8613900000009');
     const client = await connect(service, token);
     await client.established();
@@ -389,11 +389,11 @@ describe('a machine that is shared with another account', () => {
       if (!ok) expect(error).toMatch('permission denied');
       return ok;
     };
-    return { service, token, guest, sessionId, client, identity, isAllowed };
+    return { service, token, account, sessionId, client, identity, isAllowed };
   }
 
-  it('shows a session to a viewer, with its folder and the files that its messages link to', async () => {
-    const { client, identity, sessionId, isAllowed } = await visit('view');
+  it('a viewer can read a session, its folder, and the files that its messages link to', async () => {
+    const { client, identity, sessionId, isAllowed } = await openSharedMachine('view');
     const history = { ...identity, sessionId, syncId: 's', afterRevision: 0, limit: 9 };
     const { payload } = await client.request<Page>('session.history.sync', history);
     expect(payload.mutations).toHaveLength(2);
@@ -415,10 +415,10 @@ describe('a machine that is shared with another account', () => {
   });
 
   it.each(['view', 'use'] as const)(
-    'allows or refuses changes of files with the permission "%s"',
+    'with the permission "%s", files can be changed and sessions started only if it is "use"',
     async (grant) => {
-      const { service, token, guest, identity, isAllowed } = await visit(grant);
-      const own = { userId: guest.id, machineId: HOME.machineId, workDir: 'project' };
+      const { service, token, account, identity, isAllowed } = await openSharedMachine(grant);
+      const own = { userId: account.id, machineId: HOME.machineId, workDir: 'project' };
       const { id: sessionId } = service.control.addSession(own);
       const file = { name: 'new', targetPath: 'project', totalSize: 0 };
       const attachment = { ...identity, transferId: 't', rootPath: 'project', name: 'new' };
@@ -443,7 +443,7 @@ describe('a machine that is shared with another account', () => {
   );
 });
 
-it('continues an interrupted upload, and keeps two files of the same name', async () => {
+it('an interrupted upload continues, and two files of the same name are both kept', async () => {
   const service = await start();
   const { client, identity } = await signedIn(service);
   const upload = async (transferId: string, content: string) => {
@@ -481,7 +481,7 @@ it('continues an interrupted upload, and keeps two files of the same name', asyn
   }
 });
 
-it('answers only this computer and its own network', async () => {
+it('the service answers only this computer and its own network', async () => {
   const service = await start({ control: true });
   const from = (origin: string) =>
     fetch(`${service.url}/auth/public-config`, { headers: { origin } });

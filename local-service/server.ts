@@ -29,7 +29,10 @@ export interface LocalServiceOptions {
   demo?: boolean;
   /** The language of the demo's texts. Chinese by default, like the app. */
   language?: 'zh' | 'en';
-  /** The address of the page for guests. Invitations then lead there through this service. */
+  /**
+   * The address of the page for guests. If it is set, invitations lead to this service, which redirects to
+   * the page.
+   */
   webApp?: string;
   /** Also offers `control` over HTTP, on the loopback address. */
   control?: boolean;
@@ -65,7 +68,7 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   const outbox: Outbox = {
     toAccount(...news) {
       relay.toAccount(...news);
-      browsers.tell(...news);
+      browsers.sendEvent(...news);
     },
     toFollowers: (...news) => relay.toFollowers(...news),
     disconnect: (...whom) => relay.disconnect(...whom),
@@ -93,7 +96,7 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
 
   const { port: taken } = app.server.address() as AddressInfo;
   if (options.webApp) {
-    // A page on "localhost" doesn't get the cookies of 127.0.0.1.
+    // Not 127.0.0.1: its cookies would not reach a page on "localhost".
     state.webApp = { invitations: `http://localhost:${taken}`, page: options.webApp };
   }
   return {

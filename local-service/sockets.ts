@@ -10,7 +10,10 @@ export interface SocketRoute {
   path: string;
   /** The name of the opened socket in the request log. */
   name: string;
-  /** A refused client is accepted first, because a browser can't read why a handshake has failed. */
+  /**
+   * Uses the socket, or closes it with a reason. The handshake never fails, because a browser can't read
+   * the reason for that.
+   */
   accept(socket: WebSocket, query: URLSearchParams, headers: IncomingHttpHeaders): void;
 }
 

@@ -5,7 +5,7 @@ const ON_CREATE = `\
     // An activity that Android brings back still has the link or notification that once started it.
     val isFromHistory = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
     if (savedInstanceState != null || isFromHistory) forgetIntent()
-    // JavaScript asks for the link at each of its starts, so also after an update.
+    // JavaScript reads the link whenever it starts, also after an update.
     reactHost?.addBeforeDestroyListener(forgetIntent)`;
 
 const MEMBERS = `\
@@ -18,7 +18,7 @@ const MEMBERS = `\
   }
 
   override fun onNewIntent(intent: Intent) {
-    // The link or notification that brings the activity back comes before JavaScript can hear of it.
+    // JavaScript isn't listening yet, so the link or notification is stored until it asks.
     if (!wasShown) {
       setIntent(intent)
       ExpoNotificationLifecycleListener().onCreate(this, null)

@@ -14,7 +14,7 @@ const ON_ANDROID = `\
 const ANDROID_IMPORT = 'import com.facebook.react.modules.network.OkHttpClientProvider';
 
 /**
- * By default, phones store the service's answers on disk, with people's messages, even after a
+ * Turns off the phones' cache for HTTP answers. It would store people's messages on disk, even after a
  * sign-out.
  */
 module.exports = function withoutKeptAnswers(config) {

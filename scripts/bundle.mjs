@@ -63,7 +63,9 @@ function refuseWideLetters(folder) {
   }
 }
 
-/** Imported only here, because a caller may have to install the packages first. */
+/**
+ * These modules are imported only here, because they need packages that a caller may have to install first.
+ */
 async function finish(surface, folder) {
   const { startDatabaseEarly } = await import('./lib/earlyDatabase.mjs');
   const { refuseTooNew } = await import('./lib/oldestBrowser.mjs');

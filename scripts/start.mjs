@@ -17,8 +17,8 @@ async function freePort(wanted) {
   throw new Error(`No free port from ${wanted} on.`);
 }
 
-/** If the service or the bundler ends, the other one ends too. */
-const keep = (command, args, options) =>
+/** Starts the service or the bundler. If one of the two ends, the other one is ended too. */
+const startTogether = (command, args, options) =>
   launch(command, args, options).on('exit', (code) => endAll(code ?? 1));
 
 /**
@@ -51,25 +51,29 @@ await main(async () => {
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => endAll(0));
   // The service's invitations to rooms open the page for guests.
   const webApp = surface === 'browser' ? ['--web-app', appUrl] : [];
-  keep(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort), ...webApp], {
+  startTogether(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort), ...webApp], {
     stdio: ['ignore', 'ignore', 'inherit'],
   });
   // Without `--localhost`, the bundler would serve the whole network.
-  const app = keep(bin('expo'), ['start', '--web', '--localhost', '--port', String(appPort)], {
-    env: {
-      ...quietEnv,
-      EXPO_PUBLIC_SURFACE: surface,
-      EXPO_PUBLIC_SERVER_URL: serviceUrl,
-      EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
-      EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
-      // The browser surface also contains the public pages.
-      ...(surface === 'browser' && { EXPO_PUBLIC_SITE_URL: appUrl }),
-      EXPO_PUBLIC_WORKBENCH: '1',
-      BROWSER: 'none',
-      CI: '',
+  const app = startTogether(
+    bin('expo'),
+    ['start', '--web', '--localhost', '--port', String(appPort)],
+    {
+      env: {
+        ...quietEnv,
+        EXPO_PUBLIC_SURFACE: surface,
+        EXPO_PUBLIC_SERVER_URL: serviceUrl,
+        EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
+        EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
+        // The browser surface also contains the public pages.
+        ...(surface === 'browser' && { EXPO_PUBLIC_SITE_URL: appUrl }),
+        EXPO_PUBLIC_WORKBENCH: '1',
+        BROWSER: 'none',
+        CI: '',
+      },
+      stdio: ['ignore', 'pipe', 'pipe'],
     },
-    stdio: ['ignore', 'pipe', 'pipe'],
-  });
+  );
   // The bundler prints much, and repeats the page's console. Only errors and warnings are shown.
   app.stdout.on('data', (data) => /ERROR|WARN|failed/.test(data) && process.stdout.write(data));
   app.stderr.on('data', (data) => !/^\S*Skipping /.test(data) && process.stderr.write(data));

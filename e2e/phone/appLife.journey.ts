@@ -69,7 +69,7 @@ test.each(platforms)(
 );
 
 test.each(platforms)(
-  '%s: on a full disk, answers are shown and typed texts are kept, and nothing is lost later',
+  '%s: on a full disk, the app shows answers and keeps typed texts, and stores both when there is space again',
   async (platform) => {
     const phone = await openPhone(platform, talk);
     const { control } = phone;

@@ -21,56 +21,59 @@ const transparentPng = Buffer.from(
   'base64',
 );
 
-test.each(platforms)('%s: picked pictures are sent, and files are saved', async (platform) => {
-  const album = await mkdtemp(join(tmpdir(), 'album-'));
-  onTestFinished(() => rm(album, { recursive: true }));
-  const picture = barChartPng([1, 2], [37, 99, 235]);
-  await writeFile(join(album, 'week.png'), picture);
-  await writeFile(join(album, 'blink.gif'), movingGif);
-  const numbers = randomBytes(2.5 * 1024 * 1024);
+test.each(platforms)(
+  '%s: a person sends pictures from the album, and saves pictures and files',
+  async (platform) => {
+    const album = await mkdtemp(join(tmpdir(), 'album-'));
+    onTestFinished(() => rm(album, { recursive: true }));
+    const picture = barChartPng([1, 2], [37, 99, 235]);
+    await writeFile(join(album, 'week.png'), picture);
+    await writeFile(join(album, 'blink.gif'), movingGif);
+    const numbers = randomBytes(2.5 * 1024 * 1024);
 
-  const phone = await openPhone(platform, {
-    signedIn: true,
-    language: 'en',
-    stored: CONSENTED,
-    url: '/chat/sess_files',
-    arrange: (control) => addChatWithFiles(control, { files: { '数据 #1.bin': numbers } }),
-  });
-  // The list of models arrives with the machine, which receives the files.
-  await phone.see('composer-model');
-  await phone.press('composer-plus');
-  await phone.press('composer-menu-media');
-  (await phone.photoPicker()).choose(join(album, 'week.png'));
-  await phone.see('upload-card');
-  await phone.type('chat-input', 'What does it show?');
-  await phone.press('chat-send');
-  const uploads = join(phone.service.folder, 'project', '.uploads');
-  const holds = async (file: string, bytes: Uint8Array) =>
-    (await readFile(file).catch(() => Buffer.alloc(0))).equals(bytes);
-  await (await phone.webPage()).locator('img.attachment-thumb').click();
-  expect(await holds(join(uploads, 'week.png'), picture)).toBe(true);
+    const phone = await openPhone(platform, {
+      signedIn: true,
+      language: 'en',
+      stored: CONSENTED,
+      url: '/chat/sess_files',
+      arrange: (control) => addChatWithFiles(control, { files: { '数据 #1.bin': numbers } }),
+    });
+    // The list of models arrives with the machine, which receives the files.
+    await phone.see('composer-model');
+    await phone.press('composer-plus');
+    await phone.press('composer-menu-media');
+    (await phone.photoPicker()).choose(join(album, 'week.png'));
+    await phone.see('upload-card');
+    await phone.type('chat-input', 'What does it show?');
+    await phone.press('chat-send');
+    const uploads = join(phone.service.folder, 'project', '.uploads');
+    const holds = async (file: string, bytes: Uint8Array) =>
+      (await readFile(file).catch(() => Buffer.alloc(0))).equals(bytes);
+    await (await phone.webPage()).locator('img.attachment-thumb').click();
+    expect(await holds(join(uploads, 'week.png'), picture)).toBe(true);
 
-  await phone.press('preview-download');
-  await phone.see(/^Saved to Photos$/);
-  expect(await holds(join(phone.saved.photos, 'week.png'), picture)).toBe(true);
+    await phone.press('preview-download');
+    await phone.see(/^Saved to Photos$/);
+    expect(await holds(join(phone.saved.photos, 'week.png'), picture)).toBe(true);
 
-  await phone.press('preview-close');
-  await phone.press('composer-plus');
-  await phone.press('composer-menu-media');
-  (await phone.photoPicker()).choose(join(album, 'blink.gif'));
-  await phone.until(() => holds(join(uploads, 'blink.gif'), movingGif), 'a GIF that moves');
+    await phone.press('preview-close');
+    await phone.press('composer-plus');
+    await phone.press('composer-menu-media');
+    (await phone.photoPicker()).choose(join(album, 'blink.gif'));
+    await phone.until(() => holds(join(uploads, 'blink.gif'), movingGif), 'a GIF that moves');
 
-  await phone.press('composer-plus');
-  await phone.press('composer-menu-browser');
-  await phone.press('file-entry-1-bin');
-  if (platform === 'ios') {
-    const { file = '' } = await phone.shareSheet();
-    expect(await holds(file, numbers)).toBe(true);
-  } else {
-    await phone.see(/数据 #1.bin was saved to Downloads/);
-    expect(await holds(join(phone.saved.downloads, '数据 #1.bin'), numbers)).toBe(true);
-  }
-});
+    await phone.press('composer-plus');
+    await phone.press('composer-menu-browser');
+    await phone.press('file-entry-1-bin');
+    if (platform === 'ios') {
+      const { file = '' } = await phone.shareSheet();
+      expect(await holds(file, numbers)).toBe(true);
+    } else {
+      await phone.see(/数据 #1.bin was saved to Downloads/);
+      expect(await holds(join(phone.saved.downloads, '数据 #1.bin'), numbers)).toBe(true);
+    }
+  },
+);
 
 test('android: a transparent picture gets a white background as an avatar', async () => {
   const album = await mkdtemp(join(tmpdir(), 'album-'));

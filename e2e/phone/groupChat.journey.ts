@@ -55,25 +55,28 @@ test.each(platforms)(
           .filter(({ frame }) => frame.y + frame.height > 0 && frame.y < 700)
           .map(({ text, frame }) => [text, frame.y]),
       );
-    /** How far the rows have moved that were visible before. */
-    const waysFrom = (before: Map<string, number>) => {
+    /** The distances by which the earlier visible rows have moved, each once. */
+    const distancesFrom = (before: Map<string, number>) => {
       const now = places();
-      const ways = [...before].map(([text, y]) => Math.round((now.get(text) ?? Number.NaN) - y));
-      return [...new Set(ways.filter((way) => !Number.isNaN(way)))];
+      const distances = [...before].map(([text, y]) =>
+        Math.round((now.get(text) ?? Number.NaN) - y),
+      );
+      return [...new Set(distances.filter((distance) => !Number.isNaN(distance)))];
     };
-    // Scrolls beyond the newest fifty messages, with which the room has opened.
+    // The room opens with its newest fifty messages. The test scrolls until older ones are visible.
     const isPast = () => [...places().keys()].some((text) => /^No. 1[0-4]\d /.test(text));
     for (let turn = 0; !isPast(); turn++) {
       const before = places();
       await phone.drag('room-messages', 400);
-      // At first, the finger reaches the top before an older page has loaded.
-      const ways = waysFrom(before);
-      if (turn > 0) expect(ways.filter((way) => way < 0 || way > 400)).toEqual([]);
-      if (turn > 0) expect(ways.length).toBeLessThan(2);
-      const rested = places();
-      for (let look = 0; look < 10; look++) {
+      // The first drag isn't checked: it reaches the top before older messages have loaded.
+      const distances = distancesFrom(before);
+      if (turn > 0)
+        expect(distances.filter((distance) => distance < 0 || distance > 400)).toEqual([]);
+      if (turn > 0) expect(distances.length).toBeLessThan(2);
+      const atRest = places();
+      for (let frame = 0; frame < 10; frame++) {
         await pause(16);
-        expect(waysFrom(rested)).toEqual([0]);
+        expect(distancesFrom(atRest)).toEqual([0]);
       }
     }
   },

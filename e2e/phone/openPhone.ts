@@ -43,15 +43,18 @@ export async function openPhone(
         return condition();
       },
       () =>
-        `${what}, on a screen that says: ${app.look.summary()}\n\nThe app's log:\n${app.faults.tellLog()}`,
+        `${what}, on a screen that says: ${app.screen.summary()}\n\nThe app's log:\n${app.faults.lastLogLines()}`,
     );
   const nodeFor = (target: Target, isWanted = (_node: ShadowNode) => true) =>
-    waitFor(() => app.look.named(target).filter(isWanted).at(-1), `${target}`);
-  /** Dimmed buttons can't be pressed. */
+    waitFor(() => app.screen.named(target).filter(isWanted).at(-1), `${target}`);
+  /** Waits until the button is enabled. */
   const buttonFor = (target: Target) =>
     nodeFor(target, ({ props }) => !props.accessibilityState?.disabled);
 
-  /** Counts turns and not time, because on a busy computer the app may get no time for a while. */
+  /**
+   * Waits until the app has written nothing to its databases for 20 turns. A fixed time would not do,
+   * because on a busy computer the app may get no processor time for a while.
+   */
   async function writingEnds() {
     let statements = -1;
     for (let calm = 0; calm < 20; calm += 1) {
@@ -67,13 +70,13 @@ export async function openPhone(
     control: service.control,
 
     route: () =>
-      app.look
+      app.screen
         .screens()
         // The navigator's keys consist of a name and 21 random characters.
         .map(({ props }) => `${props.screenId}`.slice(0, -22))
         .join('/'),
-    find: (target) => app.look.named(target).map(app.look.element),
-    see: async (target) => app.look.element(await nodeFor(target)),
+    find: (target) => app.screen.named(target).map(app.screen.element),
+    see: async (target) => app.screen.element(await nodeFor(target)),
     press: async (target) => app.views.press(await buttonFor(target)),
     drag: async (target, by) => app.views.drag((await nodeFor(target)).tag, by),
     type: async (target, text) => app.views.type(await nodeFor(target), text),
@@ -81,7 +84,7 @@ export async function openPhone(
     endsAboveKeyboard(target) {
       const top = app.showKeyboard();
       return waitFor(() => {
-        const frame = app.look.named(target).map(app.look.element).at(-1)?.frame;
+        const frame = app.screen.named(target).map(app.screen.element).at(-1)?.frame;
         return frame && frame.height > 0 && frame.y + frame.height <= top;
       }, `${target} above the keyboard`);
     },
@@ -97,11 +100,11 @@ export async function openPhone(
     },
     goBack() {
       if (platform === 'android') return app.engine.emit('hardwareBackPress');
-      const screen = app.look.screens().at(-1);
+      const screen = app.screen.screens().at(-1);
       if (screen) app.tree.send(screen, 'topDismissed', { dismissCount: 1 });
     },
     background() {
-      // An iPhone passes through "inactive" before.
+      // An iPhone reports "inactive" first.
       if (platform === 'ios') app.setActivity('inactive');
       app.setActivity('background');
     },
@@ -135,7 +138,7 @@ export async function openPhone(
     sound: () => app.sound,
 
     async webPage() {
-      const webViews = () => app.look.where(({ view }) => view === 'RNCWebView');
+      const webViews = () => app.screen.where(({ view }) => view === 'RNCWebView');
       const view = await waitFor(() => webViews().at(-1), 'a web view');
       return waitFor(() => app.webViews.pageOf(view.tag), 'the page of a web view');
     },

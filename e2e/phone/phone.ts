@@ -86,7 +86,7 @@ export interface PhoneSound {
 /** Elements are found by their test id, or by a pattern for their text. */
 export type Target = string | RegExp;
 
-/** The release bundle of one platform. It runs on one phone with its own disk. */
+/** A phone with the release bundle of its platform, and with its own disk. */
 export interface Phone {
   platform: PhonePlatform;
   service: LocalService;
@@ -99,7 +99,7 @@ export interface Phone {
   /** Waits until the element is visible, and returns the front-most one. */
   see(target: Target): Promise<PhoneElement>;
   press(target: Target): Promise<void>;
-  /** Scrolls the content of a view down by so many pixels. */
+  /** Drags the content of a view down by `by` pixels. */
   drag(target: Target, by: number): Promise<void>;
   /** Replaces the text of a field. */
   type(target: Target, text: string): Promise<void>;
@@ -131,7 +131,7 @@ export interface Phone {
   /** The addresses of the app's open sockets. */
   openSockets(): string[];
 
-  /** Each of these waits until the system shows such a dialog. */
+  /** This function and the next three wait until the system shows such a dialog. */
   alert(): Promise<SystemAlert>;
   photoPicker(): Promise<SystemPicker>;
   documentPicker(): Promise<SystemPicker>;

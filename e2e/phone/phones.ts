@@ -26,7 +26,7 @@ export function phones(): (platform: PhonePlatform, opening?: PhoneOpening) => P
   beforeAll(async () => {
     browser = await chromium.launch({
       executablePath: chromiumPath,
-      // A page of the app may read the files beside it.
+      // The app's web pages may read files in their own folder.
       args: ['--allow-file-access-from-files'],
     });
   });

@@ -42,7 +42,7 @@ const LEADS_TO: Record<string, string> = {
 const routes = routesOf(phoneRoutes);
 
 /** Waits until the screen has drawn its loaded data. */
-async function comesToRest(phone: Phone) {
+async function waitUntilDrawn(phone: Phone) {
   for (let seen = '', rounds = 0; rounds < 3; rounds++) {
     const now = phone
       .find(/./)
@@ -69,7 +69,7 @@ export function walkAllRoutes(platform: PhonePlatform) {
       phone.openUrl(url);
       const screen = LEADS_TO[route] ?? route;
       await phone.until(() => phone.route() === screen, `${route} shows ${screen}`);
-      await comesToRest(phone);
+      await waitUntilDrawn(phone);
       faults.push(...phone.takeFaults().map((fault) => `${route}: ${fault}`));
     }
     expect(faults.join('\n\n')).toBe('');

@@ -2,13 +2,13 @@ import type { Page } from 'playwright-core';
 import { afterAll, afterEach, beforeAll, expect } from 'vitest';
 import type { Surface } from '@/platform/surface';
 import { findChromium } from '../../scripts/lib/chromium.mjs';
-import type { Looks } from './browser';
+import type { BrowserOptions } from './browser';
 import { type Opening, openStage, type Stage } from './stage';
 
 export const chromiumPath = findChromium() ?? '/usr/bin/chromium';
 
 /** A browser with the built app of one surface. Each test gets a new service. */
-export function surfaceApp(surface: Surface, looks?: Looks) {
+export function surfaceApp(surface: Surface, looks?: BrowserOptions) {
   let stage: Stage;
   beforeAll(async () => {
     stage = await openStage(surface, chromiumPath, looks);
@@ -26,5 +26,5 @@ export function surfaceApp(surface: Surface, looks?: Looks) {
 
 export const phoneApp = () => surfaceApp('phone');
 
-/** The element with a test id. */
+/** The visible elements with this test id. */
 export const at = (page: Page, id: string) => page.getByTestId(id).filter({ visible: true });

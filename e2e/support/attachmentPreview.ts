@@ -2,7 +2,9 @@ import { onTestFinished } from 'vitest';
 import { writeFiles } from '../../local-service/demo/demoFiles';
 import { startLocalService } from '../../local-service/server';
 
-/** A service with the demo account and these additional files. It ends with the test. */
+/**
+ * Starts a service with the demo account and these additional files. The service is closed after the test.
+ */
 export async function serviceWithFiles(files: Record<string, string | Uint8Array> = {}) {
   const service = await startLocalService({ demo: true, control: true });
   onTestFinished(service.close);

@@ -8,10 +8,10 @@ import {
 } from 'playwright-core';
 import { makeMicrophone } from './microphone';
 
-export interface Looks {
+export interface BrowserOptions {
   scale?: number;
   scrollBars?: boolean;
-  /** For measurements: the app has to run fast, even if the start takes longer. */
+  /** Set for measurements: the app then runs at full speed, even if it starts later. */
   isMeasured?: boolean;
 }
 
@@ -22,12 +22,12 @@ export interface Device {
 }
 
 /**
- * Only the browser's own profile is stored on disk and keeps compiled scripts. A private one simulates
- * files in the browser's main process, and starting the app in it costs a third more.
+ * Starts a browser. Its own profile is stored on disk and keeps compiled scripts. In a private window the
+ * app starts slower by a third, so `openDevice` uses the profile where it can.
  */
 async function launch(
   executablePath: string,
-  { scale = 1, scrollBars, isMeasured }: Looks,
+  { scale = 1, scrollBars, isMeasured }: BrowserOptions,
   usual: BrowserContextOptions,
 ) {
   const microphone = await makeMicrophone();
@@ -48,12 +48,12 @@ async function launch(
     ],
   });
   const browser = profile.browser() as Browser;
-  /** For measurements the profile isn't used, so that nothing is compiled or cached before. */
+  /** Always false for measurements, which need a browser that has compiled and cached nothing yet. */
   let isProfileFree = !isMeasured;
 
   /**
-   * The profile is used by one device at a time, if that device has the usual settings and only one
-   * origin. All other devices are private.
+   * Opens the profile if no other device uses it, and if the device has the usual settings and only one
+   * origin. Otherwise, opens a private window.
    */
   async function openDevice(options: BrowserContextOptions, origin?: string): Promise<Device> {
     const [page] = profile.pages();
@@ -63,7 +63,7 @@ async function launch(
     }
     isProfileFree = false;
     const close = () =>
-      empty(profile, origin).then(() => {
+      resetProfile(profile, origin).then(() => {
         isProfileFree = true;
       });
     return { page, close };
@@ -77,10 +77,10 @@ async function launch(
 }
 
 /** Deletes everything that a test may have done to the profile, and leaves one new page in it. */
-async function empty(profile: BrowserContext, origin: string): Promise<void> {
+async function resetProfile(profile: BrowserContext, origin: string): Promise<void> {
   await profile.unrouteAll({ behavior: 'ignoreErrors' });
   await profile.setOffline(false);
-  // The browser would end with its last page.
+  // A new page comes first, because the browser would close with its last page.
   const next = await profile.newPage();
   await Promise.all(profile.pages().map((page) => page !== next && page.close()));
   await profile.clearCookies();
@@ -97,7 +97,7 @@ const browsers = new Map<string, { launched: ReturnType<typeof launch>; stages: 
  */
 export async function joinBrowser(
   executablePath: string,
-  looks: Looks,
+  looks: BrowserOptions,
   usual: BrowserContextOptions,
 ) {
   const key = JSON.stringify(looks);

@@ -5,7 +5,7 @@ import type { Control } from '../../local-service/control';
 import { HOME } from '../../local-service/server';
 import { at } from './app';
 
-/** Stored on a phone after the person has allowed sending data to their agents. */
+/** The stored document that says that the person has allowed sending data to their agents. */
 export const CONSENTED = {
   'vantorel:ai-data-consent:v1': JSON.stringify({ [HOME.userId]: { personal: 1 } }),
 };
@@ -13,6 +13,7 @@ export const CONSENTED = {
 /** The conversation's page in the chat that is in front. */
 export const transcript = (page: Page) => page.locator('iframe:visible').contentFrame();
 
+/** Sends a message from the composer. */
 export async function say(page: Page, text: string): Promise<void> {
   await at(page, 'chat-input').fill(text);
   await at(page, 'chat-send').click();

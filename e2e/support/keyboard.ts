@@ -1,16 +1,18 @@
 import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 
-/** The focused element, by its test id or else its name, and whether the focus is visible. */
+/**
+ * The test id of the focused element, or else its name. If the focus can't be seen, ", unseen" is added.
+ */
 export const focused = (page: Page): Promise<string> =>
   page.evaluate(() => {
     const element = document.activeElement;
     if (!(element instanceof HTMLElement) || element === document.body) return 'nothing';
     if (element.tabIndex < 0) return 'no control';
     const name = (element.dataset.testid ?? element.ariaLabel ?? element.textContent)
-      // The machine's folders have another path in each test.
+      // The folder of the machine has another path in each test.
       .replace(/\/\S*\/home\//, '~/')
-      // An icon is a character of its own font.
+      // Removes icons, which are characters of the icon font.
       .replace(/\p{Co}/gu, '')
       .trim();
     const { outlineStyle, outlineWidth } = getComputedStyle(element);

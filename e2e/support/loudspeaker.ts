@@ -6,7 +6,10 @@ declare global {
       /** Everything that the page has played, silence included. */
       samples: number[];
       sampleRate: number;
-      /** In milliseconds of the audio output's clock, which a busy page doesn't delay. */
+      /**
+       * These three are times in milliseconds, by the clock of the audio output. A busy page doesn't delay
+       * that clock.
+       */
       firstChunkAt?: number;
       firstSoundAt?: number;
       completedAt?: number;

@@ -1,7 +1,7 @@
 import type { BrowserContext, Page } from 'playwright-core';
 
-/** Functions that Safari got after version 15.4, the oldest version for guests. */
-const TAKEN_AWAY: Record<string, readonly string[]> = {
+/** Functions that are missing in Safari 15.4, the oldest browser that guests may use. */
+const NOT_IN_SAFARI_15: Record<string, readonly string[]> = {
   AbortSignal: ['any', 'timeout'],
   Array: ['fromAsync'],
   'Array.prototype': ['toReversed', 'toSorted', 'toSpliced', 'with'],
@@ -44,9 +44,9 @@ export const makeOld = (page: Page) =>
         Object.defineProperty(holder, name, { get, configurable: true });
       }
     }
-  }, TAKEN_AWAY);
+  }, NOT_IN_SAFARI_15);
 
-/** Functions that Chrome got after version 80, the oldest one in which phones show conversations. */
+/** Functions that are missing in Chrome 80, the oldest web view in which phones show conversations. */
 const NOT_IN_CHROME_80: Record<string, readonly string[]> = {
   Array: ['fromAsync'],
   'Array.prototype': [

@@ -7,11 +7,10 @@ interface Painted {
 }
 
 /**
- * Records in every animation frame where the headings and the titles of folds are on the screen. These
- * are the positions in the painted frame, after all corrections of the page. This function runs in the
- * page.
+ * Records the positions of all headings and `summary` elements in every animation frame. These are the
+ * painted positions, after the page's own corrections. This function runs in the page.
  */
-export function notePlaces(): Painted[] {
+export function recordFrames(): Painted[] {
   const painted: Painted[] = [];
   const nameOf = (element: Element) => {
     const { toolMessageId, detailKey } = (element.parentElement as HTMLElement).dataset;
@@ -53,7 +52,7 @@ export function movementsIn(frames: Painted[]): string[] {
 }
 
 export async function recordPlaces(chat: Frame) {
-  const frames = await chat.evaluateHandle(notePlaces);
+  const frames = await chat.evaluateHandle(recordFrames);
   return {
     /** The movements since the last call. */
     movements: async () =>

@@ -14,7 +14,7 @@ export const recordRows = (page: Page, list: string, rows: string) =>
       const moves: number[] = [];
       globalThis.rowMoves = moves;
       let before = new Map<Element, number>();
-      function look() {
+      function measure() {
         const view = document.querySelector(`[data-testid="${list}"]`);
         if (!view) return;
         const { top, bottom } = view.getBoundingClientRect();
@@ -37,7 +37,7 @@ export const recordRows = (page: Page, list: string, rows: string) =>
       const probe = document.createElement('i');
       probe.style.cssText = 'position: fixed; width: 1px; height: 1px; visibility: hidden';
       document.body.append(probe);
-      new ResizeObserver(look).observe(probe);
+      new ResizeObserver(measure).observe(probe);
       (function frame() {
         probe.style.width = probe.style.width === '1px' ? '2px' : '1px';
         requestAnimationFrame(frame);

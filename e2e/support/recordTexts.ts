@@ -5,7 +5,10 @@ declare global {
   var shownLines: Record<string, number>;
 }
 
-/** Starts with each document, so that even a short text is recorded. */
+/**
+ * Records all visible texts from the beginning of each document, so that a text that is shown only briefly
+ * isn't missed.
+ */
 export const recordTexts = (page: Page) =>
   page.addInitScript(() => {
     if (window !== top) return;

@@ -8,8 +8,8 @@ const LONGEST_REASON = 600;
 function lineFor(test: TestCase): string {
   const [first] = test.result().errors ?? [];
   // The message alone leaves out most of the compared values.
-  const told = stripVTControlCharacters(`${first?.message} ${first?.diff ?? ''}`);
-  const reason = told.replace(/\s+/g, ' ').slice(0, LONGEST_REASON);
+  const message = stripVTControlCharacters(`${first?.message} ${first?.diff ?? ''}`);
+  const reason = message.replace(/\s+/g, ' ').slice(0, LONGEST_REASON);
   const place = first?.stacks?.find(({ file }) => !file.includes('/node_modules/'));
   const where = place ? ` (${relative('', place.file)}:${place.line})` : '';
   return `↻ ${test.module.relativeModuleId} > ${test.fullName}: ${reason}${where}`;

@@ -21,8 +21,8 @@ export async function serveFolder(folder: string) {
       response.setHeader('Content-Type', 'text/javascript').end(captchaScript);
       return;
     }
-    // All devices use the same bundle. Their cookie names the port of their service, which also plays
-    // the registry.
+    // All devices load this bundle, but each has its own service. A cookie names the service's port. The
+    // service also replaces the public package registry.
     const port = /\bservicePort=(\d+)/.exec(request.headers.cookie ?? '')?.[1];
     if (port && path.startsWith('/registry/')) {
       response.writeHead(307, { Location: `http://127.0.0.1:${port}${path}` }).end();

@@ -2,12 +2,14 @@ import { type AddressInfo, connect, createServer, type Socket } from 'node:net';
 import type { LocalService } from '../../local-service/server';
 
 /**
- * The connection between a device and its service. "open" lets everything pass, "silent" takes requests
- * but no answer ever arrives, "broken" breaks every connection.
+ * "open": everything gets through. "silent": the device can connect, but never gets an answer. "broken":
+ * every connection breaks.
  */
 type LineState = 'open' | 'silent' | 'broken';
 
-/** A separate connection for one device to a service. */
+/**
+ * Gives one device its own address for a service, so that a test can disturb only this device's connection.
+ */
 export async function serviceLine(service: LocalService) {
   let state: LineState = 'open';
   const ends = new Set<Socket>();
@@ -27,16 +29,16 @@ export async function serviceLine(service: LocalService) {
   const { port } = server.address() as AddressInfo;
 
   /** Changes the state. Existing connections are closed, so that none keeps the old state. */
-  function become(next: LineState): void {
+  function setState(next: LineState): void {
     state = next;
     for (const end of ends) end.destroy();
   }
 
   return {
     service: { ...service, port, url: `http://127.0.0.1:${port}` } satisfies LocalService,
-    become,
+    setState,
     close() {
-      become('broken');
+      setState('broken');
       server.close();
     },
   };

@@ -15,7 +15,7 @@ export async function signIn(page: Page, phone = DEMO_PHONE): Promise<void> {
 }
 
 /** Waits until this screen is on top. */
-export const shows = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
+export const waitForScreen = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
 
@@ -28,7 +28,7 @@ export async function answer(page: Page, name: string): Promise<void> {
 }
 
 /** Waits until the text is visible. Announcements for screen readers don't count. */
-export const reads = (page: Page, text: string) =>
+export const waitForText = (page: Page, text: string) =>
   page
     .getByText(text)
     .and(page.locator(':not([role=status] > p)'))
@@ -45,7 +45,7 @@ export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);
 
 /** Opens another address in the running app. A new start would cost seconds. */
-export async function follow(page: Page, address: string): Promise<void> {
+export async function openAddress(page: Page, address: string): Promise<void> {
   await page.evaluate((next) => {
     history.pushState(null, '', next);
     dispatchEvent(new PopStateEvent('popstate', { state: null }));
@@ -70,7 +70,7 @@ export async function swipeAndDelete(row: Locator, label: string) {
   await button(row.page(), label).click();
 }
 
-/** Adds a machine to the account, and on it the session "s1" with so many unread messages. */
+/** Adds a machine to the account, and on it the session "s1" with `unread` unread messages. */
 export function addSession(control: Control, { unread = 0 } = {}) {
   const userId = control.signIn().user.id;
   const machineId = control.addMachine(userId, { id: 'desk', name: 'Desk' }).id;

@@ -3,7 +3,7 @@ import { fileURLToPath } from 'node:url';
 import type { BrowserContextOptions, Page } from 'playwright-core';
 import type { Surface } from '@/platform/surface';
 import { type LocalService, startLocalService } from '../../local-service/server';
-import { type Device, joinBrowser, type Looks } from './browser';
+import { type BrowserOptions, type Device, joinBrowser } from './browser';
 import { watchMicrophone } from './microphone';
 import { serveFolder } from './serveFolder';
 
@@ -21,7 +21,7 @@ export interface Opening {
   stored?: Record<string, string>;
   signedIn?: boolean;
   demo?: boolean;
-  /** If false, the demo's texts are in Chinese, whatever the app's language is. */
+  /** If true, the demo's texts are in the app's language. Otherwise, they are in Chinese. */
   demoFollowsLanguage?: boolean;
   /** The person allows the microphone and hums into it. Otherwise, access is refused. */
   microphone?: boolean;
@@ -44,7 +44,7 @@ export const bundleOf = (surface: Surface) =>
 
 export type Stage = Awaited<ReturnType<typeof openStage>>;
 
-/** The device unless a test asks for another one. */
+/** The device that a test gets if it asks for no other settings. */
 const usualDevice = (surface: Surface): BrowserContextOptions => ({
   viewport: windows[surface],
   colorScheme: 'light',
@@ -55,7 +55,11 @@ const usualDevice = (surface: Surface): BrowserContextOptions => ({
  * Starts a browser, and a server with the built app of one surface. Used by journeys and for
  * screenshots.
  */
-export async function openStage(surface: Surface, executablePath: string, looks: Looks = {}) {
+export async function openStage(
+  surface: Surface,
+  executablePath: string,
+  looks: BrowserOptions = {},
+) {
   const usual = usualDevice(surface);
   const { browser, openDevice, leave } = await joinBrowser(executablePath, looks, usual);
   const server = await serveFolder(bundleOf(surface));
@@ -83,8 +87,8 @@ export async function openStage(surface: Surface, executablePath: string, looks:
         ...(opening.systemTheme && { colorScheme: opening.systemTheme }),
         ...(opening.microphone && { permissions: [...(usual.permissions ?? []), 'microphone'] }),
       },
-      // Guests have no database. Some get an old browser, and a shared profile would stay old for the
-      // next device.
+      // With an address, the device may share the browser's profile. Guests never do: some tests remove
+      // functions from a guest's browser, and the next device would miss them.
       surface === 'browser' || opening.isPrivate ? undefined : server.url,
     );
     devices.push({ device, service: opening.service ? undefined : service });
@@ -110,7 +114,7 @@ export async function openStage(surface: Surface, executablePath: string, looks:
       ...(opening.signedIn && { vantorel_auth: JSON.stringify(service.control.signIn()) }),
       ...opening.stored,
     };
-    // Only when the device is first opened, because the app's later changes must survive a reload.
+    // The documents are stored only once, because the app's later changes must survive a reload.
     await page.addInitScript((documents) => {
       if (window !== top || localStorage.getItem('vantorel:server')) return;
       for (const [key, value] of Object.entries(documents)) localStorage.setItem(key, value);

@@ -9,9 +9,15 @@ export interface Shot extends Opening {
   type?: 'png' | 'webp';
 }
 
-/** Long enough for a delayed start, a debounce or a slide to begin. */
+/**
+ * When nothing has changed for this long, the picture is taken. It is long enough for a delayed change to
+ * begin.
+ */
 const CALM_MS = 700;
-/** If the pixels keep changing for this long, without requests or new texts, it is an animation. */
+/**
+ * If only the pixels change for this long, without requests or new texts, an animation is running. The
+ * picture is then taken too.
+ */
 const ANIMATION_MS = 2500;
 const PATIENCE_MS = 30_000;
 
@@ -31,8 +37,8 @@ const watchDatabase = `
   };`;
 
 /**
- * Opens the demo, and takes a picture after everything has settled. Returns notes for the person who
- * looks at it.
+ * Opens the demo, and takes a picture when nothing changes any more. The returned notes tell the person who
+ * looks at the picture what went wrong.
  */
 export async function takePicture(stage: Stage, { steps = [], type = 'png', ...opening }: Shot) {
   const notes = new Set<string>();
@@ -57,7 +63,7 @@ export async function takePicture(stage: Stage, { steps = [], type = 'png', ...o
 
   await settle();
   for (const step of steps) {
-    await take(page, step);
+    await carryOut(page, step);
     await settle();
   }
   const shown = page.url().slice(url.length);
@@ -66,7 +72,7 @@ export async function takePicture(stage: Stage, { steps = [], type = 'png', ...o
   return { picture: await page.screenshot({ type, quality }), notes: [...notes] };
 }
 
-async function take(page: Page, step: string): Promise<void> {
+async function carryOut(page: Page, step: string): Promise<void> {
   const [, input, text] = /^type=([^:]+):(.*)$/s.exec(step) ?? [];
   if (input !== undefined) await page.getByTestId(input).fill(text ?? '');
   else await press(page, step.replace(/^press=/, ''));
@@ -88,8 +94,8 @@ async function press(page: Page, name: string): Promise<void> {
 /** Waits until something is drawn, no request is open, and text and pixels stay the same. */
 async function settles(page: Page, control: Control, unanswered: Set<Request>): Promise<boolean> {
   const start = Date.now();
-  const content = calm();
-  const pixels = calm();
+  const content = createCalmClock();
+  const pixels = createCalmClock();
   while (Date.now() - start < PATIENCE_MS) {
     const texts = await Promise.all(
       // A frame may be replaced while it is read.
@@ -109,8 +115,11 @@ async function settles(page: Page, control: Control, unanswered: Set<Request>): 
   return false;
 }
 
-/** The returned function tells how long its value has been the same. Null never counts as the same. */
-function calm() {
+/**
+ * Returns a function that you call with the current value. It returns for how long the value has been the
+ * same. Null never counts as the same.
+ */
+function createCalmClock() {
   let last: string | null = null;
   let since = 0;
   return (value: string | null): number => {

@@ -22,7 +22,8 @@ async function freePort(): Promise<number> {
 
 export async function openWebKit(driverPath: string) {
   const port = await freePort();
-  // Draws to an invisible screen. As a process group, all its processes can be ended together.
+  // `xvfb-run` provides an invisible screen. `detached` creates a process group, so that all its processes
+  // can be ended together.
   const driver = spawn('xvfb-run', ['-a', driverPath, `--port=${port}`], {
     detached: true,
     stdio: 'ignore',

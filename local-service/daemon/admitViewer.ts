@@ -15,7 +15,7 @@ import type { Caller } from './streams';
 /** The folder for the zips of one account. */
 export const archivesOf = ({ accountId }: Caller) => `~/.archives/${accountId}`;
 
-/** These requests instruct an agent, which could do anything on the machine. */
+/** Requests that give an agent instructions. The agent could do anything on the machine. */
 const INSTRUCTING = /^(chat\.enqueue|chat\.queue\.edit|agent\.permission\.respond)$/;
 
 /**
@@ -44,7 +44,7 @@ export async function admitViewer(
     if ((path + sep).startsWith((await locate(folder)) + sep)) return { ...request, path };
   }
   for (const { id, workDir } of method === 'fs.read' ? sessions : []) {
-    const messages = daemon.desk(id).conversation.messages();
+    const messages = daemon.openSession(id).conversation.messages();
     for (const linked of messages.flatMap((message) => linkedPaths(message, workDir))) {
       if ((await locate(linked)) === path) return { ...request, path };
     }

@@ -30,7 +30,7 @@ export type AgentStep =
   /** With an empty text, the agent says nothing about the failure. */
   | { do: 'fail'; text: string };
 
-/** A message of a person, from its arrival to the end of its turn. */
+/** A person's message, and how far the agent is with it. */
 export interface Delivery {
   clientMessageId: string;
   queueMessageId: string;
@@ -51,7 +51,10 @@ export interface AgentHost {
   respond(text: string): Promise<AgentStep[]>;
   writeFile(path: string, content: string): Promise<unknown>;
   committed(change: BodyChange): void;
-  /** Reports the session to the index. `attention` is the message that the person should look at. */
+  /**
+   * Reports the session to the index. `attention` is the id of something new for the person: a message, a
+   * permission request or a finished run.
+   */
   report(attention?: string): void;
   activityChanged(activity: SessionActivity | null): void;
   queueChanged(): void;
@@ -74,7 +77,7 @@ const ACTIVITY_REFRESH_MS = 60_000;
  *                       running ── enqueue ──► the message waits in the queue
  */
 export class Agent {
-  /** All messages that the agent has taken up, in order. */
+  /** All messages that the agent has begun to answer, oldest first. */
   readonly received: Array<{ clientMessageId: string; text: string }> = [];
   /** The session's status in the index. */
   status: 'active' | 'completed' = 'active';
@@ -98,7 +101,7 @@ export class Agent {
     return this.deliveries.get(clientMessageId);
   }
 
-  /** A message that arrives again gets the same answer as before, and isn't taken up twice. */
+  /** A message that arrives again gets the same answer as before, and the agent doesn't see it twice. */
   enqueue(
     message: Pick<
       Delivery,
@@ -184,7 +187,8 @@ export class Agent {
     const waited = delivery.deliveryState === 'queued';
     this.writeUserMessage(delivery, 'executing', waited);
     this.enter(run, 'thinking');
-    // A long phase is reported again and again, because an old report counts as a dead run.
+    // Clients take a run for ended if it was not reported for some minutes, so each phase is reported
+    // repeatedly.
     const refresh = setInterval(() => this.enter(run, run.phase), ACTIVITY_REFRESH_MS);
     refresh.unref();
 

@@ -28,29 +28,32 @@ const methods = new Map([
   ...Object.entries(upkeepMethods),
 ]);
 
-/** An upload without the daemon's identity goes straight into a folder. */
+/**
+ * These methods also exist without the daemon's identity. They then upload into a folder of the person's
+ * choice.
+ */
 const withoutIdentity = new Map(Object.entries(directTransferMethods));
 
-/** These requests contain the daemon's identity, and so do their answers. */
-const PERSONAL = /^(chat\.|session\.|fs\.transfer\.)/;
+/** Methods whose requests and answers contain the daemon's identity. */
+const WITH_IDENTITY = /^(chat\.|session\.|fs\.transfer\.)/;
 
-/** The only methods for a session of another account. */
+/** The only methods that work for another account's session, if it is shared with the caller. */
 const READING = new Set(['session.history.sync', 'session.tool.detail', 'session.refresh']);
 
 /** The machine's answer to a request that has reached it. */
 export async function answerRequest(
   daemon: Daemon,
   method: string,
-  asked: Record<string, unknown>,
+  request: Record<string, unknown>,
   caller: Caller,
 ): Promise<object> {
   const isViewer = daemon.service.machine.isViewer(caller.accountId);
-  const params = isViewer ? await admitViewer(daemon, method, asked, caller) : asked;
+  const params = isViewer ? await admitViewer(daemon, method, request, caller) : request;
   const direct = params.protocolVersion === undefined && withoutIdentity.get(method);
   if (direct) return direct(params as never, daemon, caller);
   const answer = methods.get(method);
   if (!answer) throw new MachineError(`Unknown method: ${method}`);
-  if (!PERSONAL.test(method)) return answer(params as never, daemon, caller);
+  if (!WITH_IDENTITY.test(method)) return answer(params as never, daemon, caller);
   const { identity } = daemon;
   if (
     params.protocolVersion !== identity.protocolVersion ||

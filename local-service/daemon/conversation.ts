@@ -50,8 +50,8 @@ export class Conversation {
     message: Omit<MessageEnvelope, 'sessionId'>,
     options: { deliveryState?: DeliveryState; moveToEnd?: boolean } = {},
   ): BodyChange {
-    const held = this.latest.get(message.id);
-    let sequence = options.moveToEnd ? undefined : held?.sequence;
+    const stored = this.latest.get(message.id);
+    let sequence = options.moveToEnd ? undefined : stored?.sequence;
     if (sequence === undefined) {
       this.lastSequence += 1;
       sequence = this.lastSequence;

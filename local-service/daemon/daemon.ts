@@ -23,7 +23,7 @@ import { type OwnMachine, Updater } from './updater';
 export interface DaemonService {
   machine: OwnMachine;
   online(): boolean;
-  /** Stores the agents in the machine's record, if any are given, and returns those of the record. */
+  /** If agents are given, stores them in the machine's record. Returns the agents of the record. */
   reportAgents(agents: MachineAgentInfo[] | undefined): object;
   session(id: string): Session | undefined;
   /** The sessions on this machine that an account may read: its own, and those shown to it by others. */
@@ -52,7 +52,8 @@ export interface ExternalSession extends ExternalAgentSession {
   messages: SeedMessage[];
 }
 
-interface Desk {
+/** A session with its messages and its running agent. */
+interface OpenSession {
   conversation: Conversation;
   agent: Agent;
 }
@@ -60,9 +61,11 @@ interface Desk {
 /** Replaces the program on the user's computer. The requests that it answers are in `methods/`. */
 export class Daemon {
   installationId = newInstallationId();
-  /** Whether a message keeps the client's id in the conversation, or gets one of the machine's. */
+  /**
+   * With "machine", each message gets a new id in the conversation. Otherwise it keeps the client's id.
+   */
   messageIds: 'client' | 'machine' = 'client';
-  /** If not set, the agents of the machine's record. */
+  /** Undefined until a test or a sign-in changes the agents. Until then, the machine's record has them. */
   installedAgents: MachineAgentInfo[] | undefined;
   /** Sessions that the agents have had outside the app. */
   readonly externalSessions: ExternalSession[] = [];
@@ -74,9 +77,9 @@ export class Daemon {
   /** Whether the component that turns markdown into a PDF is installed. */
   canExportPdf = false;
   readonly streams = new BodyStreams();
-  /** The answers to the next messages, in place of the demo agent's. */
+  /** The agents' answers to the next messages. When there are none left, the demo's answers are used. */
   readonly scripts: AgentStep[][] = [];
-  private readonly desks = new Map<string, Desk>();
+  private readonly openSessions = new Map<string, OpenSession>();
   private readonly unreported = new Map<string, string | undefined>();
   private readonly closing = new AbortController();
 
@@ -100,9 +103,9 @@ export class Daemon {
     };
   }
 
-  /** Fills a session with earlier messages. */
+  /** Adds messages to a session as if they were old: without events. */
   seed(sessionId: string, messages: SeedMessage[]): void {
-    const { conversation } = this.desk(sessionId);
+    const { conversation } = this.openSession(sessionId);
     const start = Date.now() - messages.length * 1000;
     for (const [index, message] of messages.entries()) {
       const { role, payload, id = randomUUID(), ts = start + index * 1000, detail } = message;
@@ -112,14 +115,14 @@ export class Daemon {
     }
   }
 
-  /** Writes a message of the machine itself into a session. */
+  /** Adds a message to a session without a run of its agent. */
   write(sessionId: string, message: Omit<MessageEnvelope, 'sessionId'>): void {
-    this.committed(sessionId, this.desk(sessionId).conversation.write(message));
+    this.committed(sessionId, this.openSession(sessionId).conversation.write(message));
     this.report(sessionId, message.id);
   }
 
-  desk(sessionId: string): Desk {
-    const known = this.desks.get(sessionId);
+  openSession(sessionId: string): OpenSession {
+    const known = this.openSessions.get(sessionId);
     if (known) return known;
     const conversation = new Conversation(sessionId);
     const agent = new Agent({
@@ -134,18 +137,18 @@ export class Daemon {
       activityChanged: (activity) => this.service.setActivity(sessionId, activity),
       queueChanged: () => this.service.queueChanged(sessionId, this.queueOf(sessionId)),
     });
-    const desk = { conversation, agent };
-    this.desks.set(sessionId, desk);
-    return desk;
+    const opened = { conversation, agent };
+    this.openSessions.set(sessionId, opened);
+    return opened;
   }
 
   forget(sessionId: string): void {
-    this.desks.get(sessionId)?.agent.stop();
-    this.desks.delete(sessionId);
+    this.openSessions.get(sessionId)?.agent.stop();
+    this.openSessions.delete(sessionId);
   }
 
   /** Waits as long as a real machine would need for some work. */
-  takeBeats(beats: number): Promise<void> {
+  waitBeats(beats: number): Promise<void> {
     return pause(this.beat * beats, undefined, { ref: false });
   }
 
@@ -176,7 +179,7 @@ export class Daemon {
   }
 
   conversationsOf(caller: Caller): Conversation[] {
-    return [...this.desks.values()]
+    return [...this.openSessions.values()]
       .map(({ conversation }) => conversation)
       .filter(({ sessionId }) => this.belongsTo(sessionId, caller));
   }
@@ -199,7 +202,7 @@ export class Daemon {
       return;
     }
     this.unreported.delete(sessionId);
-    const { agent, conversation } = this.desk(sessionId);
+    const { agent, conversation } = this.openSession(sessionId);
     const summary = conversation.summary();
     this.service.updateSession(sessionId, {
       ...summary,
@@ -216,7 +219,7 @@ export class Daemon {
   }
 
   queueOf(sessionId: string) {
-    const { agent } = this.desk(sessionId);
+    const { agent } = this.openSession(sessionId);
     const pending = agent.queue.map((delivery) => ({
       id: delivery.queueMessageId,
       clientMessageId: delivery.clientMessageId,

@@ -19,7 +19,7 @@ interface ArrivingFile {
 
 /** Uploads without checksums, which can't be resumed. The files are written only at the end. */
 export class DirectTransfers {
-  /** `parts` are stored by relative path. A single file has no relative path. */
+  /** The keys of `parts` are relative paths in an uploaded folder. For a single file, the key is empty. */
   private readonly open = new Map<string, { path: string; parts: Map<string, ArrivingFile> }>();
 
   constructor(private readonly files: Files) {}

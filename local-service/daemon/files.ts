@@ -19,7 +19,7 @@ const ROOTS = '__roots__';
 const LARGEST_WHOLE_FILE = 20 * 1024 * 1024;
 
 /** Synchronous, because with a promise for each entry a large folder takes five times as long. */
-function look(file: string): Pick<FsEntry, 'size' | 'modifiedAt'> {
+function readDetails(file: string): Pick<FsEntry, 'size' | 'modifiedAt'> {
   try {
     const { size, mtime } = statSync(file);
     return { size, modifiedAt: mtime.toISOString() };
@@ -28,7 +28,7 @@ function look(file: string): Pick<FsEntry, 'size' | 'modifiedAt'> {
   }
 }
 
-const lookAt = (path: string) => lstat(path).catch(() => null);
+const findEntry = (path: string) => lstat(path).catch(() => null);
 
 /** The files of one folder. Clients see no other files of this computer. */
 export class Files {
@@ -52,7 +52,7 @@ export class Files {
     const names = await readdir(directory, { withFileTypes: true });
     const entries = names.map((found): FsEntry => {
       const entry = join(directory, found.name);
-      const { size, modifiedAt } = look(entry);
+      const { size, modifiedAt } = readDetails(entry);
       const isDir = found.isDirectory();
       return { name: found.name, path: entry, isDir, modifiedAt, ...(!isDir && { size }) };
     });
@@ -96,7 +96,7 @@ export class Files {
     for (let count = 1; ; count += 1) {
       const mark = count === 1 ? '' : `-${count}`;
       const file = await this.locateNew(join(dir, name + mark + ext));
-      if (!(await lookAt(file))) return this.write(file, content);
+      if (!(await findEntry(file))) return this.write(file, content);
       if ((await readFile(file).catch(() => null))?.equals(content)) return file;
     }
   }
@@ -106,20 +106,21 @@ export class Files {
     if (!newName || newName !== basename(newName)) throw new MachineError('invalid_name');
     const folder = await this.locate(dirname(path));
     const [from, to] = [join(folder, basename(path)), join(folder, newName)];
-    const entry = await lookAt(from);
+    const entry = await findEntry(from);
     if (!entry) throw new MachineError('no such file or directory');
-    // If the file system ignores case, a file is also found under its own name in capitals.
-    const taken = await lookAt(to);
+    // If the file system ignores case, "a" can be renamed to "A" although "A" is found: it is the same
+    // file.
+    const taken = await findEntry(to);
     if (taken && taken.ino !== entry.ino) throw new MachineError('file already exists');
     await rename(from, to);
   }
 
   /** Refuses a path at which there is already something. */
   async requireFree(path: string): Promise<void> {
-    if (await lookAt(path)) throw new MachineError('file already exists');
+    if (await findEntry(path)) throw new MachineError('file already exists');
   }
 
-  /** Creates the folder for a new file or directory, and returns the new path. */
+  /** Returns the real path for a new file or directory. Creates the folder that will contain it. */
   async locateNew(path: string): Promise<string> {
     const target = await this.absolute(path);
     await this.requireInside(target);

@@ -30,7 +30,10 @@ export const rejection = (code: string, requiredAction = 'none') =>
     rejection: { code, retryable: requiredAction !== 'none', requiredAction },
   });
 
-/** Read-only views of project folders. A client knows the files only by their handles. */
+/**
+ * Read-only access to project folders. A client opens a lease for a folder, and then names files by
+ * handles, never by paths.
+ */
 export class ProjectLeases {
   private readonly leases = new Map<string, Lease>();
 

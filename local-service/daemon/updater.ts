@@ -10,10 +10,10 @@ export interface OwnMachine {
   /** Changes the machine's record, and reports the change to everybody who sees the machine. */
   change(patch: Partial<Machine>): void;
   /** Sends an event to everybody who follows the machine. */
-  tell(event: string, payload: Record<string, unknown>): void;
+  sendEvent(event: string, payload: Record<string, unknown>): void;
 }
 
-/** "restarting": the machine is never heard of again. */
+/** "restarting": the machine stays offline after the restart. */
 export type UpgradeEnd = 'success' | 'failed' | 'rolled_back' | 'restarting';
 
 const BEATS_A_STAGE = 15;
@@ -49,7 +49,7 @@ export class Updater {
     machine.change({ online: false });
     if (end === 'restarting') return;
 
-    await this.takeTime();
+    await this.waitForStage();
     machine.change({ online: true, cliVersion: end === 'success' ? to : from });
     if (end === 'rolled_back') {
       return this.report('rolled_back', { to: from, reason: 'The new version did not start' });
@@ -60,11 +60,11 @@ export class Updater {
   }
 
   private async report(state: string, fields: Record<string, unknown> = {}): Promise<void> {
-    await this.takeTime();
-    this.machine.tell('upgrade', { machineId: this.machine.record().id, state, ...fields });
+    await this.waitForStage();
+    this.machine.sendEvent('upgrade', { machineId: this.machine.record().id, state, ...fields });
   }
 
-  private takeTime(): Promise<void> {
+  private waitForStage(): Promise<void> {
     return pause(this.beat * BEATS_A_STAGE, undefined, { signal: this.closed });
   }
 }

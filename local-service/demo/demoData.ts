@@ -8,7 +8,7 @@ import { addDemoRooms } from './demoRooms';
 import { demoTalks } from './demoTalks';
 import { addDemoWorker } from './demoWorker';
 import type { Say } from './say';
-import { ended } from './talk';
+import { withTimes } from './talk';
 
 /** Data to look at: sessions in three projects, four agents and four rooms. */
 export async function addDemoData(
@@ -24,7 +24,7 @@ export async function addDemoData(
   const userId = account.user.id;
   for (const talk of demoTalks(say).reverse()) {
     const { id, title, project, minutesAgo, agentType, extra, messages } = talk;
-    const timed = ended(minutesAgo, messages);
+    const timed = withTimes(minutesAgo, messages);
     const createdAt = new Date(timed[0]?.ts ?? Date.now()).toISOString();
     state.addSession(
       {

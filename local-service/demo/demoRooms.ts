@@ -9,7 +9,7 @@ import { barChartPng } from './barChartPng';
 import { addDemoAgents } from './demoAgents';
 import { addDemoSchedules } from './demoSchedules';
 import type { Say } from './say';
-import { agent, ended, tool, user } from './talk';
+import { agent, tool, user, withTimes } from './talk';
 import { textPdf } from './textPdf';
 
 const ago = (minutes: number) => ({
@@ -41,7 +41,7 @@ export function addDemoRooms(
   const session = agents.assign(me.id, helper.id, 'demo', 'sess_helper');
   state.fillSession(
     session.id,
-    ended(58, [
+    withTimes(58, [
       user(
         say(
           '把登录页的文案换成新版，改完在群里说一声。',
@@ -195,7 +195,7 @@ function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[], sa
   for (const [id, talk] of Object.entries(talks)) {
     const kivoSessionId = id.replace('agent', 'sess_launch');
     agents.assign(me.id, id, kivoSessionId, kivoSessionId);
-    state.fillSession(kivoSessionId, ended(140, talk));
+    state.fillSession(kivoSessionId, withTimes(140, talk));
     roomBindings.bind(me.id, agents.get(me.id, id), { roomId: room.id, kivoSessionId });
   }
   backdate(room, 60 * 72);

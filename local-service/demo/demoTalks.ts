@@ -4,7 +4,7 @@ import type { Say } from './say';
 import { agent, tool, user } from './talk';
 
 interface Talk {
-  /** The same at every start, so that an address can contain it. */
+  /** Fixed, so that the address of a session stays the same when the demo is restarted. */
   id: string;
   title: string;
   project: string;

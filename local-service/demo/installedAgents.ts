@@ -13,7 +13,7 @@ const PROTECTION = {
   platform: 'darwin',
 };
 
-/** So many models that they are not shown side by side. */
+/** Enough models that the app shows them in a sheet with a search, not as chips. */
 const MANY_MODELS = ['Alder', 'Birch', 'Cedar', 'Maple'].flatMap((family) =>
   [
     ['Mini', 'Quick answers'],

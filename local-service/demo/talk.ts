@@ -20,8 +20,8 @@ export function tool(name: string, command: string, result: string): SeedMessage
   return { id, role: 'agent', payload, detail: { status: 'completed', command, result } };
 }
 
-/** Gives the messages their times, so that the last one is so many minutes old. */
-export function ended(minutesAgo: number, messages: SeedMessage[]): SeedMessage[] {
+/** Sets the times of the messages. The last one is `minutesAgo` minutes old. */
+export function withTimes(minutesAgo: number, messages: SeedMessage[]): SeedMessage[] {
   const end = Date.now() - minutesAgo * 60_000;
   return messages.map((message, index) => ({
     ...message,

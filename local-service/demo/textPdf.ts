@@ -32,7 +32,7 @@ export function textPdf(lines: readonly string[]): Buffer {
   }
   objects[1] = `<< /Type /Pages /Count ${pages.length} /Kids [${pages.join(' ')}] >>`;
 
-  // The second line has binary characters. By these, programs recognise that the file is no text.
+  // The second line has binary characters. They show other programs that the file is no text.
   let file = '%PDF-1.4\n%\0\xe2\xe3\xcf\xd3\n';
   let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`;
   for (const [index, object] of objects.entries()) {

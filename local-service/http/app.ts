@@ -23,7 +23,7 @@ import { thisComputerRoutes } from './thisComputer';
 import { voiceDraftRoutes } from './voiceDrafts';
 
 const LARGEST_BODY = 110 * 1024 * 1024;
-/** Marks the second copy of a request that was ordered to arrive twice. */
+/** This header marks the second copy of a request. The fault "repeat" sends such copies. */
 const REPEATED = 'x-local-repeated';
 
 export function createApp(state: ServiceState, log: RequestLog, faults: Faults): FastifyInstance {
@@ -33,7 +33,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
     routerOptions: { maxParamLength: 1000 },
     rewriteUrl: ({ url = '/' }) => withoutApiPrefix(url),
   });
-  // Pictures are taken as they are sent.
+  // Bodies that are no JSON, such as pictures, are passed on as bytes.
   app.addContentTypeParser('*', { parseAs: 'buffer' }, (_request, body, done) => done(null, body));
   app.setNotFoundHandler(() => {
     throw new HttpError(404, 'not_found');
@@ -44,7 +44,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
   });
 
   allowOtherOrigins(app);
-  logAndDisturb(app, log, faults);
+  logAndApplyFaults(app, log, faults);
 
   app.get('/health', () => ({ ok: true }));
   for (const routes of [
@@ -69,7 +69,7 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
   return app;
 }
 
-/** The app runs in a browser on another port, and some requests contain cookies. */
+/** Allows requests from the app in a browser, which has another port. Some of them contain cookies. */
 function allowOtherOrigins(app: FastifyInstance): void {
   app.addHook('onRequest', async (request, reply) => {
     if (!isLocalRequest(request.headers)) throw new HttpError(403, 'local_use_only');
@@ -91,9 +91,9 @@ function allowOtherOrigins(app: FastifyInstance): void {
   });
 }
 
-function logAndDisturb(app: FastifyInstance, log: RequestLog, faults: Faults): void {
+function logAndApplyFaults(app: FastifyInstance, log: RequestLog, faults: Faults): void {
   const logged = new WeakMap<FastifyRequest, LoggedRequest>();
-  const disturbed = new WeakMap<FastifyRequest, Fault>();
+  const appliedFaults = new WeakMap<FastifyRequest, Fault>();
   const isCall = ({ url, headers }: FastifyRequest) =>
     !url.startsWith('/__control') && !(REPEATED in headers);
 
@@ -107,23 +107,23 @@ function logAndDisturb(app: FastifyInstance, log: RequestLog, faults: Faults): v
     if (!isCall(request)) return;
     const entry = logged.get(request);
     if (entry) entry.body = shorten(request.body);
-    const fault = faults.take(nameOf(request));
+    const fault = faults.consume(nameOf(request));
     if (!fault) return;
-    disturbed.set(request, fault);
-    return disturb(app, fault, request, reply);
+    appliedFaults.set(request, fault);
+    return applyFault(app, fault, request, reply);
   });
 
   app.addHook('preSerialization', async (request, _reply, answer) => {
-    const fault = disturbed.get(request);
+    const fault = appliedFaults.get(request);
     return fault?.type === 'alter' ? { ...(answer as object), ...fault.answer } : answer;
   });
 
   app.addHook('onSend', async (request) => {
-    if (disturbed.get(request)?.type === 'loseAnswer') request.raw.socket.destroy();
+    if (appliedFaults.get(request)?.type === 'loseAnswer') request.raw.socket.destroy();
   });
 }
 
-async function disturb(
+async function applyFault(
   app: FastifyInstance,
   fault: Fault,
   request: FastifyRequest,

@@ -8,7 +8,7 @@ interface PhoneCode {
   code: string;
 }
 
-/** The result of our captcha script. */
+/** What our captcha script returns for a solved captcha. */
 export const CAPTCHA_PROOF = { ticket: 'local-ticket', randstr: '@local' };
 
 export function authRoutes(app: FastifyInstance, state: ServiceState): void {
@@ -94,7 +94,7 @@ export function authRoutes(app: FastifyInstance, state: ServiceState): void {
   });
 
   app.patch<{ Body: { token: string; name: string } }>('/auth/nickname-setup', ({ body }) => {
-    const account = accounts.byId(state.guests.takeUnnamed(body.token));
+    const account = accounts.byId(state.guests.redeemNicknameToken(body.token));
     if (!account) throw new HttpError(410, 'nickname_setup_expired');
     account.user = { ...account.user, name: body.name, nameSetupRequired: false };
     state.rooms.renamePerson(account.user.id, body.name);

@@ -6,7 +6,7 @@ export function readCookie({ cookie = '' }: IncomingHttpHeaders, name: string): 
   return entry && decodeURIComponent(entry.slice(name.length + 1));
 }
 
-/** The page's scripts can't read the cookie. With 0 seconds, it is deleted. */
+/** Sets a cookie that the page's scripts can't read. With 0 `seconds`, the cookie is deleted. */
 export function setCookie(reply: FastifyReply, name: string, value: string, seconds: number): void {
   const cookie = `${name}=${encodeURIComponent(value)}`;
   reply.header('set-cookie', `${cookie}; Max-Age=${seconds}; Path=/; HttpOnly; SameSite=Lax`);

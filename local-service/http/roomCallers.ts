@@ -3,8 +3,8 @@ import { HttpError } from '../errors';
 import type { ServiceState } from '../state/state';
 import { accessCookie, readCookie } from './cookies';
 
-/** The two ways to a room's conversation: accounts name the room in the path, guests in a header. */
-export interface RoomDoor {
+/** A room's conversation has two APIs: accounts name the room in the path, guests in a header. */
+export interface RoomApi {
   path: string;
   callerOf(request: FastifyRequest): { userId: string; roomId: string };
 }
@@ -18,7 +18,7 @@ export function guestOf({ guests }: ServiceState, { headers }: Pick<FastifyReque
   return { ...access, session };
 }
 
-export const roomDoors = (state: ServiceState): RoomDoor[] => [
+export const roomApis = (state: ServiceState): RoomApi[] => [
   {
     path: '/rooms/:id',
     callerOf: ({ headers, params }) => ({

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import type { RoomMessageDraft } from '@/model/room/room';
 import type { ServiceState } from '../state/state';
 import type { StoredRoom } from '../state/storedRoom';
-import { roomDoors } from './roomCallers';
+import { roomApis } from './roomCallers';
 
 export const invitationOf = ({ webApp }: ServiceState, room: StoredRoom) => ({
   invite: {
@@ -18,7 +18,7 @@ export const invitationOf = ({ webApp }: ServiceState, room: StoredRoom) => ({
 /** A member's requests in a room, for accounts and for guests. */
 export function roomConversationRoutes(app: FastifyInstance, state: ServiceState): void {
   const { rooms } = state;
-  for (const { path, callerOf } of roomDoors(state)) {
+  for (const { path, callerOf } of roomApis(state)) {
     app.get(`${path}/invite-link`, (request) => {
       const { userId, roomId } = callerOf(request);
       return invitationOf(state, rooms.joined(userId, roomId).room);

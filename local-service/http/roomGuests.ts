@@ -2,7 +2,7 @@ import type { FastifyInstance, FastifyReply, FastifyRequest } from 'fastify';
 import type { AuthUser } from '@/model/account/authUser';
 import { HttpError } from '../errors';
 import { ACCESS_SECONDS } from '../state/roomGuests';
-import { standingIn } from '../state/roomInvitations';
+import { entryStateOf } from '../state/roomInvitations';
 import type { ServiceState } from '../state/state';
 import type { StoredRoom } from '../state/storedRoom';
 import { requireCode } from './auth';
@@ -27,7 +27,10 @@ const pagePath = (roomId: string) => `/spaces/${encodeURIComponent(roomId)}`;
 export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void {
   const { accounts, rooms, roomInvitations, guests } = state;
 
-  /** The page's script never sees the token, which stays in the cookie. */
+  /**
+   * Opens the page for guests from an invitation. The token is stored in a cookie, which the page's script
+   * can't read.
+   */
   app.get<ById & { Querystring: { invite?: string } }>(
     '/spaces/:id',
     ({ params: { id }, query: { invite } }, reply) => {
@@ -37,9 +40,9 @@ export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void
   );
 
   function invitationOf({ headers }: FastifyRequest): [roomId: string, token: string] {
-    const held = readCookie(headers, INVITATION);
-    if (!held) throw new HttpError(404, 'invite_required');
-    const [roomId, token] = JSON.parse(held);
+    const cookie = readCookie(headers, INVITATION);
+    if (!cookie) throw new HttpError(404, 'invite_required');
+    const [roomId, token] = JSON.parse(cookie);
     if (rooms.get(roomId).invite.id !== token) throw new HttpError(410, 'invite_invalid');
     return [roomId, token];
   }
@@ -49,17 +52,22 @@ export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void
     return { room: { id, name, description } };
   });
 
-  function letIn(request: FastifyRequest, reply: FastifyReply, room: StoredRoom, userId: string) {
+  function grantAccess(
+    request: FastifyRequest,
+    reply: FastifyReply,
+    room: StoredRoom,
+    userId: string,
+  ) {
     const label = /Chrome|Firefox|Safari/.exec(request.headers['user-agent'] ?? '')?.[0];
-    const secret = guests.letIn(room, userId, label ?? 'Browser');
+    const secret = guests.grantAccess(room, userId, label ?? 'Browser');
     setCookie(reply, accessCookie(room.id), secret, ACCESS_SECONDS);
     return { outcome: 'joined', scopedPath: pagePath(room.id) };
   }
 
-  /** Without an invitation, only members get in. */
+  /** Without an invitation, only members get access. Others have to apply. */
   function outcomeFor(room: StoredRoom, user: AuthUser, token?: string): string {
-    const standing = standingIn(room, user.id);
-    if (standing) return standing;
+    const entryState = entryStateOf(room, user.id);
+    if (entryState) return entryState;
     if (room.joinPolicy === 'closed') return 'join_closed';
     if (room.joinPolicy === 'approval' || !token) return 'needs_application';
     const { joinHandle = '' } = roomInvitations.exchange(user.id, room.id, token);
@@ -76,8 +84,8 @@ export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void
     const { user } = accounts.ofPhone(request.body.phone);
     const room = rooms.get(roomId);
     const outcome = outcomeFor(room, user, token);
-    const answer = outcome === 'joined' ? letIn(request, reply, room, user.id) : { outcome };
-    setCookie(reply, VISITOR, guests.remember(user.id), ACCESS_SECONDS);
+    const answer = outcome === 'joined' ? grantAccess(request, reply, room, user.id) : { outcome };
+    setCookie(reply, VISITOR, guests.addVisitor(user.id), ACCESS_SECONDS);
     return { ...answer, nicknameSetup: guests.nicknameSetup(user) };
   }
 
@@ -101,10 +109,10 @@ export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void
       if (request.body.roomId !== roomId) throw new HttpError(400, 'invite_invalid');
       const { joinHandle = '' } = roomInvitations.exchange(user.id, roomId, token);
       const outcome =
-        standingIn(rooms.get(roomId), user.id) ??
+        entryStateOf(rooms.get(roomId), user.id) ??
         roomInvitations.join(user, joinHandle, request.body.message).outcome;
       if (outcome !== 'joined') return { outcome, scopedPath: pagePath(roomId) };
-      return letIn(request, reply, rooms.get(roomId), user.id);
+      return grantAccess(request, reply, rooms.get(roomId), user.id);
     },
   );
 

@@ -3,10 +3,10 @@ import type { IncomingHttpHeaders } from 'node:http';
 import type { FastifyInstance } from 'fastify';
 import type { RoomAttachmentUploadRequest } from '@/model/room/room';
 import { HttpError } from '../errors';
-import { announceFile, sha256Of } from '../state/roomFiles';
+import { registerFile, sha256Of } from '../state/roomFiles';
 import type { ServiceState } from '../state/state';
 import type { RoomAttachmentFile } from '../state/storedRoom';
-import { roomDoors } from './roomCallers';
+import { roomApis } from './roomCallers';
 import type { ById } from './rooms';
 
 interface FileById {
@@ -15,12 +15,12 @@ interface FileById {
 
 const inAnHour = () => new Date(Date.now() + 3_600_000).toISOString();
 
-const ticketHeaders = ({ attachment, sha256 }: RoomAttachmentFile) => ({
+const signedHeaders = ({ attachment, sha256 }: RoomAttachmentFile) => ({
   'content-type': attachment.mimeType,
   'x-oss-meta-sha256': sha256,
 });
 
-/** In place of the object storage that keeps the files of rooms. */
+/** Replaces the separate storage server for the files of rooms. */
 export function roomStorageRoutes(app: FastifyInstance, state: ServiceState): void {
   const { rooms } = state;
   const fileOf = (id: string, roomId?: string) => {
@@ -32,17 +32,17 @@ export function roomStorageRoutes(app: FastifyInstance, state: ServiceState): vo
     return file;
   };
 
-  for (const { path, callerOf } of roomDoors(state)) {
+  for (const { path, callerOf } of roomApis(state)) {
     app.post<{ Body: RoomAttachmentUploadRequest }>(`${path}/attachments/init`, (request) => {
       const { userId, roomId } = callerOf(request);
-      const file = announceFile(rooms, rooms.joined(userId, roomId).room.id, request.body);
+      const file = registerFile(rooms, rooms.joined(userId, roomId).room.id, request.body);
       const { attachmentId: id, byteSize, mimeType } = file.attachment;
       return {
         attachment: { id, roomId, byteSize, sha256: file.sha256, mimeType },
         upload: {
           url: `http://${request.host}/storage/${id}`,
           method: 'PUT',
-          headers: ticketHeaders(file),
+          headers: signedHeaders(file),
           expiresAt: inAnHour(),
         },
       };
@@ -98,9 +98,9 @@ export function roomStorageRoutes(app: FastifyInstance, state: ServiceState): vo
   });
 }
 
-/** The signature covers the type and the storage's own headers, and allows no other credentials. */
+/** Whether an upload has exactly the headers that its address was signed for. */
 function isSignedFor(headers: IncomingHttpHeaders, file: RoomAttachmentFile): boolean {
-  const signed: Record<string, string> = ticketHeaders(file);
+  const signed: Record<string, string> = signedHeaders(file);
   const sent = Object.keys(headers).filter((name) => /^(authorization$|x-oss-)/.test(name));
   return [...Object.keys(signed), ...sent].every((name) => headers[name] === signed[name]);
 }

@@ -2,7 +2,7 @@ import type { FastifyInstance } from 'fastify';
 import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
 import type { ServiceState } from '../state/state';
 
-/** The requests of a desktop app to the client on its own computer. */
+/** The requests of a desktop app to the daemon on its own computer. */
 export function thisComputerRoutes(app: FastifyInstance, state: ServiceState): void {
   const status = (): DesktopControlStatus => {
     const record = state.machines.find(state.thisComputer)?.record;

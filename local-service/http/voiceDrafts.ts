@@ -10,7 +10,7 @@ interface Dictation {
   audioBase64?: string;
 }
 
-/** With `cleanup`, the hesitation at the start is removed and the sentence gets a full stop. */
+/** Adds dictated text to a draft. With `cleanup`, "嗯" at its start is removed and a full stop is added. */
 function draftOf(currentDraft: string, transcript: string, cleanup: boolean) {
   const words = cleanup
     ? `${transcript.replace(/^嗯，(?=.)/, '').replace(/[，。]$/, '')}。`

@@ -35,7 +35,7 @@ export interface SignedIn {
 
 /** People, their devices and their tokens. */
 export class Accounts {
-  /** The next person to sign in is asked for a nickname. */
+  /** Whether the next person to sign in has to choose a nickname. */
   nicknameRequired = false;
   private readonly accounts = new Map<string, Account>();
   private readonly accessTokens = new Map<string, Credential>();
@@ -127,9 +127,9 @@ export class Accounts {
     return { token, refreshToken, user: credential.account.user };
   }
 
-  private revoke(concerned: (credential: Credential) => boolean): void {
+  private revoke(matches: (credential: Credential) => boolean): void {
     for (const tokens of [this.accessTokens, this.refreshTokens]) {
-      for (const [token, credential] of tokens) if (concerned(credential)) tokens.delete(token);
+      for (const [token, credential] of tokens) if (matches(credential)) tokens.delete(token);
     }
   }
 }

@@ -43,7 +43,7 @@ export class Agents {
     return this.describe(agent);
   }
 
-  /** An ordinary agent with full access, except for the fields of `seed`. */
+  /** Adds an agent for the demo or a test. Without other fields in `seed`, it has full access. */
   seed(userId: string, seed: AgentSeed, id?: string): Agent {
     const ordinary = {
       description: seed.displayName,

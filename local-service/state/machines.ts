@@ -23,7 +23,7 @@ export interface OwnedMachine {
   daemon: Daemon;
 }
 
-/** A machine's share. Until somebody accepts it, it is an invitation. */
+/** An invitation to use a machine of somebody else. After its acceptance, `redeemed` is true. */
 interface Grant {
   id: string;
   machineId: string;
@@ -107,7 +107,7 @@ export class Machines {
     });
   }
 
-  /** The machine, if the account sees it and may do more than view it. */
+  /** Returns the machine if the account may do more than view it. */
   usableBy(accountId: string, id: string): Machine | undefined {
     return this.visibleTo(accountId).find((machine) => machine.id === id && !isViewOnly(machine));
   }
@@ -128,13 +128,14 @@ export class Machines {
     else this.setOnline(id, patch.online);
   }
 
-  seenFromInside(id: string): OwnMachine {
+  /** The machine in the form that its own daemon gets. */
+  forDaemon(id: string): OwnMachine {
     return {
       isOwner: (accountId) => this.get(id).ownerId === accountId,
       isViewer: (accountId) => !this.usableBy(accountId, id),
       record: () => this.get(id).record,
       change: (patch) => this.find(id) && this.change(id, patch),
-      tell: (event, payload) => this.outbox.toFollowers(id, event, payload),
+      sendEvent: (event, payload) => this.outbox.toFollowers(id, event, payload),
     };
   }
 

@@ -61,7 +61,7 @@ export class Projects {
     return this.describe(project);
   }
 
-  /** Deletes a project with its sessions, and returns the ids of these. */
+  /** Deletes a project with its sessions, and returns the ids of the sessions. */
   remove(userId: string, id: string): string[] {
     const deleted = this.sessionsOf(userId, id).map((session) => this.sessions.remove(session.id));
     this.projects = this.projects.filter((project) => project.id !== id);

@@ -7,8 +7,8 @@ export type FileDescription = Pick<RoomMessageAttachment, 'name' | 'mediaKind' |
 
 export const sha256Of = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex');
 
-/** A file whose bytes have yet to be uploaded. */
-export function announceFile(
+/** Adds a file whose content has not been uploaded yet. */
+export function registerFile(
   rooms: Rooms,
   roomId: string,
   file: FileDescription & { byteSize: number; sha256: string },
@@ -28,7 +28,7 @@ export function announceFile(
   return announced;
 }
 
-/** A file as it is after its upload. */
+/** Adds a file with its content. */
 export function storeFile(
   rooms: Rooms,
   roomId: string,
@@ -36,7 +36,7 @@ export function storeFile(
   bytes: Buffer,
 ): RoomMessageAttachment {
   const measures = { byteSize: bytes.length, sha256: sha256Of(bytes) };
-  const file = announceFile(rooms, roomId, { ...description, ...measures });
+  const file = registerFile(rooms, roomId, { ...description, ...measures });
   file.bytes = bytes;
   file.attachment.status = 'ready';
   return file.attachment;

@@ -13,7 +13,7 @@ interface Access {
   sessionId: string;
 }
 
-export type AccessState = 'valid' | 'over' | 'removed';
+export type AccessState = 'valid' | 'ended' | 'removed';
 
 const MOST_SESSIONS = 8;
 export const ACCESS_SECONDS = 8 * 3600;
@@ -23,7 +23,7 @@ export class RoomGuests {
   private readonly accesses = new Map<string, Access>();
   /** People who have confirmed a phone number, by the secret in their browser's cookie. */
   private readonly visitors = new Map<string, string>();
-  /** People who have yet to choose a name, by the token with which they may do so. */
+  /** People who still have to choose a name, by the token that allows them to. */
   private readonly unnamed = new Map<string, string>();
 
   constructor(
@@ -48,14 +48,14 @@ export class RoomGuests {
       ...fields,
     };
     this.rooms.viewOf(room, userId).browserSessions.push(session);
-    this.tellDevices(room, userId);
+    this.announceBrowsers(room, userId);
     return session;
   }
 
-  /** Returns the secret for the browser's cookie. */
-  letIn(room: StoredRoom, userId: string, clientLabel: string): string {
-    const living = this.rooms.viewOf(room, userId).browserSessions.filter(isLiving);
-    if (living.length >= MOST_SESSIONS) {
+  /** Gives a browser access to the room. Returns the secret for the browser's cookie. */
+  grantAccess(room: StoredRoom, userId: string, clientLabel: string): string {
+    const valid = this.rooms.viewOf(room, userId).browserSessions.filter(isValid);
+    if (valid.length >= MOST_SESSIONS) {
       throw new HttpError(409, 'room_browser_session_limit_reached');
     }
     const { id: sessionId } = this.addSession(room, userId, { clientLabel });
@@ -71,34 +71,34 @@ export class RoomGuests {
 
   sessionOf({ roomId, userId, sessionId }: Access): RoomBrowserSession | undefined {
     const view = this.rooms.get(roomId).views.get(userId);
-    return view?.browserSessions.find((session) => session.id === sessionId && isLiving(session));
+    return view?.browserSessions.find((session) => session.id === sessionId && isValid(session));
   }
 
   stateOf(access: Access): AccessState {
     if (this.sessionOf(access)) return 'valid';
     const view = this.rooms.get(access.roomId).views.get(access.userId);
-    return view?.membershipStatus === 'active' ? 'over' : 'removed';
+    return view?.membershipStatus === 'active' ? 'ended' : 'removed';
   }
 
   setExpiry(room: StoredRoom, userId: string, expiresAt: string): void {
     for (const session of this.rooms.viewOf(room, userId).browserSessions) {
       session.expiresAt = expiresAt;
     }
-    this.tellDevices(room, userId);
+    this.announceBrowsers(room, userId);
   }
 
   endSession(room: StoredRoom, userId: string, sessionId: string): void {
     const view = this.rooms.viewOf(room, userId);
     view.browserSessions = view.browserSessions.filter(({ id }) => id !== sessionId);
-    this.tellDevices(room, userId);
+    this.announceBrowsers(room, userId);
   }
 
-  private tellDevices({ id: roomId }: StoredRoom, userId: string): void {
+  private announceBrowsers({ id: roomId }: StoredRoom, userId: string): void {
     this.outbox.toAccount(userId, 'room.updated', { event: 'room.updated', roomId });
   }
 
-  /** Returns the secret by which the browser is recognised when it applies. */
-  remember(userId: string): string {
+  /** Returns a secret for the browser's cookie, so that the person can apply to join a room later. */
+  addVisitor(userId: string): string {
     const secret = randomUUID();
     this.visitors.set(secret, userId);
     return secret;
@@ -114,8 +114,8 @@ export class RoomGuests {
     return { token, name };
   }
 
-  /** A token can be used only once. */
-  takeUnnamed(token: string): string {
+  /** Returns the person who may choose a name with this token. A token works only once. */
+  redeemNicknameToken(token: string): string {
     const userId = this.unnamed.get(token);
     if (!userId) throw new HttpError(410, 'nickname_setup_expired');
     this.unnamed.delete(token);
@@ -123,4 +123,4 @@ export class RoomGuests {
   }
 }
 
-const isLiving = ({ expiresAt }: RoomBrowserSession) => Date.parse(expiresAt) > Date.now();
+const isValid = ({ expiresAt }: RoomBrowserSession) => Date.parse(expiresAt) > Date.now();

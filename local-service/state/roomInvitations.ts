@@ -6,7 +6,7 @@ import type { Accounts } from './accounts';
 import type { Rooms } from './rooms';
 import type { StoredRoom } from './storedRoom';
 
-/** Lets a person with the token of a room's link join that room. */
+/** Lets people join a room by the token in its link. */
 export class RoomInvitations {
   private readonly handles = new Map<string, { userId: string; roomId: string; token: string }>();
   private official: StoredRoom | undefined;
@@ -24,11 +24,11 @@ export class RoomInvitations {
     return this.official;
   }
 
-  /** Members and applicants need no token. */
+  /** Returns a handle with which the person can join. Members and applicants get their state instead. */
   exchange(userId: string, roomId: string, token: string): RoomInvitationExchange {
     const room = this.rooms.get(roomId);
     if (room.status !== 'active') throw new HttpError(410, 'invite_unavailable');
-    const entryState = standingIn(room, userId);
+    const entryState = entryStateOf(room, userId);
     if (entryState) return { entryState, roomId };
     requireToken(room, token);
     const joinHandle = `handle_${randomUUID()}`;
@@ -45,7 +45,7 @@ export class RoomInvitations {
     this.handles.delete(joinHandle);
     const { roomId, token } = handle;
     const room = this.rooms.get(roomId);
-    const outcome = standingIn(room, user.id);
+    const outcome = entryStateOf(room, user.id);
     if (outcome) return { outcome, roomId };
     requireToken(room, token);
     if (room.joinPolicy === 'closed') throw new HttpError(403, 'room_closed');
@@ -59,8 +59,8 @@ export class RoomInvitations {
   }
 }
 
-/** Null for a person who has nothing to do with the room. */
-export function standingIn({ views, joinRequests }: StoredRoom, userId: string) {
+/** Returns null for a person who is neither a member nor an applicant. */
+export function entryStateOf({ views, joinRequests }: StoredRoom, userId: string) {
   if (views.get(userId)?.membershipStatus === 'active') return 'joined';
   const waits = joinRequests.some(
     ({ applicant, status }) => applicant.id === userId && status === 'pending',

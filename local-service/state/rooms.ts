@@ -28,7 +28,7 @@ export class Rooms {
     private readonly closed: AbortSignal,
   ) {}
 
-  /** With `firstSequence`, a room's numbers can begin beyond the range of JavaScript numbers. */
+  /** With a huge `firstSequence`, the room's messages get numbers that JavaScript's `number` can't hold. */
   create(
     owner: AuthUser,
     input: Partial<Pick<StoredRoom, 'id' | 'name' | 'description' | 'visibility' | 'joinPolicy'>>,
@@ -279,7 +279,7 @@ export class Rooms {
     if (member) this.notify(room, member, notices.renamed(member, name));
   }
 
-  /** Called when a person with a provisional name has chosen one. */
+  /** Called when a person with a provisional name has chosen a name. */
   renamePerson(userId: string, name: string): void {
     for (const room of this.of(userId)) {
       const member = this.membershipOf(room, userId);
@@ -289,13 +289,13 @@ export class Rooms {
     }
   }
 
-  /** Deletes the history for one person. Returns whether the person stays in the room. */
+  /** Deletes the history for one person. Returns whether the person is still a member. */
   deleteRecord(userId: string, room: StoredRoom): boolean {
     const view = this.viewOf(room, userId);
-    const stays = view.membershipStatus === 'active' && room.status === 'active';
-    if (stays) view.historyFrom = room.lastSequence + 1n;
+    const isStillMember = view.membershipStatus === 'active' && room.status === 'active';
+    if (isStillMember) view.historyFrom = room.lastSequence + 1n;
     else room.views.delete(userId);
-    return stays;
+    return isStillMember;
   }
 
   removeMember(room: StoredRoom, memberId: string, status: 'left' | 'removed'): void {
@@ -305,7 +305,7 @@ export class Rooms {
     room.members = room.members.filter(
       ({ id, parentHumanMembershipId }) => id !== memberId && parentHumanMembershipId !== memberId,
     );
-    // Before the membership ends, so that the removed person is told too.
+    // Sent before the membership ends, so that the removed person receives it too.
     this.notify(room, member, notices[status](member));
     this.announce(room, 'room.membership.updated', { entityId: memberId });
     const view = member.principalType === 'human' && room.views.get(member.ownerUserId);
@@ -416,8 +416,8 @@ export class Rooms {
   private letAgentsAnswer(room: StoredRoom, draft: RoomMessageDraft): void {
     for (const member of room.members) {
       const mode = member.binding?.activationMode;
-      const called = draft.mentionMembershipIds.includes(member.id);
-      if (mode !== 'auto_follow' && !(mode === 'mention_only' && called)) continue;
+      const isMentioned = draft.mentionMembershipIds.includes(member.id);
+      if (mode !== 'auto_follow' && !(mode === 'mention_only' && isMentioned)) continue;
       const text = /[\u4e00-\u9fff]/.test(draft.text)
         ? '看过了，目前没有问题。要改哪里，直接告诉我。'
         : 'I had a look, and all is well so far. Tell me what I should change.';
@@ -427,13 +427,13 @@ export class Rooms {
     }
   }
 
-  /** Sends an event to all members, and to `outsider` even if they are no member. */
+  /** Sends an event to all members, and also to the person `outsider`. */
   announce(room: StoredRoom, event: string, fields: object = {}, outsider?: string): void {
-    const told = new Set(outsider ? [outsider] : []);
+    const recipients = new Set(outsider ? [outsider] : []);
     for (const [userId, view] of room.views) {
-      if (view.membershipStatus === 'active') told.add(userId);
+      if (view.membershipStatus === 'active') recipients.add(userId);
     }
-    for (const userId of told) {
+    for (const userId of recipients) {
       this.outbox.toAccount(userId, event, { event, roomId: room.id, ...fields });
     }
   }

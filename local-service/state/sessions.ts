@@ -173,11 +173,11 @@ export class Sessions {
 
   remove(id: string): Session {
     const now = this.clock.next();
-    const held = this.known(id);
+    const stored = this.known(id);
     const session = this.replace(id, {
       deletedAt: now,
-      deletionRevision: (held.deletionRevision ?? 0) + 1,
-      indexRevision: (held.indexRevision ?? 0) + 1,
+      deletionRevision: (stored.deletionRevision ?? 0) + 1,
+      indexRevision: (stored.indexRevision ?? 0) + 1,
       updatedAt: now,
       activity: null,
     });

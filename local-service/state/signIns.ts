@@ -32,7 +32,7 @@ export class SignIns {
     return signIn;
   }
 
-  /** A computer whose client waits for approval at "/authorize/" and this id. */
+  /** Adds a computer that waits for approval on the page "/authorize/<id>". */
   addComputer(id: string, expired = false): void {
     this.computers.set(id, { id, expired, approved: false, tokens: new Set() });
   }

@@ -54,7 +54,7 @@ export class ServiceState {
   thisComputer = 'machine_home';
   /** While this is set, a code is sent only after a solved captcha. */
   captchaAppId: string | null = null;
-  /** Where the links of invitations lead, and the address of the page for guests. */
+  /** `invitations` is the address in the links of invitations, `page` that of the page for guests. */
   webApp = { invitations: WEB_APP_URL, page: WEB_APP_URL };
   private readonly closing = new AbortController();
 
@@ -85,7 +85,7 @@ export class ServiceState {
     };
     return new Daemon(
       {
-        machine: this.machines.seenFromInside(machineId),
+        machine: this.machines.forDaemon(machineId),
         online: () => this.machines.find(machineId)?.record.online ?? false,
         reportAgents: (agents) => {
           const { record } = this.machines.get(machineId);
@@ -127,7 +127,7 @@ export class ServiceState {
     this.projects.ensure(input.userId, input.machineId, workDir);
     return this.sessions.add({
       machineName: this.machines.get(input.machineId).record.name,
-      ...this.hold(input.machineId, id, messages),
+      ...this.storeMessages(input.machineId, id, messages),
       ...input,
       id,
       workDir,
@@ -138,15 +138,19 @@ export class ServiceState {
   fillSession(id: string, messages: SeedMessage[]): void {
     const session = this.sessions.get(id);
     if (!session) throw new HttpError(404, 'session_not_found');
-    this.sessions.change(id, this.hold(session.machineId, id, messages));
+    this.sessions.change(id, this.storeMessages(session.machineId, id, messages));
   }
 
   /** Stores messages on the machine, and returns what the index says about them. */
-  private hold(machineId: string, sessionId: string, messages: SeedMessage[]): SessionPatch {
+  private storeMessages(
+    machineId: string,
+    sessionId: string,
+    messages: SeedMessage[],
+  ): SessionPatch {
     if (messages.length === 0) return {};
     const { daemon } = this.machines.get(machineId);
     daemon.seed(sessionId, messages);
-    const summary = daemon.desk(sessionId).conversation.summary();
+    const summary = daemon.openSession(sessionId).conversation.summary();
     return {
       ...summary,
       localReady: true,

@@ -10,7 +10,7 @@ import type {
   RoomOwnBinding,
 } from '@/model/room/room';
 
-/** The data of a room that belong to one person. */
+/** One person's own data of a room. */
 export interface RoomView {
   membershipStatus: RoomMembershipStatus;
   pinnedAt: string | null;

@@ -1,5 +1,6 @@
-/** All audio is 16-bit signed little-endian, mono. */
+// All sound in this file is 16-bit signed little-endian, mono.
 
+/** Sound below this level counts as silence. */
 const QUIET = 0.005;
 
 /** A sine at half the full scale, or silence at 0 Hz. */
@@ -19,7 +20,7 @@ export function hasSound(pcm: Buffer): boolean {
   return Math.sqrt(samples.reduce((sum, s) => sum + s * s, 0) / samples.length) > QUIET;
 }
 
-/** The pitch of a tone, or 0 for silence. It comes from the median period, which pauses don't change. */
+/** The pitch of a tone, or 0 for silence. It is that of the median period, so pauses don't matter. */
 export function pitchOf(samples: number[], sampleRate: number): number {
   const rises: number[] = [];
   samples.forEach((sample, i) => {

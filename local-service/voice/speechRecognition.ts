@@ -1,13 +1,13 @@
 import { hasSound, samplesOf } from './sound';
 import type { VoiceLine, VoicePartner } from './voiceLines';
 
-/** Recognised in every sound, whoever speaks. */
+/** The sentence that is recognised, whatever the person says. */
 export const DICTATED = '嗯，请帮我看看登录页面为什么打不开，然后补上测试';
 
 /** 200 ms at 16000 Hz. */
 const BYTES_PER_CHARACTER = 6400;
 
-/** Recognises the speech of one connection after another. */
+/** Pretends to recognise speech, for dictation. */
 export function createSpeechRecognition() {
   let hearsNumbers = false;
 

@@ -7,14 +7,16 @@ export const CHIEF_VOICE = { hz: 660, sampleRate: 24_000, ms: 1000 } as const;
 const CHUNK_MS = 40;
 const CHUNK_BYTES = (2 * CHIEF_VOICE.sampleRate * CHUNK_MS) / 1000;
 const THINKING_MS = 300;
-/** A frame lasts 40 ms. Less sound counts as noise, and a shorter silence as breathing. */
+/** These two numbers count frames of 40 ms. Less sound is noise, and a shorter silence is breathing. */
 const FRAMES_OF_SPEECH = 3;
 const FRAMES_OF_PAUSE = 12;
 
 const QUESTION = ['今天的', '构建', '怎么样了？'];
 const ANSWER = ['构建已经通过，', '有两个会话', '在等你确认。'];
 
-/** The assistant of a call. It understands nothing: after sound and a pause, it answers with a hum. */
+/**
+ * The "chief", the assistant of a call. It understands nothing: after sound and a pause, it hums an answer.
+ */
 export function answerCall({ send }: VoiceLine): VoicePartner {
   let spoken = 0;
   let paused = 0;
@@ -26,7 +28,7 @@ export function answerCall({ send }: VoiceLine): VoicePartner {
     const { hz, ms, sampleRate } = CHIEF_VOICE;
     send({ type: 'audio_start', responseId, sampleRate });
     for (const text of ANSWER) send({ type: 'output_transcript', responseId, text, final: false });
-    // Like real speech synthesis, faster than it is spoken.
+    // Real speech synthesis also sends sound faster than it is played.
     const pcm = tone(hz, ms, sampleRate);
     for (let at = 0; at < pcm.length; at += CHUNK_BYTES) send(pcm.subarray(at, at + CHUNK_BYTES));
     send({ type: 'output_transcript', responseId, text: ANSWER.join(''), final: true });

@@ -43,7 +43,9 @@ function readFrame(data: Buffer): VoiceFrame | undefined {
 const write = (socket: WebSocket, frame: VoiceFrame | Uint8Array) =>
   socket.send(frame instanceof Uint8Array ? frame : JSON.stringify(frame));
 
-/** For the sockets of calls and dictation: the check of the token, a record, and controls for tests. */
+/**
+ * The sockets of calls and dictation: checks their tokens, records their data, and lets tests control them.
+ */
 export function createVoiceLines(state: ServiceState) {
   const connections: Connection[] = [];
   const withheld = new Set<string>();

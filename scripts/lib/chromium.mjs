@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { delimiter, join } from 'node:path';
 import { run } from './run.mjs';
 
-/** This version has no browser window around its pages. So the app starts with a third less work. */
+/** Chromium without a browser window. The app starts in it with a third less work. */
 const WINDOWLESS = 'chromium-headless-shell';
 const names = [
   WINDOWLESS,

@@ -1,6 +1,6 @@
 import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
 import { buildSync } from 'esbuild';
-import { OLDEST_WEB_VIEWS } from './generated.mjs';
+import { NEWER_WEB_VIEWS } from './generated.mjs';
 import { root } from './run.mjs';
 
 const SCRIPTS = '/_expo/static/js/web/';
@@ -14,7 +14,7 @@ export function startDatabaseEarly(folder) {
     globalName: 'databaseStart',
     bundle: true,
     minify: true,
-    target: OLDEST_WEB_VIEWS,
+    target: NEWER_WEB_VIEWS,
     write: false,
   });
   const script = `${outputFiles[0].text}databaseStart.openAhead("${SCRIPTS}${worker}")`;

@@ -1,7 +1,7 @@
 import { existsSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 
-/** The oldest web views with MathML and `color-mix`. */
-export const OLDEST_WEB_VIEWS = ['chrome111', 'safari16.4'];
+/** The build targets for scripts that don't have to run in the oldest web views. */
+export const NEWER_WEB_VIEWS = ['chrome111', 'safari16.4'];
 
 /** Writes a file only if its content has changed, so that its watchers aren't triggered without need. */
 export function writeGenerated(file, content) {

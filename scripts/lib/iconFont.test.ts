@@ -5,7 +5,7 @@ import { keepCharacters, readFont } from './iconFont.mjs';
 const folder = '../../node_modules/@expo/vector-icons/build/vendor/react-native-vector-icons';
 const read = (file: string) => readFileSync(new URL(`${folder}/${file}`, import.meta.url));
 
-test('a font with some of its icons draws these as before, and no other', () => {
+test('a font that is reduced to some icons draws these icons as before, and no others', () => {
   const whole = read('Fonts/Ionicons.ttf');
   const codes: Record<string, number> = JSON.parse(`${read('glyphmaps/Ionicons.json')}`);
   const codeOf = (name: string) => codes[name] ?? 0;

@@ -1,7 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import { buildSync } from 'esbuild';
-import { OLDEST_WEB_VIEWS, writeGenerated } from './generated.mjs';
+import { NEWER_WEB_VIEWS, writeGenerated } from './generated.mjs';
 import { root } from './run.mjs';
 
 /**
@@ -27,7 +27,7 @@ export function buildPdfViewerBundle() {
     define: { PDF_RESOURCES: JSON.stringify(Object.fromEntries(resources)) },
     bundle: true,
     minify: true,
-    target: OLDEST_WEB_VIEWS,
+    target: NEWER_WEB_VIEWS,
     write: false,
     logLevel: 'error',
   });

@@ -27,7 +27,7 @@ const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
 const running = new Set();
 let ending = false;
 
-/** Whether the script is ending. Commands that fail after that were only interrupted. */
+/** Whether `endAll` was called. A command that fails afterwards was only interrupted. */
 export const isEnding = () => ending;
 
 function signalGroup(child, signal) {
@@ -49,7 +49,7 @@ export function endAll(exitCode) {
   }
 }
 
-// Also if the script itself crashes.
+// Ends the commands even if the script itself crashes.
 process.on('exit', () => {
   for (const child of running) signalGroup(child, 'SIGTERM');
 });

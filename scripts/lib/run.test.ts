@@ -22,7 +22,7 @@ it.each([
   ['a command fails', undefined, 1, /^it broke\n.* ended with 3\n$/],
   ['Ctrl-C is pressed', 'SIGINT', 130, /^$/],
   ['the terminal closes', 'SIGHUP', 129, /^$/],
-] as const)('nothing of a script runs on after %s', async (_, signal, exitCode, told) => {
+] as const)('a script ends all its commands when %s', async (_, signal, exitCode, printed) => {
   const server = createServer().listen(0, '127.0.0.1');
   onTestFinished(() => void server.close());
   await once(server, 'listening');
@@ -40,5 +40,5 @@ it.each([
 
   const [[code]] = await Promise.all([once(child, 'close'), once(grandchild.resume(), 'close')]);
   expect(code).toBe(exitCode);
-  expect(complaints).toMatch(told);
+  expect(complaints).toMatch(printed);
 });

@@ -18,7 +18,6 @@ import { showKeyboard } from './keyboard';
 import { isKnownView } from './knownViews';
 import { createLayout } from './layout';
 import type { Line } from './line';
-import { createLook } from './look';
 import { blobs } from './react/blobs';
 import { device } from './react/device';
 import { dialogs } from './react/dialogs';
@@ -29,6 +28,7 @@ import { installReactModules } from './react/reactModules';
 import { scheduling } from './react/scheduling';
 import { createSockets } from './react/sockets';
 import { collectRejections } from './rejections';
+import { createScreenContent } from './screenContent';
 import { createShadowTree } from './shadowTree';
 import { createSound } from './sound';
 import { createSystem, type System } from './system';
@@ -45,7 +45,7 @@ export interface Launch {
 
 export type App = ReturnType<typeof startApp>;
 
-/** One run of the app. The disk exists before and after it. */
+/** Starts the app. Its disk also exists before and after this run. */
 export function startApp(
   platform: PhonePlatform,
   browser: Browser,
@@ -134,7 +134,7 @@ export function startApp(
     engine.emit('appStateDidChange', { app_state: state });
     if (platform === 'ios') return;
     system.hasNetwork = state !== 'background';
-    // There is no event when the app may use the network again.
+    // Android sends no event when the app may use the network again.
     if (!system.hasNetwork) {
       modules.emit('ExpoNetwork', 'onNetworkStateChanged', networkState(system));
     }
@@ -148,7 +148,7 @@ export function startApp(
     system,
     tree,
     views,
-    look: createLook(tree, views),
+    screen: createScreenContent(tree, views),
     webViews,
     sockets,
     databases,

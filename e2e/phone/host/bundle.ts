@@ -10,7 +10,7 @@ export type Bundle = ReturnType<typeof readBundle>;
  * A regular expression with the flag "v". The phones' engine can't parse it, and would refuse the whole
  * bundle.
  */
-const SETS =
+const FLAG_V =
   /(?<=[(=,:[!&|?{};\n]|return)\/(?![*/])(?:[^/\\\n[]|\\.|\[(?:[^\]\\\n]|\\.)*\])+\/[dgimsuy]*v[dgimsuy]*(?![\w$])/;
 
 const bundles = new Map<PhonePlatform, Bundle>();
@@ -47,7 +47,7 @@ function readBundle(platform: PhonePlatform) {
     return sourceOf(before.split('\n').length, index - before.lastIndexOf('\n'));
   }
 
-  const unreadable = SETS.exec(code);
+  const unreadable = FLAG_V.exec(code);
   if (unreadable) {
     const [literal] = unreadable;
     const place = sourceAt(unreadable.index);

@@ -31,7 +31,7 @@ export function createEngine(faults: Faults) {
 
   function plan(callback: Foreign, delay: unknown, args: Foreign[], repeats: boolean): number {
     const id = ++lastTimer;
-    // After the app has ended, new timers are ignored. Otherwise it would keep running.
+    // After the app has ended, new timers are ignored. Otherwise the app would keep running.
     if (ended) return id;
     const run = () => {
       if (!repeats) timers.delete(id);

@@ -20,13 +20,13 @@ export function createFaults(bundle: Bundle) {
   /** Attempts to use a function that the engine doesn't have, by name and place. */
   const misses = new Map<string, { name: string; stack: string }>();
 
-  /** Libraries may check whether a function exists. The app's own code really wants to use it. */
-  function tellMisses(): string[] {
-    const told = [...misses.values()].map(({ name, stack }) => ({ name, way: readable(stack) }));
+  /** Returns the attempts of the app's own code. Libraries may only check whether a function exists. */
+  function reportMisses(): string[] {
+    const uses = [...misses.values()].map(({ name, stack }) => ({ name, place: readable(stack) }));
     misses.clear();
-    return told
-      .filter(({ way }) => / src\/.*$/m.test(way.split('\n')[0] ?? ''))
-      .map(({ name, way }) => `No phone's engine has ${name}.\n${way}`);
+    return uses
+      .filter(({ place }) => / src\/.*$/m.test(place.split('\n')[0] ?? ''))
+      .map(({ name, place }) => `No phone's engine has ${name}.\n${place}`);
   }
 
   /** Converts the frames of the bundle in a stack to places in the sources. */
@@ -47,8 +47,9 @@ export function createFaults(bundle: Bundle) {
   }
 
   let hasCrashed = false;
+  /** Returns all faults and forgets them. */
   function take(): string[] {
-    const found = [...tellMisses(), ...[...faults.values()].map((tell) => tell())];
+    const found = [...reportMisses(), ...[...faults.values()].map((tell) => tell())];
     faults.clear();
     hasCrashed = false;
     return found;
@@ -93,7 +94,7 @@ export function createFaults(bundle: Bundle) {
       log.set(text, loggedStack);
     },
     /** The last lines of the app's log, which may show a reason. */
-    tellLog: () =>
+    lastLogLines: () =>
       [...log]
         .slice(-LAST_LINES)
         .map(([text, stack]) => `${text.slice(0, 300)}\n${stack ? readable(stack) : ''}`.trimEnd())

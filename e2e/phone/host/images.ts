@@ -28,24 +28,24 @@ export function createImages(
   const shown = new Map<number, string>();
 
   async function load({ tag, view }: ShadowNode, uri: string) {
-    const tell = (type: string, data: object) => {
+    const send = (type: string, data: object) => {
       const node = tree.latest(tag);
       if (node && !hasEnded() && shown.get(tag) === uri) tree.send(node, type, data);
     };
-    tell('topLoadStart', {});
+    send('topLoadStart', {});
     try {
       const { width, height } = await sizeOf(await readPicture(uri));
       const source = { width, height, ...(view === EXPO ? { url: uri } : { uri }) };
-      tell('topLoad', view === EXPO ? { source, cacheType: 'none' } : { source });
+      send('topLoad', view === EXPO ? { source, cacheType: 'none' } : { source });
     } catch (error) {
-      tell('topError', { error: (error as Error).message });
+      send('topError', { error: (error as Error).message });
     }
-    if (view === REACT) tell('topLoadEnd', {});
+    if (view === REACT) send('topLoadEnd', {});
   }
 
   return {
-    /** Called for each view after a change of the tree. */
-    follow(node: ShadowNode) {
+    /** Called for each view after the tree of views has changed. Loads a new picture of the view. */
+    update(node: ShadowNode) {
       if (node.view !== REACT && node.view !== EXPO) return;
       const { onLoad, onError } = node.instance.pendingProps as Foreign;
       const { uri } = (node.props.src ?? node.props.source)?.[0] ?? {};

@@ -33,7 +33,7 @@ export function showKeyboard(
   }
   emit('keyboardDidShow', event);
   if (platform === 'android' && isOverModal) {
-    // `modules/sheet-keyboard` makes the modal's window smaller. The app may have made space already.
+    // On Android, the app's own module `sheet-keyboard` makes the modal end above the keyboard.
     layout.setModalHeight(screenY);
     tree.moved();
     views.redraw();

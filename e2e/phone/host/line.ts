@@ -1,4 +1,4 @@
-/** The connection from the phone to the service. */
+/** The network between the phone and the service. While `isCut` is set, no request gets through. */
 export interface Line {
   isCut: boolean;
 }

@@ -9,7 +9,7 @@ const MISSING = `
     for (const name of names) {
       Object.defineProperty(owner, name, {
         configurable: true,
-        get() { missed(path + name); },
+        get() { reportMissing(path + name); },
         set(value) { Object.defineProperty(this, name, { value, configurable: true, writable: true }); },
       });
     }
@@ -61,29 +61,33 @@ export abstract class Opaque {
 
 /**
  * An empty script context with the limits of a phone's engine, and functions that pass values into it.
- * `missed` is called for each attempt to use a missing function, because the app may catch the error.
+ * `reportMissing` is called for each attempt to use a missing function, because the app may catch the error.
  */
-export function createRealm(misused: (error: Foreign) => void, missed: (name: string) => void) {
+export function createRealm(
+  reportMisuse: (error: Foreign) => void,
+  reportMissing: (name: string) => void,
+) {
   const context = vm.createContext();
   const run = (code: string): Foreign => vm.runInContext(code, context);
-  run(`(missed) => {${MISSING}}`)((name: string) => missed(name));
+  run(`(reportMissing) => {${MISSING}}`)((name: string) => reportMissing(name));
   run('Error.stackTraceLimit = 60; void 0');
   const make = run(HELPERS);
   const handles = new WeakMap<Opaque, Foreign>();
-  const held = new WeakMap<Foreign, Opaque>();
+  const objects = new WeakMap<Foreign, Opaque>();
   const prototypes = new Map<unknown, Foreign>();
 
   function handleOf(thing: Opaque): Foreign {
     let handle = handles.get(thing);
     if (!handle) {
       handle = make.object(prototypes.get(thing.constructor));
-      hold(handle, thing);
+      linkHandle(handle, thing);
     }
     return handle;
   }
-  function hold(handle: Foreign, thing: Opaque) {
+  /** Stores which object of the system belongs to an object in the app's context. */
+  function linkHandle(handle: Foreign, thing: Opaque) {
     handles.set(thing, handle);
-    held.set(handle, thing);
+    objects.set(handle, thing);
   }
 
   function errorToApp(error: unknown): Foreign {
@@ -93,9 +97,9 @@ export function createRealm(misused: (error: Foreign) => void, missed: (name: st
   }
 
   function thrown(error: unknown): Foreign {
-    const told = errorToApp(error);
-    if (error instanceof Misuse) misused(told);
-    return told;
+    const copy = errorToApp(error);
+    if (error instanceof Misuse) reportMisuse(copy);
+    return copy;
   }
 
   /** Copies a value into the app's context, so that nothing in it leads back to Node. */
@@ -144,11 +148,11 @@ export function createRealm(misused: (error: Foreign) => void, missed: (name: st
     run,
     toApp,
     errorToApp,
-    hold,
-    /** The object behind a handle of the app. */
-    behind: <T extends Opaque>(handle: Foreign) => held.get(handle) as T,
-    /** Objects of this class get these methods and fields in the app. */
-    represent: (kind: unknown, prototype: Foreign) => void prototypes.set(kind, prototype),
+    linkHandle,
+    /** Returns our object for the object that the app has. */
+    objectOf: <T extends Opaque>(handle: Foreign) => objects.get(handle) as T,
+    /** Gives the app's objects for this class their methods and fields. */
+    setPrototype: (kind: unknown, prototype: Foreign) => void prototypes.set(kind, prototype),
   };
 }
 

@@ -6,8 +6,8 @@ type Listener = (reason: unknown, promise: Promise<unknown>) => void;
 const running = new Map<Engine, Faults>();
 let others: Listener[] = [];
 
-/** Node reports every unhandled rejection. If the promise belongs to an app, it is a fault of that app. */
-const hear: Listener = (reason, promise) => {
+/** Node reports every unhandled rejection. If the promise belongs to an app, the app gets a fault. */
+const onRejection: Listener = (reason, promise) => {
   for (const [{ global }, faults] of running) {
     if (promise instanceof global.Promise) {
       return faults.add('A rejected promise that nobody catches', reason);
@@ -21,13 +21,13 @@ export function collectRejections(engine: Engine, faults: Faults): () => void {
   if (running.size === 0) {
     others = process.listeners('unhandledRejection');
     process.removeAllListeners('unhandledRejection');
-    process.on('unhandledRejection', hear);
+    process.on('unhandledRejection', onRejection);
   }
   running.set(engine, faults);
   return () => {
     running.delete(engine);
     if (running.size > 0) return;
-    process.off('unhandledRejection', hear);
+    process.off('unhandledRejection', onRejection);
     for (const listener of others) process.on('unhandledRejection', listener);
   };
 }

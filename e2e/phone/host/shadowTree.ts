@@ -37,13 +37,13 @@ class ChildSet extends Opaque {
 
 /** The data of a view that exist only after the layout. */
 export interface Layout {
-  /** In the window. Undefined for a view that has no layout. */
+  /** Relative to the window. */
   frame: Box;
   /** Relative to its parent. */
   local: Box;
 }
 
-export interface TreeUses {
+export interface TreeCallbacks {
   committed(root: ShadowNode): void;
   layOut(roots: Iterable<ShadowNode>): void;
   layoutOf(tag: number): Layout | undefined;
@@ -57,7 +57,10 @@ const PRIORITIES = { Discrete: 2, Continuous: 8, Default: 32, Idle: 268435456 } 
 export type ShadowTree = ReturnType<typeof createShadowTree>;
 
 /** The tree of views that React builds, and the native functions that React calls for it. */
-export function createShadowTree({ global, behind, toApp, enter }: Engine, uses: TreeUses) {
+export function createShadowTree(
+  { global, objectOf, toApp, enter }: Engine,
+  callbacks: TreeCallbacks,
+) {
   const roots = new Map<number, ShadowNode>();
   let places = new Map<number, { node: ShadowNode; parent?: ShadowNode }>();
   let isLaidOut = false;
@@ -73,20 +76,20 @@ export function createShadowTree({ global, behind, toApp, enter }: Engine, uses:
     places = new Map();
     for (const each of roots.values()) index(each);
     isLaidOut = false;
-    uses.committed(root);
+    callbacks.committed(root);
   }
   function layoutOf({ tag }: ShadowNode): Layout | undefined {
-    if (!isLaidOut) uses.layOut(roots.values());
+    if (!isLaidOut) callbacks.layOut(roots.values());
     isLaidOut = true;
-    return uses.layoutOf(tag);
+    return callbacks.layoutOf(tag);
   }
   const frameOf = (node: ShadowNode) => layoutOf(node)?.frame ?? NOWHERE;
   const rootOf = (surface: number) =>
     roots.get(surface) ?? new ShadowNode(surface, 'Root', surface, {}, null);
 
-  const node = (handle: Foreign) => behind<ShadowNode>(handle);
+  const node = (handle: Foreign) => objectOf<ShadowNode>(handle);
   const nodesOf = (set: Foreign) =>
-    Array.isArray(set) ? Array.from(set, node) : behind<ChildSet>(set).nodes;
+    Array.isArray(set) ? Array.from(set, node) : objectOf<ChildSet>(set).nodes;
 
   function measure(handle: Foreign, answer: Foreign) {
     const { frame, local } = layoutOf(node(handle)) ?? { frame: NOWHERE, local: NOWHERE };
@@ -116,12 +119,12 @@ export function createShadowTree({ global, behind, toApp, enter }: Engine, uses:
     cloneNodeWithNewProps: (old: Foreign, props: Foreign) =>
       node(old).clone([...node(old).children], props),
     cloneNodeWithNewChildrenAndProps: (old: Foreign, first: Foreign, second?: Foreign) =>
-      // With two arguments, the children come first. With one, it is the props.
+      // The first argument is the children. If there is only one argument, it is the props.
       second === undefined ? node(old).clone([], first) : node(old).clone(nodesOf(first), second),
     createChildSet: () => new ChildSet(),
     appendChild: (parent: Foreign, child: Foreign) => void node(parent).children.push(node(child)),
     appendChildToSet: (set: Foreign, child: Foreign) =>
-      void behind<ChildSet>(set).nodes.push(node(child)),
+      void objectOf<ChildSet>(set).nodes.push(node(child)),
     completeRoot(surface: number, set: Foreign) {
       show(rootOf(surface).clone(nodesOf(set)));
     },
@@ -129,7 +132,7 @@ export function createShadowTree({ global, behind, toApp, enter }: Engine, uses:
       dispatch = handler;
     },
     dispatchCommand: (target: Foreign, name: string, args: Foreign) =>
-      uses.command(node(target), name, Array.from(args ?? [])),
+      callbacks.command(node(target), name, Array.from(args ?? [])),
     measure,
     measureInWindow,
     measureLayout,
@@ -147,7 +150,7 @@ export function createShadowTree({ global, behind, toApp, enter }: Engine, uses:
     const { width, height } = frameOf(node(handle));
     return [Math.round(width), Math.round(height)];
   };
-  /** The same functions for the parts of the app that use the API with elements. */
+  /** React Native's newer API, in which views are elements as in a browser. It returns the same data. */
   const elements = {
     linkRootNode(surface: number, instance: Foreign) {
       const { children } = rootOf(surface);

@@ -10,11 +10,11 @@ import { type Foreign, Misuse, Opaque } from './realm';
 
 const TICK_MS = 10;
 const HUM_HZ = 440;
-/** Of every 30 frames, the person hums during the first ones, and then waits for an answer. */
+/** The person hums during the first ten of every 30 frames, and then waits for an answer. */
 const HUMMED_FRAMES = 10;
 /**
- * While its output is stopped, an audio context of react-native-audio-api accepts so many messages.
- * After that it blocks.
+ * While its output is stopped, an audio context of react-native-audio-api accepts only this many messages.
+ * The next one blocks the app.
  */
 const MOST_MESSAGES = 1024;
 
@@ -26,14 +26,17 @@ export function createSound(
   platform: PhonePlatform,
   { global, toApp, enter }: Engine,
   disk: Disk,
-  tell: (event: string, data?: unknown) => void,
+  emit: (event: string, data?: unknown) => void,
 ) {
   const timers = new Set<NodeJS.Timeout>();
   const listeners = new Map<string, Foreign>();
   let takenBy: 'call' | 'music' | undefined;
   let hasHeadset = false;
   let route: string | null = null;
-  /** The iPhone's audio session, and the state of it that react-native-audio-api assumes. */
+  /**
+   * The iPhone's audio session. `isHeld` and `wanted` are what react-native-audio-api believes about the
+   * session.
+   */
   const session = { category: 'soloAmbient', isActive: false, isHeld: false, wanted: 'playback' };
   let mayRecordClips = false;
 
@@ -50,16 +53,16 @@ export function createSound(
     takeAway(by) {
       takenBy = by;
       session.isHeld = false;
-      if (platform === 'android') tell('focus', { focus: by === 'call' ? 'lent' : 'lost' });
+      if (platform === 'android') emit('focus', { focus: by === 'call' ? 'lent' : 'lost' });
     },
     giveBack() {
       takenBy = undefined;
       session.isHeld = session.isActive;
-      if (platform === 'android') tell('focus', { focus: 'held' });
+      if (platform === 'android') emit('focus', { focus: 'held' });
     },
     connectHeadset() {
       hasHeadset = true;
-      if (route) tell('carrier');
+      if (route) emit('carrier');
     },
   };
 
@@ -103,8 +106,8 @@ export function createSound(
   }
 
   /** On an iPhone, another app stops the app's sound. On Android it doesn't. */
-  const standsStill = () => platform === 'ios' && !!takenBy;
-  function goOn() {
+  const isSilenced = () => platform === 'ios' && !!takenBy;
+  function resumeSound() {
     if (takenBy === 'music') takenBy = undefined;
   }
 
@@ -115,11 +118,11 @@ export function createSound(
     let stop = quiet;
     function send() {
       messages += 1;
-      if (standsStill() && messages > MOST_MESSAGES)
+      if (isSilenced() && messages > MOST_MESSAGES)
         throw new Misuse('A phone would hang here for ever.');
     }
     function tick() {
-      if (standsStill()) return;
+      if (isSilenced()) return;
       messages = 0;
       const before = now;
       now += TICK_MS / 1000;
@@ -156,7 +159,7 @@ export function createSound(
       destination: audioNode(),
       createBufferSource,
       async resume() {
-        goOn();
+        resumeSound();
         stop();
         stop = repeat(tick, TICK_MS);
       },
@@ -169,14 +172,17 @@ export function createSound(
   function audioRecorder() {
     let wanted: Foreign;
     let stop = quiet;
-    /** The library reads the format of the microphone's samples only at the start. */
+    /**
+     * The library reads the microphone's sample rate only when a recording starts. If a headset is
+     * connected later, the recorded pitch is wrong.
+     */
     let knewHeadset = false;
-    function hear() {
+    function deliverFrame() {
       const { sampleRate, bufferLength, callbackId } = wanted;
       const buffer = audioBuffer(1, bufferLength, sampleRate);
       const hertz = knewHeadset === hasHeadset ? HUM_HZ : 3 * HUM_HZ;
       const isHumming = sound.heardFrames++ % 30 < HUMMED_FRAMES;
-      if (standsStill()) return;
+      if (isSilenced()) return;
       buffer.getChannelData().forEach((_: number, at: number, samples: Foreign) => {
         samples[at] = isHumming ? Math.cos((2 * Math.PI * hertz * at) / sampleRate) / 2 : 0;
       });
@@ -188,13 +194,13 @@ export function createSound(
         return { status: 'success' };
       },
       clearOnAudioReady: quiet,
-      resume: goOn,
+      resume: resumeSound,
       setOnError: quiet,
       clearOnError: quiet,
       async start() {
         if (!sound.canStream) return { status: 'error', message: 'Failed to open audio stream' };
         knewHeadset = hasHeadset;
-        stop = repeat(hear, (1000 * wanted.bufferLength) / wanted.sampleRate);
+        stop = repeat(deliverFrame, (1000 * wanted.bufferLength) / wanted.sampleRate);
         return success();
       },
       async stop() {
@@ -204,7 +210,7 @@ export function createSound(
     };
   }
 
-  /** Records only a few bytes. */
+  /** Writes a file with only a few bytes. */
   class AudioRecorder extends Opaque {
     readonly #path = join(disk.cache, `recording-${randomUUID()}.m4a`);
     get uri() {
@@ -295,7 +301,7 @@ export function createSound(
     requestFocus(mayDuck: boolean) {
       refuse();
       sound.focus = mayDuck ? 'ducks others' : 'silences others';
-      goOn();
+      resumeSound();
       return takenBy ? 'lent' : 'held';
     },
     abandonFocus() {
@@ -306,7 +312,7 @@ export function createSound(
       refuse();
       if (route === next) return;
       route = next;
-      tell('carrier');
+      emit('carrier');
     },
   };
 

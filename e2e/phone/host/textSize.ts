@@ -6,8 +6,8 @@ const WIDE =
 const PIECES = /\n|[^\S\n]+|[\u2e80-\uffff]|[^\s\u2e80-\uffff]+/gu;
 
 /**
- * As a share of the font's size. The phones' fonts aren't available here, but lines break in about the
- * same places.
+ * The width of a character, divided by the font's size. The phones' fonts aren't available here, so this is
+ * an estimate. Lines break in about the same places.
  */
 function widthOf(character: string): number {
   if (WIDE.test(character)) return 1;

@@ -32,10 +32,13 @@ export function createViews(
   const checked = new WeakSet<ShadowNode>();
   const checkedProps = new WeakSet<object>();
   const known = new Set<number>();
-  const told = new Map<string, string>();
+  const lastData = new Map<string, string>();
   const scrolls = new Map<number, { x: number; y: number }>();
-  /** For each view that keeps its visible content in place: the topmost visible child, and its position. */
-  const held = new Map<number, { tag: number; y: number }>();
+  /**
+   * For each scroll view with `maintainVisibleContentPosition`: its topmost visible child, and the child's
+   * position.
+   */
+  const anchors = new Map<number, { tag: number; y: number }>();
   const fields = new Map<
     number,
     { text: string; changes: number; focused: boolean; given?: string }
@@ -44,7 +47,7 @@ export function createViews(
   const shown = new Set<number>();
   let planned = false;
 
-  /** Reports anything that a phone doesn't draw, or only a browser. */
+  /** Reports views and styles that only a browser would draw. */
   function check(node: ShadowNode, parent?: ShadowNode) {
     if (checked.has(node)) return;
     checked.add(node);
@@ -67,15 +70,15 @@ export function createViews(
   }
 
   /** Sends an event to a view, unless the last event of this type had the same data. */
-  function tell(node: ShadowNode, type: string, data: object) {
-    const [key, news] = [`${node.tag} ${type}`, JSON.stringify(data)];
-    if (told.get(key) === news) return;
-    told.set(key, news);
+  function sendIfChanged(node: ShadowNode, type: string, data: object) {
+    const [key, text] = [`${node.tag} ${type}`, JSON.stringify(data)];
+    if (lastData.get(key) === text) return;
+    lastData.set(key, text);
     tree.send(node, type, data);
   }
 
   /** Only an iPhone reports that a modal was closed. */
-  function followModal(node: ShadowNode) {
+  function reportModal(node: ShadowNode) {
     const isShown = node.props.visible !== false;
     if (isShown === shown.has(node.tag)) return;
     if (isShown) shown.add(node.tag);
@@ -88,17 +91,17 @@ export function createViews(
   function drawn() {
     planned = false;
     if (hasEnded()) return;
-    webViews.follow();
+    webViews.update();
     for (const { node } of tree.all()) {
-      images.follow(node);
+      images.update(node);
       if (node.view === 'RNCSafeAreaProvider') {
         const frame = { x: 0, y: 0, width: SCREEN.width, height: SCREEN.height };
-        tell(node, 'topInsetsChange', { insets: INSETS, frame });
+        sendIfChanged(node, 'topInsetsChange', { insets: INSETS, frame });
       }
-      if (node.view === 'ModalHostView') followModal(node);
+      if (node.view === 'ModalHostView') reportModal(node);
       if (node.props.onLayout) {
         const layout = tree.layoutOf(node)?.local;
-        if (layout) tell(node, 'topLayout', { layout });
+        if (layout) sendIfChanged(node, 'topLayout', { layout });
       }
     }
   }
@@ -124,7 +127,7 @@ export function createViews(
   }
 
   /** The data of a scroll event. */
-  function scrollFacts(node: ShadowNode) {
+  function scrollData(node: ShadowNode) {
     const frame = tree.layoutOf(node)?.frame;
     const [content] = node.children;
     const inner = content && tree.layoutOf(content)?.frame;
@@ -141,9 +144,9 @@ export function createViews(
   }
 
   function scrollTo(node: ShadowNode, x: number, y: number) {
-    const facts = scrollFacts(node);
-    if (!facts) return;
-    const { contentSize, layoutMeasurement, contentOffset: before } = facts;
+    const data = scrollData(node);
+    if (!data) return;
+    const { contentSize, layoutMeasurement, contentOffset: before } = data;
     const within = (value: number, size: number, room: number) =>
       Math.max(0, Math.min(value, size - room));
     const offset = {
@@ -153,14 +156,14 @@ export function createViews(
     if (offset.x === before.x && offset.y === before.y) return;
     scrolls.set(node.tag, offset);
     tree.moved();
-    noteHeld(node);
-    tree.send(node, 'topScroll', { ...facts, contentOffset: offset });
+    rememberAnchor(node);
+    tree.send(node, 'topScroll', { ...data, contentOffset: offset });
   }
 
   const topOf = (child: ShadowNode) => tree.layoutOf(child)?.local.y ?? 0;
 
   /** Remembers the topmost visible child, as both systems do for `maintainVisibleContentPosition`. */
-  function noteHeld(node: ShadowNode) {
+  function rememberAnchor(node: ShadowNode) {
     const first = node.props.maintainVisibleContentPosition?.minIndexForVisible;
     if (first === undefined) return;
     const children = node.children[0]?.children.slice(first) ?? [];
@@ -168,18 +171,18 @@ export function createViews(
     const child =
       children.find((one) => topOf(one) + (tree.layoutOf(one)?.local.height ?? 0) > y) ??
       children.at(-1);
-    if (child) held.set(node.tag, { tag: child.tag, y: topOf(child) });
+    if (child) anchors.set(node.tag, { tag: child.tag, y: topOf(child) });
   }
 
   /**
    * Scrolls to the new position of the remembered child, in the same step in which the new tree is
    * shown.
    */
-  function keepHeld() {
-    for (const [tag, { tag: childTag, y }] of held) {
+  function restoreAnchors() {
+    for (const [tag, { tag: childTag, y }] of anchors) {
       const [node, child] = [tree.latest(tag), tree.latest(childTag)];
       if (!node) {
-        held.delete(tag);
+        anchors.delete(tag);
         continue;
       }
       const moved = child ? topOf(child) - y : 0;
@@ -187,17 +190,17 @@ export function createViews(
       if (moved !== 0) {
         scrolls.set(tag, { ...offset, y: offset.y + moved });
         tree.moved();
-        later(() => tree.send(tree.latest(tag) ?? node, 'topScroll', scrollFacts(node)));
+        later(() => tree.send(tree.latest(tag) ?? node, 'topScroll', scrollData(node)));
       }
-      noteHeld(node);
+      rememberAnchor(node);
     }
   }
 
   /** The system answers on another thread, so not at once. */
   const later = (act: () => void) => void setImmediate(() => enter(act));
 
-  /** Carries out a command. Returns whether this kind of view has it. */
-  function carryOut(node: ShadowNode, name: string, args: Foreign[]): boolean {
+  /** Carries out a command. Returns false if this kind of view doesn't have the command. */
+  function runCommand(node: ShadowNode, name: string, args: Foreign[]): boolean {
     const scroll = (x: number, y: number) => later(() => scrollTo(node, x, y));
     if (SCROLL.test(node.view)) {
       if (name === 'scrollTo') scroll(args[0], args[1]);
@@ -255,32 +258,32 @@ export function createViews(
     if (current) tree.send(current, 'topTouchEnd', end, 'Discrete');
   }
 
-  /** A finger drags the content down by so many pixels, and is lifted. */
+  /** Drags the content down by `by` pixels with a finger, and lifts the finger. */
   async function drag(tag: number, by: number) {
-    const tell = (type: string) => {
+    const report = (type: string) => {
       const node = tree.latest(tag);
-      if (node) tree.send(node, type, scrollFacts(node));
+      if (node) tree.send(node, type, scrollData(node));
     };
-    tell('topScrollBeginDrag');
+    report('topScrollBeginDrag');
     for (let step = 0; step < DRAG_STEPS; step += 1) {
       const node = tree.latest(tag);
       const { x, y } = scrolls.get(tag) ?? { x: 0, y: 0 };
       if (node) scrollTo(node, x, y - by / DRAG_STEPS);
       await pause(16);
     }
-    tell('topScrollEndDrag');
+    report('topScrollEndDrag');
   }
 
   return {
     drag,
     redraw: () => setTimeout(drawn, 4),
     command(node: ShadowNode, name: string, args: Foreign[]) {
-      if (carryOut(tree.latest(node.tag) ?? node, name, args)) return;
+      if (runCommand(tree.latest(node.tag) ?? node, name, args)) return;
       faults.addView(`This phone knows no command "${name}" for a ${node.view}.`, node);
     },
     committed(root: ShadowNode) {
       check(root);
-      keepHeld();
+      restoreAnchors();
       if (planned) return;
       planned = true;
       setTimeout(drawn, 4);

@@ -1,7 +1,7 @@
 import type { ShadowNode } from './shadowTree';
 
 export const isScreen = ({ view }: ShadowNode) => /^RNS(Modal)?Screen$/.test(view);
-/** The screen below such a screen is still visible. */
+/** Whether the screen below this one is still visible. */
 const isSeeThrough = ({ props }: ShadowNode) =>
   /transparent|sheet/i.test(props.stackPresentation ?? '');
 
@@ -24,7 +24,7 @@ export function* visibleNodes(node: ShadowNode): Generator<ShadowNode> {
 }
 
 /** The whole text in a view. */
-export function wordsIn(node: ShadowNode): string {
+export function textOf(node: ShadowNode): string {
   if (node.view === 'RCTRawText') return node.props.text ?? '';
-  return [...node.children].map(wordsIn).join('');
+  return [...node.children].map(textOf).join('');
 }

@@ -37,7 +37,7 @@ export function createWebViews(
   const questions = new Map<number, (mayLoad: boolean) => void>();
   let lastQuestion = 0;
 
-  function tell(tag: number, type: string, data: object = {}) {
+  function send(tag: number, type: string, data: object = {}) {
     const node = tree.latest(tag);
     if (!node || hasEnded()) return;
     const state = { url: 'about:blank', title: '', canGoBack: false, canGoForward: false };
@@ -55,7 +55,7 @@ export function createWebViews(
     };
     return new Promise((resolve) => {
       questions.set(asked.lockIdentifier, resolve);
-      tell(tag, 'topShouldStartLoadWithRequest', asked);
+      send(tag, 'topShouldStartLoadWithRequest', asked);
     });
   }
 
@@ -85,28 +85,28 @@ export function createWebViews(
     const page = await context.newPage();
     await page.route(/^https?:/, (route) => followLink(tag, route));
     if (props.messagingEnabled) {
-      await page.exposeFunction('postToApp', (data: string) => tell(tag, 'topMessage', { data }));
+      await page.exposeFunction('postToApp', (data: string) => send(tag, 'topMessage', { data }));
       await page.addInitScript(() => {
         const { postToApp } = window as unknown as { postToApp(text: string): void };
         Object.assign(window, { ReactNativeWebView: { postMessage: postToApp } });
       });
-      // Only a page that can talk to the app belongs to the app.
+      // Only pages that can send messages to the app are ours. Errors in other pages are no faults.
       page.on('pageerror', (error) => faults.add('An uncaught error in a web view', error));
     }
-    tell(tag, 'topLoadingStart', { url, loading: true, navigationType: 'other' });
+    send(tag, 'topLoadingStart', { url, loading: true, navigationType: 'other' });
     if (source.uri) await page.goto(source.uri, { waitUntil: 'commit' });
     const filled = source.uri ? page.waitForLoadState() : page.setContent(source.html ?? '');
     view.page = page;
     await filled;
     if (props.injectedJavaScript) await page.evaluate(props.injectedJavaScript);
-    tell(tag, 'topLoadingProgress', { url, progress: 1 });
-    tell(tag, 'topLoadingFinish', { url });
+    send(tag, 'topLoadingProgress', { url, progress: 1 });
+    send(tag, 'topLoadingFinish', { url });
     return page;
   }
 
   return {
     /** Called after each change of the tree. Opens new web views, and closes removed ones. */
-    follow() {
+    update() {
       const present = new Set<number>();
       for (const { node } of tree.all()) {
         if (node.view !== VIEW || !node.props.newSource) continue;
@@ -131,7 +131,7 @@ export function createWebViews(
       if (name !== 'injectJavaScript' && name !== 'reload') return false;
       const view = views.get(tag);
       const page = view?.page;
-      // Without a page, the command has no effect, as on a phone.
+      // Before the page has loaded, commands have no effect, as on a phone.
       if (!page) return true;
       const run = () => (name === 'reload' ? page.reload() : page.evaluate(script));
       view.commands = view.commands.then(run).catch(() => {});
@@ -141,7 +141,7 @@ export function createWebViews(
     async end() {
       for (const { opened } of views.values()) {
         const closed = opened.then((open) => open?.context().close()).catch(() => {});
-        // A busy browser closes all its pages at the end anyway.
+        // A busy browser may not answer for long. It closes all its pages when it ends.
         await Promise.race([closed, pause(10_000, undefined, { ref: false })]);
       }
     },

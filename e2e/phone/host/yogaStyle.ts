@@ -75,7 +75,7 @@ const WORDS: Record<string, Words> = {
   ],
 };
 
-/** Each of these is a number, a percentage or "auto". */
+/** Styles whose value is a number, a percentage or "auto". */
 const SIZES: Record<string, keyof Node> = {
   flexBasis: 'setFlexBasis',
   width: 'setWidth',

@@ -21,7 +21,7 @@ export const agentMethods: Methods = {
   },
 
   'agent.workspace.validate': async (draft: Partial<AgentWorkspaceDraft>, daemon) => {
-    await daemon.takeBeats(30);
+    await daemon.waitBeats(30);
     const fault = await findFault(draft, daemon);
     if (fault) throw new MachineError(`agent_validation_${fault}`);
     return { ready: true };

@@ -19,7 +19,7 @@ export const chatMethods: Methods = {
     daemon,
   ) => {
     const { sessionId, text, clientMessageId, attachments = [] } = request;
-    const delivery = daemon.desk(sessionId).agent.enqueue({
+    const delivery = daemon.openSession(sessionId).agent.enqueue({
       clientMessageId,
       queueMessageId: request.queueMessageId ?? clientMessageId,
       messageId: daemon.messageIds === 'client' ? clientMessageId : `message_${randomUUID()}`,
@@ -31,13 +31,13 @@ export const chatMethods: Methods = {
 
   'session.message.status': (request: SessionRequest & { clientMessageId: string }, daemon) => {
     const { sessionId, clientMessageId } = request;
-    const delivery = daemon.desk(sessionId).agent.delivery(clientMessageId);
+    const delivery = daemon.openSession(sessionId).agent.delivery(clientMessageId);
     if (!delivery) return { sessionId, clientMessageId, state: 'not_found' };
     return { ...acknowledge(sessionId, delivery), state: delivery.deliveryState };
   },
 
   'chat.abort': ({ sessionId }: SessionRequest, daemon) => {
-    daemon.desk(sessionId).agent.stop();
+    daemon.openSession(sessionId).agent.stop();
     return {};
   },
 
@@ -46,18 +46,18 @@ export const chatMethods: Methods = {
   }),
 
   'chat.queue.delete': ({ sessionId, queueMessageId }: QueueRequest, daemon) => {
-    daemon.desk(sessionId).agent.cancel(queueMessageId);
+    daemon.openSession(sessionId).agent.cancel(queueMessageId);
     return { queue: daemon.queueOf(sessionId) };
   },
 
   'chat.queue.promote': ({ sessionId, queueMessageId }: QueueRequest, daemon) => {
-    daemon.desk(sessionId).agent.promote(queueMessageId);
+    daemon.openSession(sessionId).agent.promote(queueMessageId);
     return { queue: daemon.queueOf(sessionId) };
   },
 
   'chat.queue.edit': (request: QueueRequest & Content, daemon) => {
     const { sessionId, queueMessageId, text, attachments = [] } = request;
-    daemon.desk(sessionId).agent.edit(queueMessageId, text, attachments);
+    daemon.openSession(sessionId).agent.edit(queueMessageId, text, attachments);
     return { queue: daemon.queueOf(sessionId) };
   },
 
@@ -67,7 +67,7 @@ export const chatMethods: Methods = {
     caller,
   ) => {
     daemon.requireSession(request.sessionId, caller);
-    daemon.desk(request.sessionId).agent.decide(request.permissionId, request.optionId);
+    daemon.openSession(request.sessionId).agent.decide(request.permissionId, request.optionId);
     return {};
   },
 };

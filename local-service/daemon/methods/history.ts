@@ -8,7 +8,7 @@ export const historyMethods: Methods = {
     daemon,
   ) => {
     const { sessionId, syncId, afterRevision } = request;
-    const { conversation } = daemon.desk(sessionId);
+    const { conversation } = daemon.openSession(sessionId);
     const targetRevision = conversation.revision;
     const fromRevision = Math.min(afterRevision, targetRevision);
     const changes = conversation.since(fromRevision, request.limit);
@@ -42,7 +42,7 @@ export const historyMethods: Methods = {
     request: SessionRequest & { toolCallId: string; maxBytes: number },
     daemon,
   ) => {
-    const { conversation } = daemon.desk(request.sessionId);
+    const { conversation } = daemon.openSession(request.sessionId);
     const detail = conversation.toolDetails.get(request.toolCallId);
     if (!detail) return { detailStatus: 'unavailable', reason: 'tool_detail_expired' };
     const bytes = Buffer.from(detail.result);

@@ -13,7 +13,7 @@ export const toolMethods: Methods = {
     const agent = installed.find(({ type }) => type === request.agentType);
     const method = agent?.acpAuthMethods?.find(({ id }) => id === request.methodId);
     if (!method || method.type === 'terminal') throw new MachineError('No such way to sign in');
-    // The machine's record changes only when the machine looks for its agents again.
+    // The machine's record changes only after the next "agents.refresh".
     daemon.installedAgents = installed.map((other) =>
       other === agent ? { ...other, authState: 'ready' } : other,
     );

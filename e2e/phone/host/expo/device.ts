@@ -29,7 +29,7 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
   const config = appConfig();
   const fonts = new Set<string>();
   const nothing = () => {};
-  const mayFilm = () => (system.refusesCamera ? REFUSED : GRANTED);
+  const cameraPermission = () => (system.refusesCamera ? REFUSED : GRANTED);
   return {
     ExponentConstants: {
       sessionId: randomUUID(),
@@ -123,8 +123,8 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
     ExpoCamera: {
       isModernBarcodeScannerAvailable: true,
       toggleRecordingAsyncAvailable: false,
-      getCameraPermissionsAsync: mayFilm,
-      requestCameraPermissionsAsync: mayFilm,
+      getCameraPermissionsAsync: cameraPermission,
+      requestCameraPermissionsAsync: cameraPermission,
       // Only the older camera module had these.
       Type: undefined,
       FlashMode: undefined,

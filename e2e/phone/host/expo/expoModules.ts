@@ -13,7 +13,7 @@ type OpaqueClass = new (...args: Foreign[]) => Opaque;
 const isClass = (value: unknown): value is OpaqueClass =>
   typeof value === 'function' && value.prototype instanceof Opaque;
 
-/** Libraries read these members themselves, and know that they may be missing. */
+/** Members that libraries read although some modules don't have them. */
 const OPTIONAL = new Set([
   'startObserving',
   'stopObserving',
@@ -30,7 +30,7 @@ export function installExpoModules(
   allParts: Record<string, Parts>,
   absent: Set<string>,
 ) {
-  const { global, run, toApp, errorToApp, behind, hold, represent } = engine;
+  const { global, run, toApp, errorToApp, objectOf, linkHandle, setPrototype } = engine;
   const declared = declaredModules(platform);
   installExpoCore(engine, declared);
   const { SharedObject, NativeModule } = global.expo;
@@ -38,7 +38,7 @@ export function installExpoModules(
 
   const missing = (text: string) => faults.add('Missing', errorToApp(new Error(text)));
 
-  /** The error that the app gets. The caller is known only if the call itself has ended. */
+  /** Returns the error that the app gets. The stack of `caller` shows where the app made the call. */
   const failure = (path: string, error: unknown, caller?: Foreign) => {
     // The app may catch this error and continue, so it is recorded here.
     if (error instanceof Misuse) {
@@ -72,7 +72,7 @@ export function installExpoModules(
         }
         const result = body.apply(
           self,
-          args.map((value) => behind(value) ?? value),
+          args.map((value) => objectOf(value) ?? value),
         );
         return result instanceof Promise ? result.catch((error) => refuse(error, caller)) : result;
       } catch (error) {
@@ -83,8 +83,8 @@ export function installExpoModules(
       throw failure(path, error, caller);
     }
     return toApp(function (this: Foreign, ...args: Foreign[]) {
-      const self = behind(this) ?? this;
-      // Created before the call, because the caller can't be found later.
+      const self = objectOf(this) ?? this;
+      // Created before the call, because later the stack no longer contains the caller.
       const caller = errorToApp(new Error(path));
       if (!isAsync) return call(self, args, caller);
       const result = callLater(self, args, caller);
@@ -105,7 +105,7 @@ export function installExpoModules(
     )(SharedObject, (self: Foreign, args: Foreign[]) => {
       try {
         if (!Ours) throw new Misuse(`This phone has no ${path} yet.`);
-        hold(self, new Ours(...args.map((value) => behind(value) ?? value)));
+        linkHandle(self, new Ours(...args.map((value) => objectOf(value) ?? value)));
       } catch (error) {
         throw failure(`${path}.constructor`, error);
       }
@@ -125,16 +125,16 @@ export function installExpoModules(
         enumerable: true,
         get: toApp(function (this: Foreign) {
           if (!get) throw new Misuse(`This phone has no ${path}.${name} yet.`);
-          return get.call(behind(this));
+          return get.call(objectOf(this));
         }),
         set:
           set &&
           toApp(function (this: Foreign, value: Foreign) {
-            set.call(behind(this), value);
+            set.call(objectOf(this), value);
           }),
       });
     }
-    if (Ours) represent(Ours, Theirs.prototype);
+    if (Ours) setPrototype(Ours, Theirs.prototype);
     return Theirs;
   }
 
@@ -142,10 +142,10 @@ export function installExpoModules(
    * Refuses members that the native source doesn't declare, because the app could not use them on a
    * phone.
    */
-  function refuseStrangers(name: string, parts: Parts, declaration: Declared) {
+  function refuseUndeclared(name: string, parts: Parts, declaration: Declared) {
     const { functions, values, classes, hasMoreValues } = declaration;
     for (const [member, value] of Object.entries(parts)) {
-      // The library reads this member although it doesn't exist.
+      // Undefined stands for a member that the library reads although it doesn't exist.
       if (value === undefined) continue;
       if (functions.has(member) || values.has(member) || classes.has(member) || hasMoreValues)
         continue;
@@ -160,7 +160,7 @@ export function installExpoModules(
       return undefined;
     }
     const parts = allParts[name] ?? {};
-    refuseStrangers(name, parts, declaration);
+    refuseUndeclared(name, parts, declaration);
     const module = new NativeModule();
     module.__expo_module_name__ = name;
     for (const [member, shape] of declaration.functions) {

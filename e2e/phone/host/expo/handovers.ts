@@ -23,7 +23,7 @@ const TYPES: Record<string, string> = {
   '.md': 'text/markdown',
 };
 
-/** The ways in which the person's own files get into the app and out of it: pickers, sharing, albums. */
+/** Modules that pass the person's files to the app or get files from it: pickers, sharing and albums. */
 export function handovers(
   platform: PhonePlatform,
   system: System,

@@ -4,7 +4,7 @@ import { fileURLToPath } from 'node:url';
 import type { PhonePlatform } from '../../phone';
 
 export interface Signature {
-  /** Infinity if the source refers to another function. */
+  /** Infinity if the source names another function instead of listing parameters. */
   parameters: number;
   /** The number without optional parameters at the end. */
   required: number;
@@ -17,7 +17,7 @@ export interface Declared {
   /** Functions of the class itself, not of its objects. */
   statics: Map<string, Signature>;
   values: Set<string>;
-  /** The module has more values, which another part of its source defines. */
+  /** Whether the module also has values that another part of its source defines. */
   hasMoreValues: boolean;
   classes: Map<string, Declared>;
   views: Map<string, { props: Set<string>; events: Set<string> }>;

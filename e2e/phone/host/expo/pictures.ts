@@ -51,7 +51,7 @@ async function draw([data, steps, type, quality, ground]: Drawing): Promise<Draw
 
 /** The system's picture editor, made with a browser. */
 export function createPictures(platform: PhonePlatform, browser: Browser, disk: Disk) {
-  /** JPEG has no transparency, and each system replaces it by another colour. */
+  /** JPEG has no transparency. An iPhone makes transparent parts white, and Android makes them black. */
   const jpegGround = platform === 'ios' ? 'white' : 'black';
   let opened: Promise<Page> | undefined;
   async function edit(data: string, steps: Step[] = [], type = 'image/png', quality = 1) {

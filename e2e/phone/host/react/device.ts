@@ -104,7 +104,7 @@ export function device(platform: PhonePlatform, system: System, locale: string):
   return {
     ...both,
     PlatformConstants: {
-      // This value is one of the constants.
+      // React Native reads this member, although an iPhone has the value in its constants.
       forceTouchAvailable: undefined,
       getConstants: () => ({
         isTesting: false,

@@ -8,7 +8,7 @@ import { INSETS, SCREEN } from '../screen';
 import type { Parts } from './reactModules';
 
 const quiet = () => {};
-const neverAsked = () => {
+const unsupported = () => {
   throw new Misuse('This phone does not fetch that way yet.');
 };
 
@@ -98,8 +98,8 @@ export function libraries(
       addListener: quiet,
       removeListeners: quiet,
       // The library checks that these exist. The app makes its requests in another way.
-      fetchBlob: neverAsked,
-      fetchBlobForm: neverAsked,
+      fetchBlob: unsupported,
+      fetchBlobForm: unsupported,
       async copyToMediaStore(file: Foreign, collection: string, path: string) {
         const { name, parentFolder } = fromApp(file);
         if (collection !== 'Download' || parentFolder) {

@@ -12,7 +12,7 @@ const [NO_CODE, BROKEN] = [1005, 1006];
 export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engine, line: Line) {
   /** Contains only opened sockets, because Android's library ignores a request to close one before that. */
   const sockets = new Map<number, WebSocket>();
-  const tell = (name: string, data: object) => {
+  const emitEvent = (name: string, data: object) => {
     if (!hasEnded()) emit(name, data);
   };
 
@@ -22,8 +22,8 @@ export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engin
     if (socket) return act(socket);
     if (platform === 'ios') return;
     setImmediate(() => {
-      tell('websocketFailed', { id, message: 'client is null' });
-      tell('websocketClosed', { id, code: 0, reason: 'client is null' });
+      emitEvent('websocketFailed', { id, message: 'client is null' });
+      emitEvent('websocketClosed', { id, code: 0, reason: 'client is null' });
     });
   }
 
@@ -31,34 +31,38 @@ export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engin
     connect(url: string, protocols: Foreign, options: Foreign, id: number) {
       if (line.isCut) {
         const message = `Failed to connect to ${new URL(url).host}`;
-        return void setImmediate(() => tell('websocketFailed', { id, message }));
+        return void setImmediate(() => emitEvent('websocketFailed', { id, message }));
       }
       const headers = { origin: new URL(url).origin, ...fromApp(options?.headers ?? {}) };
       const socket = new WebSocket(url, fromApp<string[]>(protocols ?? []), { headers });
       socket.on('open', () => {
         sockets.set(id, socket);
-        tell('websocketOpen', { id, protocol: socket.protocol });
+        emitEvent('websocketOpen', { id, protocol: socket.protocol });
       });
       socket.on('message', (data: Buffer, isBinary) => {
         const type = isBinary ? 'binary' : 'text';
-        tell('websocketMessage', { id, type, data: data.toString(isBinary ? 'base64' : 'utf8') });
+        emitEvent('websocketMessage', {
+          id,
+          type,
+          data: data.toString(isBinary ? 'base64' : 'utf8'),
+        });
       });
       let failed = false;
       socket.on('error', ({ message }) => {
         failed = true;
         sockets.delete(id);
-        tell('websocketFailed', { id, message });
+        emitEvent('websocketFailed', { id, message });
       });
       socket.on('close', (code, reason) => {
         sockets.delete(id);
         // The system reports either a failure or a close, not both.
         if (failed) return;
         if (platform === 'android' && (code === BROKEN || code === NO_CODE)) {
-          tell('websocketFailed', { id, message: null });
+          emitEvent('websocketFailed', { id, message: null });
         } else if (code === BROKEN) {
-          tell('websocketClosed', { id, code: 1001, reason: 'Stream end encountered' });
+          emitEvent('websocketClosed', { id, code: 1001, reason: 'Stream end encountered' });
         } else {
-          tell('websocketClosed', { id, code, reason: reason.toString() });
+          emitEvent('websocketClosed', { id, code, reason: reason.toString() });
         }
       });
     },

@@ -47,7 +47,8 @@ class PhoneAudioModule : Module() {
       AudioManager.AUDIOFOCUS_GAIN -> sendEvent("focus", mapOf("focus" to "held"))
       AudioManager.AUDIOFOCUS_LOSS_TRANSIENT -> sendEvent("focus", mapOf("focus" to "lent"))
       AudioManager.AUDIOFOCUS_LOSS -> sendEvent("focus", mapOf("focus" to "lost"))
-      // This is also called for the short sound of a notification, which may play at the same time.
+      // Other changes are ignored, such as the short sound of a notification, which may play at the same
+      // time.
     }
   }
 
@@ -75,7 +76,8 @@ class PhoneAudioModule : Module() {
       audioManager = appContext.reactContext?.getSystemService(Context.AUDIO_SERVICE) as AudioManager
     }
 
-    // "held"; "lent" to an app that will return the focus, such as a phone call; or "lost".
+    // Returns "held", "lost", or "lent": another app has the focus and will return it, such as a phone
+    // call.
     Function("requestFocus") { mayDuck: Boolean ->
       when (requestFocus(mayDuck)) {
         AudioManager.AUDIOFOCUS_REQUEST_GRANTED -> "held"
@@ -88,7 +90,8 @@ class PhoneAudioModule : Module() {
       abandonFocus()
     }
 
-    // "system" or "speaker" for a call, null without one. Resolves when the sound is played there.
+    // The route is "system" or "speaker" during a call, and null without a call. Resolves when the sound
+    // uses the new route.
     AsyncFunction("setRoute") Coroutine { next: String? ->
       route = next
       if (next == null) {
@@ -196,8 +199,8 @@ class PhoneAudioModule : Module() {
   }
 
   /**
-   * Connecting to a headset takes a second or two. A recording that starts earlier uses the phone's own
-   * microphone.
+   * Waits until the headset is connected, which takes a second or two. A recording that starts earlier
+   * would use the phone's own microphone.
    */
   @Suppress("DEPRECATION")
   private suspend fun awaitHeadset() {

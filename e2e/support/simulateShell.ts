@@ -3,7 +3,7 @@ import type { SessionPatch } from '@/model/session/session';
 declare global {
   interface Window {
     /** Reports a change of a session to the window. */
-    tellWindow(sessionId: string, change: SessionPatch): void;
+    reportSession(sessionId: string, change: SessionPatch): void;
     /** From now on, the shell answers requests for the account. */
     startShell(): void;
   }
@@ -17,10 +17,10 @@ interface ShellAccount {
 }
 
 /**
- * Simulates a native shell with one machine, its sessions and a new version of the app. This function
- * runs in the page before the app starts.
+ * Simulates a native shell, the program around the desktop's window, with one machine, its sessions and a
+ * new version of the app. This function runs in the page before the app starts.
  */
-export function playShell({ accountId, sessions, isStarting }: ShellAccount): void {
+export function simulateShell({ accountId, sessions, isStarting }: ShellAccount): void {
   const common = {
     userId: accountId,
     machineId: 'mac',
@@ -28,7 +28,7 @@ export function playShell({ accountId, sessions, isStarting }: ShellAccount): vo
     status: 'active',
     createdAt: new Date().toISOString(),
   };
-  const held = new Map(sessions.map((session) => [session.id, { ...common, ...session }]));
+  const stored = new Map(sessions.map((session) => [session.id, { ...common, ...session }]));
   const connectivity = {
     phase: 'connected',
     reason: 'initial_connect',
@@ -48,8 +48,8 @@ export function playShell({ accountId, sessions, isStarting }: ShellAccount): vo
     isStarting = false;
   };
   const listeners = new Set<(event: object) => void>();
-  window.tellWindow = (sessionId, change) => {
-    const value = { ...held.get(sessionId), ...change };
+  window.reportSession = (sessionId, change) => {
+    const value = { ...stored.get(sessionId), ...change };
     revision += 1;
     for (const listener of listeners) {
       listener({ revision, accountId, type: 'session-upsert', value });
@@ -65,7 +65,7 @@ export function playShell({ accountId, sessions, isStarting }: ShellAccount): vo
             revision,
             accountId,
             status: { phase: 'ready', remoteResolved: true, connectivity },
-            sessions: [...held.values()],
+            sessions: [...stored.values()],
             machines: [
               { id: 'mac', name: 'Mac', online: true, role: 'owner', agentList: ['codex'] },
             ],
