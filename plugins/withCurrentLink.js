@@ -5,7 +5,7 @@ const ON_CREATE = `\
     // An activity that Android brings back still has the link or notification that once started it.
     val isFromHistory = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
     if (savedInstanceState != null || isFromHistory) forgetIntent()
-    // JavaScript reads the link whenever it starts, also after an update.
+    // JavaScript reads the link whenever it starts. A restart for an update must not open it again.
     reactHost?.addBeforeDestroyListener(forgetIntent)`;
 
 const MEMBERS = `\

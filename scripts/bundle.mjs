@@ -15,9 +15,8 @@ const webEnv = (surface) => ({
   EXPO_PUBLIC_SURFACE: surface,
   EXPO_PUBLIC_WORKBENCH: '1',
   EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
-  // The journeys serve a captcha of their own, in place of the vendor's.
+  // The journeys answer these two addresses themselves, not the captcha's vendor or the public registry.
   EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
-  // Journeys also don't use the public registry.
   EXPO_PUBLIC_CLI_REGISTRY_URL: '/registry',
   // Guests load the whole app over a phone's network, so code that nobody imports is left out.
   ...(surface === 'browser' && {
@@ -26,7 +25,9 @@ const webEnv = (surface) => ({
   }),
 });
 
-/** Changes when anything changes that goes into a web bundle: sources, packages or settings. */
+/**
+ * Returns a text that changes with everything that goes into a bundle: sources, packages and settings.
+ */
 function sourcesOf(surface) {
   const inputs = [
     ...['src', 'assets', 'public', 'scripts/lib'],
@@ -64,7 +65,8 @@ function refuseWideLetters(folder) {
 }
 
 /**
- * These modules are imported only here, because they need packages that a caller may have to install first.
+ * Checks and completes the files of a surface. The two modules are imported only here, because a caller
+ * may have to install their packages first.
  */
 async function finish(surface, folder) {
   const { startDatabaseEarly } = await import('./lib/earlyDatabase.mjs');

@@ -44,7 +44,7 @@ test('the Android app has no permission for location, phone state or overlays, e
   expect(asked).toEqual(expect.arrayContaining(['CAMERA', 'POST_NOTIFICATIONS']));
 });
 
-test('only JPush does not get all its permissions', () => {
+test('every library except JPush gets all its permissions', () => {
   const needed = libraries.filter((name) => name !== 'jpush-react-native').flatMap(askedForBy);
   expect(needed.filter((name) => blocked.includes(name))).toEqual([]);
 });
@@ -62,7 +62,7 @@ test('pictures can be saved without permission to read the photo library', () =>
   );
 });
 
-test('the microphone can be asked for, in both languages, and no service keeps it open', () => {
+test('the app asks for the microphone in both languages, and no service keeps the microphone open', () => {
   expect(blocked).not.toContain('RECORD_AUDIO');
   expect(named(inManifest)).toEqual(
     expect.arrayContaining(['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'VIBRATE']),

@@ -18,7 +18,10 @@ const readmePictures = {
 
 const phone = '390x745';
 const files = 'press=composer-plus press=composer-menu-browser';
-/** The pictures in the guide, which are shown small: the number of pixels for each point, and the words. */
+/**
+ * The pictures in the guide, which are shown small. Each has its pixels per point, and the words of the
+ * command.
+ */
 const guidePictures = {
   'desktop.zh': [1, '/chat/sess_login desktop zh'],
   'desktop.en': [1, '/chat/sess_signups desktop en'],

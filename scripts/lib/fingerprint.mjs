@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { readdirSync, readFileSync, statSync } from 'node:fs';
 import { join } from 'node:path';
 
-/** Changes when one of these files, or a file in one of these folders, is added, removed or changed. */
+/** Returns a hash that changes when one of these files, or a file in one of these folders, changes. */
 export function fingerprint(paths, leftOut) {
   const hash = createHash('sha256');
   const add = (path) => {

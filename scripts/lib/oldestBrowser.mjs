@@ -3,7 +3,7 @@ import { join } from 'node:path';
 import { transformSync } from 'esbuild';
 import { root } from './run.mjs';
 
-/** "safari >= 15.4", in the form that the compiler needs. */
+/** The oldest browser that guests may have, as in "safari >= 15.4". The compiler needs "safari15.4". */
 const [floor] = JSON.parse(readFileSync(`${root}package.json`, 'utf8')).browserslist;
 const oldest = floor.replace(' >= ', '');
 

@@ -7,7 +7,7 @@ import { expect, it, onTestFinished } from 'vitest';
 const lingering = (port: number) => `
   require('node:child_process').spawn(process.execPath, ['-e', 'net.connect(${port}, "127.0.0.1")']);`;
 
-/** Runs that command beside another one, which fails as soon as the script's input ends. */
+/** Runs the lingering command, and beside it one that fails as soon as the script's input ends. */
 const script = (port: number) => `
   import { once } from 'node:events';
   import { main, run } from '${new URL('./run.mjs', import.meta.url)}';

@@ -7,8 +7,8 @@ export const usage = `npm run screenshots <route> … [word] …
   ${surfaces.join(' ')}       surfaces
   360x640                     sizes of the window
   signed-out
-  press=<test id or text>     pressed before the picture is taken, in turn
-  type=<test id>:<text>       typed, in the same turn
+  press=<test id or text>     pressed before the picture is taken
+  type=<test id>:<text>       typed into this field; all steps keep their order
 
 Several words of a kind give a picture each. Without any word: the pictures of the
 README and of the guide.`;

@@ -7,7 +7,9 @@ import { openUrl } from '@/platform/openUrl';
 import { PUBLIC_SITE_URL } from '@/service/settings';
 import { whenNobodyTypes } from '@/ui/input/typing';
 
-/** Three separate consents: for the account's own agents, for rooms with agents, and for its voice. */
+/**
+ * Three separate consents: for the account's own agents, for rooms with agents, and for the person's voice.
+ */
 export type AiDataConsentKind = 'personal' | 'room' | 'voice';
 
 type AccountId = string | null | undefined;

@@ -8,7 +8,6 @@ const ALLOW_LABELS = {
   voice: 'ai_consent_allow_voice',
 } as const;
 
-/** Asks an account for its consent, in the app's language. */
 export const askAccountForAiDataConsent = (
   accountId: string | undefined,
   kind: AiDataConsentKind,

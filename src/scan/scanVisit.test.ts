@@ -124,14 +124,17 @@ test.each<[code: string, call: string, status: number, body: object, error: stri
     { error: 'room_forbidden' },
     t('failure_forbidden'),
   ],
-])('%s refused by %s with %i %j', async (code, call, status, body, error) => {
-  const visit = visitWith();
-  service.answer(call, body, status);
-  service.answer('POST /auth/refresh', {}, 401);
-  await visit.handleCameraCode(code);
-  expect(visit.state()).toEqual({ processing: false, completed: false, error });
-  expect(visit.alert).not.toHaveBeenCalled();
-});
+])(
+  'after %s was refused by %s with %i %j, the screen says why',
+  async (code, call, status, body, error) => {
+    const visit = visitWith();
+    service.answer(call, body, status);
+    service.answer('POST /auth/refresh', {}, 401);
+    await visit.handleCameraCode(code);
+    expect(visit.state()).toEqual({ processing: false, completed: false, error });
+    expect(visit.alert).not.toHaveBeenCalled();
+  },
+);
 
 test.each(['pair:abc', 'qr:abc'])(
   'without a network %s is not reported as invalid',

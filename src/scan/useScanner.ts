@@ -33,7 +33,8 @@ export function useScanner() {
   /** Null while the person is being asked for access. */
   const [access, setAccess] = useState<CameraAccess | null>(camera ? null : 'unavailable');
   useEffect(() => void camera?.requestAccess().then(setAccess), []);
-  // On Android, the app keeps running while the person allows the camera in the system's settings.
+  // On Android, the app keeps running while the person allows the camera in the system's settings. So the
+  // access is read again when they return.
   useEffect(() => {
     if (access !== 'denied') return;
     return subscribeAppActivity((activity) => {

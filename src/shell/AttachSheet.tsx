@@ -22,7 +22,7 @@ const imageFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
   size: size ?? 0,
 });
 
-/** Picks files for the screen that has opened this sheet through the sheets store. */
+/** Picks files for the screen that has called `openAttach`. */
 export function AttachSheet() {
   const styles = useStyles();
   const { t } = useTranslation();

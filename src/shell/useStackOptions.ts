@@ -1,6 +1,5 @@
 import { useTheme } from '@/ui/theme/theme';
 
-/** The options for the screens of every stack. */
 export function useStackOptions() {
   const { colors, isDark } = useTheme();
   return {

@@ -4,7 +4,6 @@ import { Logo } from '@/ui/picture/Logo';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** The product's logo and name. */
 export function Brand() {
   const { t } = useTranslation();
   const styles = useStyles();

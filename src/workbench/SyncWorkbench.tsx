@@ -6,7 +6,7 @@ import { Text } from '@/ui/Text';
 
 export interface SyncTimings {
   listed: number;
-  /** Milliseconds from the start of the sync until `listed` was reached. */
+  /** Milliseconds from the start of the sync until the list had `listed` sessions. */
   listedAfter: number;
   /** How many milliseconds each loading of the service's lists took. */
   passes: number[];

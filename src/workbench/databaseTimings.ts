@@ -46,7 +46,7 @@ function messageBatch(fromRevision: number): PersonalBodyDelta {
   return { ...scope, fromRevision, toRevision: fromRevision + BATCH_SIZE, mutations };
 }
 
-/** Stores the same rows in an equal table, with as few SQL statements as possible. */
+/** Stores the messages in a copy of the app's table, with as few SQL statements as possible. */
 async function storePlainly(database: Database, delta: PersonalBodyDelta): Promise<void> {
   const rows = delta.mutations.map(({ message, sequence, revision }): SqlValue[] => [
     'user',

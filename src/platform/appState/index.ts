@@ -1,7 +1,4 @@
-/**
- * "inactive" means that something of the system covers the visible app for a moment, such as an incoming
- * call.
- */
+/** "inactive": the app is visible, but the system covers it for a moment, as with an incoming call. */
 export type AppActivity = 'active' | 'inactive' | 'background';
 
 const page = typeof document === 'undefined' ? null : document;

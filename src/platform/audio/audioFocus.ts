@@ -3,11 +3,11 @@ import { subscribeAppActivity } from '@/platform/appState';
 import { type Focus, phoneAudio } from './phoneAudio';
 
 /**
- * Android gives the _audio focus_, the right to play sound, to one app at a time. On other systems this is
- * always "held".
+ * Android gives the _audio focus_, the right to play sound, to one app at a time. On other systems, the focus
+ * is always "held".
  */
 let focus: Focus = 'held';
-/** The app's last request for the focus, until the app no longer needs it. */
+/** The app's last request for the focus. Undefined while the app doesn't need the focus. */
 let request: { mayDuck: boolean } | undefined;
 const silences = createEventBus<boolean>('audio-focus');
 

@@ -55,8 +55,8 @@ export function createMicrophone(device: AudioDevice) {
     hold: (holder: MicrophoneHolder) =>
       inOrder(async () => {
         if (!device.canCapture()) throw new Error('native_pcm_recorder_unavailable');
-        // Only a microphone that was opened with `voiceChat` removes the echo, so any other is closed and
-        // opened again.
+        // Only a microphone that was opened with `voiceChat` removes the echo. If the open one was not, it is
+        // closed and opened again.
         if (holder.options.voiceChat && !capture?.voiceChat) await close();
         holders.add(holder);
         try {

@@ -11,8 +11,8 @@ export function pcmToSamples(bytes: Uint8Array): Float32Array<ArrayBuffer> {
 }
 
 /**
- * For a stream whose chunks may end in the middle of a sample. The odd byte is put in front of the next
- * chunk.
+ * For a stream whose chunks may end in the middle of a sample. The first byte of such a sample is put in
+ * front of the next chunk.
  */
 export function createSampleAligner(): (chunk: Uint8Array) => Uint8Array {
   let oddByte: number | undefined;

@@ -4,7 +4,7 @@ import { audioDevice } from '@/platform/audio';
 import { pcmToSamples } from './pcm';
 import type { AudioDevice, AudioFailure, AudioOutput, PcmPlayer } from './types';
 
-/** After a silence, sound starts this many seconds late, so that the next chunk may be late too. */
+/** After a silence, the first chunk waits this many seconds, so that a late second one causes no gap. */
 const LEAD = 0.06;
 /**
  * A chunk that is scheduled less than this many seconds ahead may start late, and overlap with the next
@@ -12,8 +12,8 @@ const LEAD = 0.06;
  */
 const TOO_CLOSE = 0.005;
 /**
- * How many chunks are scheduled at a time. With some hundreds on a phone whose output is paused, the app
- * would hang.
+ * The most chunks that are scheduled at a time. With hundreds of them, the app would hang when a phone pauses
+ * the output.
  */
 const MOST_SCHEDULED = 100;
 
@@ -95,7 +95,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
       const rest = [...sounding].map(({ responseId, samples, at, silence }) => {
         silence();
         const heard = Math.max(0, Math.round((output.now() - at) * sampleRate));
-        // Keeps at least one sample, because the end of a sample completes the response.
+        // Keeps at least one sample, because a response completes only when its last sound ends.
         return () => play(responseId, samples.subarray(Math.min(heard, samples.length - 1)));
       });
       sounding.clear();

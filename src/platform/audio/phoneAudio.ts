@@ -10,8 +10,8 @@ export type Focus = 'held' | 'lent' | 'lost';
 type PhoneAudioEvents = {
   focus(event: { focus: Focus }): void;
   /**
-   * Called when the sound of a conversation goes to another device from now on, such as a headset, which
-   * may also have another microphone.
+   * Called when the sound of a conversation has moved to another device, such as a headset. The microphone
+   * may have changed too.
    */
   carrier(): void;
 };
@@ -24,7 +24,6 @@ declare class PhoneAudio extends NativeModule<PhoneAudioEvents> {
 }
 
 /**
- * The app's own native module (`modules/phone-audio`). Missing on iOS, where the system itself does all
- * this.
+ * The app's own native module (`modules/phone-audio`). Missing on iOS, where the system itself does the same.
  */
 export const phoneAudio = requireOptionalNativeModule<PhoneAudio>('PhoneAudio');

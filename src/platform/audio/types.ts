@@ -19,7 +19,10 @@ export interface CaptureOptions {
 export interface PcmRecorder {
   isAvailable(): boolean;
   requestPermission(): Promise<boolean>;
-  /** `start` and `stop` take effect in the order of their calls, also between several recorders. */
+  /**
+   * `start` and `stop` take effect in the order of their calls, even if these are calls of different
+   * recorders.
+   */
   start(): Promise<void>;
   /** Never fails. No frame arrives after this call, even if `start` has not finished yet. */
   stop(): Promise<void>;

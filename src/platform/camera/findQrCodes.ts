@@ -20,9 +20,9 @@ export const readQrCode = ({ data, width, height }: Pixels): string | undefined 
   jsQR(data, width, height)?.data;
 
 /**
- * Finds every QR code in a picture. The decoder finds one code at most, and none when it mixes up the
- * corners of two. It is therefore given smaller and smaller parts of the picture, in which the codes found
- * so far are painted over.
+ * Finds every QR code in a picture. The decoder finds one code at most, and none if it mixes up the corners
+ * of two codes. So it gets smaller and smaller parts of the picture, in which the codes found so far are
+ * painted over.
  */
 export function findQrCodes(picture: Pixels): string[] {
   const rest = { width: picture.width, height: picture.height, data: picture.data.slice() };

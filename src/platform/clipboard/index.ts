@@ -2,7 +2,6 @@ import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 
 /** Throws an error when the system refuses, so that no screen says "copied" wrongly. */
 export async function copyText(text: string): Promise<void> {
-  // A native shell of the desktop has its own clipboard.
   const host = getDesktopControlBridge()?.clipboard;
   if (host) {
     if (await host.writeText(text)) return;

@@ -16,10 +16,10 @@ const WATCH = `
 export const UNWATCH_ROWS = 'PRAGMA recursive_triggers = OFF; PRAGMA temp_store = DEFAULT';
 
 /**
- * Returns a script, to be run outside a transaction. It creates triggers that write the position (`rowid`)
- * of each changed row into `changed_rows`. The triggers check themselves whether the position is already
- * there. `OR IGNORE` would not help, because SQLite handles a conflict in a trigger as the outer statement
- * says.
+ * Returns a script, to be run outside a transaction. It creates triggers that write the position (`rowid`) of
+ * each changed row into `changed_rows`. Each trigger first looks whether the position is already there. `OR
+ * IGNORE` would not help, because SQLite follows the conflict rule of the statement that has started the
+ * trigger.
  */
 export async function watchRows(driver: DatabaseDriver): Promise<string> {
   const tables = await driver.all<{ name: string }>(
@@ -40,7 +40,10 @@ export async function watchRows(driver: DatabaseDriver): Promise<string> {
   return WATCH + triggers.join('');
 }
 
-/** Returns a few statements for each table, which write the present state of all changed rows. */
+/**
+ * Returns a few statements for each table. After a rollback, they give all changed rows their present content
+ * again.
+ */
 export async function changedRows(driver: DatabaseDriver): Promise<[string, string[]][]> {
   const removals: [string, string[]][] = [];
   const additions: [string, string[]][] = [];

@@ -60,7 +60,7 @@ const checks: Record<string, Check> = {
     expectEqual(await database.run("DELETE FROM words WHERE word = 'none'"), 0);
   },
 
-  'a reader waits for the end of a transaction': async (database) => {
+  'a query waits for the end of a transaction': async (database) => {
     const transaction = database.transaction(async (statements) => {
       await addWord(statements, 'first');
       await new Promise((resolve) => setTimeout(resolve, 5));

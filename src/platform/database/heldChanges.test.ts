@@ -33,7 +33,7 @@ const add = (word: string, to: Pick<Statements, 'run'> = database) =>
 const words = async () =>
   (await database.all<{ word: string }>('SELECT word FROM words')).map(({ word }) => word);
 
-test('on a full disk every change can be read at once, and is written when there is space again', async () => {
+test('on a full disk changes can be read immediately, and are written when there is space again', async () => {
   await add('before');
   disk = 'full';
   await add('alone');

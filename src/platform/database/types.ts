@@ -14,9 +14,9 @@ export interface Statements {
 /** One connection to one file. Calls run in the order in which they are made. */
 export interface Database extends Statements {
   /**
-   * Commits when the operation completes, and rolls back when it fails. The operation must use the
-   * statements that it gets: all other calls wait until the transaction has ended. If the database file
-   * fails meanwhile, a database in memory takes its place, and the operation runs a second time.
+   * Commits when the operation completes, and rolls back when it fails. The operation must use the statements
+   * that it gets: all other calls wait until the transaction has ended. The operation may run a second time:
+   * if the file of the app's database fails, a database in memory takes its place.
    */
   transaction<Result>(operation: (statements: Statements) => Promise<Result>): Promise<Result>;
   /**

@@ -9,7 +9,6 @@ export interface DesktopBridgeError {
   action?: string;
 }
 
-/** The form of every answer. */
 export type DesktopBridgeResult<Value = unknown> =
   { ok: true; value: Value } | { ok: false; error: DesktopBridgeError };
 
@@ -35,7 +34,7 @@ export interface DesktopDataQuery {
 
 export interface DesktopSyncFacet {
   getState(): Answer;
-  /** The listener gets an event that has not been validated. */
+  /** The event has not been validated. */
   subscribe(listener: (event: unknown) => void): () => void;
   command(command: DesktopSyncCommand): Answer;
 }

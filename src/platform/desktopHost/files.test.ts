@@ -96,9 +96,9 @@ test('a file over the limit is refused before it is read', async () => {
 });
 
 test.each([
-  ['without its padding', { dataBase64: 'YQ' }, 'desktop_file_invalid_page'],
+  ['whose base64 has no padding', { dataBase64: 'YQ' }, 'desktop_file_invalid_page'],
   ['with one byte less than `bytesRead`', { bytesRead: 2 }, 'desktop_file_invalid_page'],
-  ['that is marked as the last one before the end of the file', {}, 'desktop_file_size_changed'],
+  ['that is marked as the last one although the file goes on', {}, 'desktop_file_size_changed'],
 ])('reading a file fails at a page %s', async (_, wrong, code) => {
   const page = { offset: 0, bytesRead: 1, dataBase64: 'YQ==', eof: true, nextOffset: null };
   const { files } = host({ file: pattern(2) }, { read: () => ok({ ...page, ...wrong }) });

@@ -22,7 +22,6 @@ type Bytes = Uint8Array<ArrayBuffer>;
 
 /** A file on this computer. Its content is read only when it is needed. */
 export interface DesktopPickedFile {
-  /** An id that only the host understands. */
   handle: string;
   name: string;
   size: number;
@@ -175,7 +174,6 @@ function pickedFile(files: DesktopFilesFacet, item: DesktopFileItem): DesktopPic
   };
 }
 
-/** Requests the entries of a directory page by page. */
 async function* entriesOf(files: DesktopFilesFacet, handle: string) {
   if (!files.listDirectory) throw failure('desktop_directory_not_supported');
   const invalid = () => failure('desktop_directory_invalid_page');

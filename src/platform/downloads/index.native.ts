@@ -2,8 +2,8 @@ import { Platform } from 'react-native';
 import type { OutgoingFile } from '@/platform/files/types';
 
 /**
- * Android 10. Older versions are not supported, because the library would replace a file of the same name
- * there without asking.
+ * Android 10. On older versions, which are not supported, the library would replace a file of the same name
+ * without asking.
  */
 const FIRST_WITH_DOWNLOADS = 29;
 

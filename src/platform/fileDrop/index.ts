@@ -94,8 +94,9 @@ export function letDragsThrough(frame: HTMLElement): void {
 
 /**
  * Makes iframes ignore the pointer during a drag. Otherwise a file that is dropped on an iframe would not
- * reach this page, and the browser would open the file. Dragged files come from outside the window. So this
- * begins when the pointer leaves the window, and ends when the mouse moves over the page again.
+ * reach this page, and the browser would open the file. Dragged files come from outside the window. So the
+ * iframes ignore the pointer from the moment when it leaves the window until the mouse moves over the page
+ * again.
  *
  * The app's own frames (`webFrame`) are not affected, because the first tap on them could be lost. They use
  * `letDragsThrough` instead.

@@ -47,7 +47,6 @@ async function putOnWhite(uri: string, actions: readonly ImageAction[]): Promise
 
 const BMP_HEADER_BYTES = 66;
 
-/** Returns a BMP file, which contains the unchanged pixels after a header. */
 function encodeBmp({ data, width, height }: Pixels): Uint8Array<ArrayBuffer> {
   const file = new Uint8Array(BMP_HEADER_BYTES + data.length);
   const header = new DataView(file.buffer);

@@ -93,8 +93,8 @@ function focusRegion(region: HTMLElement): boolean {
 }
 
 /**
- * Moves the focus to the first control that can take it: the control of a position, or one from which its
- * modal was opened. If there is none, focuses an element around them.
+ * Moves the focus to the first control that can take it: the control of a position, or the control from which
+ * its modal was opened. If there is none, focuses an element around these controls.
  */
 function returnTo(places: readonly Place[]): void {
   const all = places.flatMap((place) => {

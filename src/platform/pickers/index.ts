@@ -70,11 +70,12 @@ async function chooseMedia(
   quality: number,
   allowsMultipleSelection: boolean,
 ): Promise<PickerFile[]> {
-  const compressesHere = runtimePlatform === 'android' && quality < 1;
+  // Android's picker would turn an animated GIF into a still JPEG, so the app itself compresses photos.
+  const appCompresses = runtimePlatform === 'android' && quality < 1;
   const { assets } = await launchImageLibraryAsync({
     mediaTypes,
     allowsMultipleSelection,
-    quality: compressesHere ? 1 : quality,
+    quality: appCompresses ? 1 : quality,
     // Converts an iPhone's own HEIC pictures, which neither browsers nor most agents can read.
     preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
     // Otherwise the picker would fail if the person chooses a video that an iPhone has only in its cloud.
@@ -90,17 +91,14 @@ async function chooseMedia(
       type: type === 'video' ? 'video' : 'image',
     };
     // One after the other, because a photo needs much memory while it is converted.
-    picked.push(compressesHere && type === 'image' ? await compressed(item, quality) : item);
+    picked.push(appCompresses && type === 'image' ? await compressed(item, quality) : item);
   }
   return picked;
 }
 
 const MOVING_OR_TRANSPARENT = /^image\/(gif|png|webp)$/;
 
-/**
- * Makes a photo's file smaller. Android's picker could do this too, but would also turn an animated GIF
- * into a still JPEG. A photo that can't be converted is returned unchanged.
- */
+/** Makes a photo's file smaller. A photo that can't be converted is returned unchanged. */
 async function compressed(photo: PickerFile, quality: number): Promise<PickerFile> {
   const { uri, name, mimeType = '' } = photo;
   if (MOVING_OR_TRANSPARENT.test(mimeType)) return photo;

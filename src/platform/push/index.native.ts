@@ -47,8 +47,8 @@ export const systemPush: SystemPush = {
   },
 
   setBadgeCount(count) {
-    // On Android, this library never sets the number to 0. On Huawei's phones, for example, the icon would
-    // keep the last number. JPush also sets 0.
+    // On Android, Expo's library never sets the number to 0, so the icon would keep the last number, for
+    // example on Huawei's phones. JPush can set 0.
     jpush?.setBadgeCount(count);
     return Notifications.setBadgeCountAsync(count);
   },

@@ -8,7 +8,7 @@ import type { JPush, OpenedNotification, SystemPush } from './types';
 export interface PushStandInState {
   permitted: boolean;
   jpushId: string;
-  /** Set before the start, this is the notification that started the app. */
+  /** The notification that has started the app, if a test sets this before the start. */
   lastOpened: OpenedNotification | null;
   /** The extras of a JPush notification that started the app. */
   jpushLaunch: object | null;

@@ -1,6 +1,6 @@
 /**
  * Keeps the keyboard working for scrolling. Keys scroll the element that the reader has pressed or focused
- * last, and nothing if this element was removed. The view itself then gets the focus.
+ * last, and nothing if this element was removed. In this case, the view itself gets the focus.
  */
 export class KeyboardScrolling {
   private readonly ending = new AbortController();

@@ -1,4 +1,3 @@
-/** The versions in an update's manifest. */
 export interface UpdateManifest {
   /** The version in the update's `app.json`. */
   shellVersion?: string;
@@ -14,7 +13,7 @@ export interface UpdatesState {
   downloading: boolean;
   /** From 0 to 1. */
   progress?: number;
-  /** Whether an update was downloaded, which is used from the next start on. */
+  /** Whether a downloaded update waits for the next start. */
   pending: boolean;
   /** Whether the last check or download has failed. */
   failed: boolean;

@@ -14,11 +14,10 @@ export type FromFrame =
   | { here: true }
   | { leaving: true };
 
-// Finds the addresses of pictures in a text for the page, which is JSON. A message that only quotes such a
-// member has a backslash before each quotation mark, and doesn't match.
+// Finds the addresses of pictures in a text for the page, which is JSON. If a message contains the same
+// words, they don't match, because JSON puts a backslash before each quotation mark.
 const PREVIEW = /("preview(?:Data|Url)":")(blob:http[^"]*)/g;
 
-/** Returns the addresses of the app's pictures in a text for the page. */
 export const picturesIn = (text: string): string[] => [
   ...new Set([...text.matchAll(PREVIEW)].map(([, , url = '']) => url)),
 ];

@@ -21,9 +21,9 @@ const AFTER_START_MS = 2000;
 let prepared: { html: string; file: File } | null = null;
 
 /**
- * Writes this document to a file, so that the next page with the same document opens sooner. Unlike an
- * iframe, a web view can't be started in advance, because it can't be moved to another place afterwards.
- * After a call of the returned function, the file is no longer used.
+ * Writes this document to a file, so that the next page with the same document opens sooner. In a browser,
+ * even the whole page is started in advance. A web view can't be moved, so it is started only where it is
+ * shown. When the returned function is called, the file is no longer used.
  */
 export function preparePage(makeHtml: () => string): () => void {
   const timer = setTimeout(() => {

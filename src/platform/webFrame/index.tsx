@@ -85,7 +85,7 @@ function Frame(props: WebFrameProps) {
     element.title = props.title;
     if (props.playsMedia) element.allow = 'autoplay *; fullscreen *';
     const frame = box.current as unknown as HTMLElement;
-    // `append` would start a page again that is already running.
+    // `append` would restart a page that is already running.
     if (element.isConnected) frame.moveBefore(element, null);
     else frame.append(element);
     void page.port.then((opened) => {

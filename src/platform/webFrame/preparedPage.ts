@@ -14,7 +14,8 @@ let timer: ReturnType<typeof setTimeout>;
 let preparedPlace: ShadowRoot | undefined;
 
 /**
- * Returns the invisible place for the prepared page. There, the page is not among the document's frames.
+ * Returns the invisible place for the prepared page. It is in a shadow root, so a search for the document's
+ * iframes doesn't find the page.
  */
 function preparedPagePlace(): ShadowRoot {
   if (preparedPlace) return preparedPlace;

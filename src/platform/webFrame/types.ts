@@ -13,11 +13,15 @@ export interface WebFrameProps {
   /** The address that scripts in the document see as their own. Phone only. */
   baseUrl?: string;
   /**
-   * Makes the page a part of the app instead of a web page: it scrolls only inside itself, has no storage,
-   * and may show pictures from the app's cache. On a phone, the document is written to a file for this.
+   * Whether the page is a part of the app's screen, such as a conversation. The page then scrolls only inside
+   * itself, has no storage, and may show pictures from the app's cache. For this, a phone writes the document
+   * to a file.
    */
   appView?: boolean;
-  /** Whether the page contains another company's script, which may load any address. Phone only. */
+  /**
+   * Whether the page contains another company's script, such as a captcha. This script may load any address.
+   * Phone only.
+   */
   foreign?: boolean;
   /** A video in the page starts by itself, plays inside the page and may fill the screen. */
   playsMedia?: boolean;
@@ -38,6 +42,5 @@ export interface WebFrameProps {
 
 export interface WebFrameHandle {
   post(text: string): void;
-  /** Runs a script in the page. */
   inject(script: string): void;
 }

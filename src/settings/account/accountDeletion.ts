@@ -20,7 +20,7 @@ interface Screen {
   onLeft(): void;
 }
 
-/** If there is no clear answer, the request is repeated for this time. */
+/** How long the request is repeated while there is no clear answer. */
 const PATIENCE_MS = 60_000;
 const PAUSE_MS = 2000;
 

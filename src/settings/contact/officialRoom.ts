@@ -4,7 +4,7 @@ import { publicAddress } from '@/service/http/serverAddress';
 import { officialRoomConfig } from '@/service/settings';
 import type { RoomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 
-/** The _official room_ is the support room, in which people can ask the makers of the app. */
+/** The _official room_ is the support room, in which people can ask the makers of the app for help. */
 export interface OfficialRoomTarget {
   roomId: string;
   inviteToken: string;

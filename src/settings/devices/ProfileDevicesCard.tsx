@@ -37,8 +37,8 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
 
   function body() {
     if (refreshing && !loaded) return <Spinner style={styles.spinner} />;
-    // `failed` covers only the requests of this list. After a failed request of another part of the app,
-    // `failed` is false, but so is `loaded`.
+    // `failed` is true only after a failed request of this list. If another part of the app could not load
+    // the devices, the only sign is that `loaded` is false.
     if (failed || !loaded) {
       return (
         <View style={styles.note}>

@@ -14,7 +14,6 @@ type AppUpdateStatus = AppUpdaterState['manualStatus'] | 'unsupported' | 'availa
 
 type Compatibility = Pick<RelayConnectivitySnapshot, 'phase' | 'reason' | 'closeReason'> | null;
 
-/** Everything that decides the state of the app's updates. */
 export interface AppUpdateInputs extends AppUpdaterState {
   os: Os;
   installedVersion: string;
@@ -65,7 +64,7 @@ export function resolveAppUpdateState(inputs: AppUpdateInputs, t: TFunction): Ap
   const hasNothingToLoad =
     status === 'unsupported' ||
     status === 'not-available' ||
-    // True if another updater has already checked.
+    // This updater has not checked, but another one has.
     (status === 'idle' && inputs.updatesState.checked);
   const required = isNativeBuildUpgradeRequired(compatibility) || (blocked && hasNothingToLoad);
   const offered = getNativeReleaseVersionForPlatform(release, os);

@@ -1,8 +1,8 @@
 const DEFAULT_DELAY_MS = 150;
 
 /**
- * Runs `task` once for several requests that follow each other quickly, and never twice at a time. Requests
- * during a run lead to one more run, after the shortest of their delays.
+ * Runs `task` once for several calls in quick succession, and never twice at a time. Calls during a run lead
+ * to one more run, after the shortest of their delays.
  */
 export function createBadgeSyncScheduler<Result>(task: () => Promise<Result>) {
   let timer: ReturnType<typeof setTimeout> | undefined;

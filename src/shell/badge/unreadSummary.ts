@@ -32,7 +32,7 @@ export function getUnreadNavigationSummary(
 
 /**
  * The number on the app's icon: the sum of the numbers on the tabs, counted from the stored lists, because
- * no screen may be open.
+ * perhaps no screen is open.
  */
 export const countUnreadForIcon = (
   sessions: readonly Session[],

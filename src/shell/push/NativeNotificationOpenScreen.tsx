@@ -7,7 +7,7 @@ import { Screen } from '@/ui/frame/Screen';
 import { LoadState } from '@/ui/status/LoadState';
 
 /**
- * The screen at an address with the ids of a notification. Has the same effect as opening this
+ * The screen at an address that contains a notification's room or session. Does the same as opening the
  * notification.
  */
 export function NativeNotificationOpenScreen() {

@@ -9,8 +9,8 @@ const JPUSH_POLL_MS = 800;
 const JPUSH_POLLS = 8;
 
 /**
- * Tells the service to which token it has to send the notifications of a push channel. With null, the
- * service sends none.
+ * Registers the phone's token for a push channel (`provider`): JPush or the system's own. With null, the
+ * service sends nothing through this channel.
  */
 export async function registerProvider(
   provider: string,

@@ -19,7 +19,7 @@ test.each<[stack: string[], from: MobileRootTab, to: MobileRootTab, step: object
     { type: 'dismiss', count: 3 },
   ],
   [['spaces/index'], 'rooms', 'projects', { type: 'replace' }],
-])('on %j, from %s to %s: %j', (stack, from, to, step) => {
+])('on the stack %j, a change from %s to %s is done by %j', (stack, from, to, step) => {
   const state = { index: stack.length - 1, routes: stack.map((name) => ({ name })) };
   expect(resolveMobileRootTabNavigation(from, to, state)).toEqual(step);
 });

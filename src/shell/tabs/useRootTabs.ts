@@ -23,7 +23,8 @@ export function useRootTabs(active: MobileRootTab) {
   const router = useRouter();
   const activeTabRef = useRef<View>(null);
 
-  // Mounting is not enough: a screen stays mounted beneath others until the back button uncovers it.
+  // Runs each time the screen becomes visible, because the back button uncovers screens that have stayed
+  // mounted.
   useFocusEffect(
     useCallback(() => {
       rememberMobileRootTab(accountId, active);

@@ -21,7 +21,7 @@ async function loaded() {
   return { ...list, client, confirm, state: list.getState };
 }
 
-test('one other device is signed out at a time, and only after a confirmation', async () => {
+test('other devices are signed out one at a time, and only after a confirmation', async () => {
   const { revoke, client, confirm, state } = await loaded();
   await revoke(here);
   confirm.mockResolvedValueOnce(false);

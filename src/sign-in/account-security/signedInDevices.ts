@@ -50,7 +50,7 @@ export function createSignedInDevices(
 
     async revoke({ id, current }: ProfileDevice): Promise<void> {
       if (current || getState().revokingId) return;
-      // Another device may have been signed out while the question was open.
+      // Another sign-out may have begun while the question was open.
       if (!(await confirmRevoke()) || getState().revokingId) return;
       setState({ revokingId: id, error: null, notice: null });
       try {

@@ -12,7 +12,10 @@ interface Props {
   onApproved: () => void;
 }
 
-/** The two ways to approve: by phone number or by QR code. A QR code stays valid while it is hidden. */
+/**
+ * The two ways to approve a computer's sign-in: by phone number or by QR code. A QR code stays valid while it
+ * is hidden.
+ */
 export function ApprovalMethods({ intentId, login, onApproved }: Props) {
   const { t } = useTranslation();
   const [method, setMethod] = useState<'phone' | 'qr'>('phone');

@@ -71,17 +71,20 @@ test.each([
   [{ status: 'expired' }, 200, 'device_auth_expired'],
   [{ status: 'denied' }, 200, 'device_auth_expired'],
   [{}, 500, 'device_auth_unavailable'],
-])('%j with %i removes the code, and a retry creates a new one', async (body, status, failure) => {
-  service.answerOnce(STATUS, body, status);
-  const { state, start } = watched();
-  await vi.advanceTimersByTimeAsync(30_000);
-  expect(state()).toEqual({ text: '', failure });
-  expect(polls()).toBe(1);
+])(
+  'the answer %j with %i removes the code, and a retry creates a new one',
+  async (body, status, failure) => {
+    service.answerOnce(STATUS, body, status);
+    const { state, start } = watched();
+    await vi.advanceTimersByTimeAsync(30_000);
+    expect(state()).toEqual({ text: '', failure });
+    expect(polls()).toBe(1);
 
-  service.answer(CREATE, { token: 't2' });
-  await start();
-  expect(state()).toEqual({ text: 'pair:t2', failure: null });
-});
+    service.answer(CREATE, { token: 't2' });
+    await start();
+    expect(state()).toEqual({ text: 'pair:t2', failure: null });
+  },
+);
 
 test.each([500, 1500])(
   'if the panel closes after %i ms, no further state is requested and no answer is used',

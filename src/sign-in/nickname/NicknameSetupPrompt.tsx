@@ -3,7 +3,6 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { useNicknamePrompt } from '@/service/sign-in/nicknameSetup';
 import { NicknameEditor } from '@/sign-in/nickname/NicknameEditor';
 
-/** Shows the open nickname prompt above the current screen. */
 export function NicknameSetupPrompt() {
   const prompt = useNicknamePrompt((state) => state.prompt);
   const userId = useAuthStore((state) => state.user?.id);

@@ -8,7 +8,6 @@ export interface NicknameFormState {
   failure: 'first_login_name_required' | 'nickname_save_failed' | null;
 }
 
-/** The model of the form in which a person enters a nickname. */
 export function createNicknameForm(prompt: NicknamePrompt) {
   const store = createStore<NicknameFormState>()(() => ({
     name: prompt.name,

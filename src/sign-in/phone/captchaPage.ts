@@ -4,7 +4,7 @@ import { CAPTCHA_SCRIPT_URL } from '@/service/settings';
 export type CaptchaOutcome =
   { kind: 'solved'; ticket: string; randstr: string } | { kind: 'open' | 'closed' | 'failed' };
 
-/** The vendor's code for a captcha that the person has closed inside the page. */
+/** The vendor's code for a captcha that the person has closed inside the page. The sheet stays open. */
 const DISMISSED_IN_PAGE = 2;
 /** Our own code: the vendor's script could not be loaded, or has thrown an error. */
 const NOT_SHOWN = -1;

@@ -90,7 +90,7 @@ test.each([
   },
 );
 
-test('if the service does not say whether a captcha is required, a code is sent after 8 seconds, and the next one asks again', async () => {
+test('if the service does not say whether a captcha is required, a code is requested after 8 seconds, and the next attempt asks the service again', async () => {
   service.answer(CONFIG, {}, 200, 60_000);
   service.answerOnce(SEND, { error: 'captcha_required' }, 400);
   const form = filledForm();
@@ -106,7 +106,7 @@ test('if the service does not say whether a captcha is required, a code is sent 
   expect(form.getState()).toMatchObject({ captchaVisible: true, error: '' });
 });
 
-test('after a refused code, the captcha is shown that the service now requires', async () => {
+test('after a refused request for a code, the next attempt shows the captcha that is now required', async () => {
   const form = filledForm();
   await vi.advanceTimersByTimeAsync(10);
   service.answer(CONFIG, { tencentCaptchaAppId: 'c1' });
@@ -173,24 +173,21 @@ test.each([
 });
 
 test.each([
-  ['already', /./, []],
-  ['only when the sign-in comes', /^vantorel_auth$/, [VERIFY]],
-])(
-  'a disk that is full %s is reported, and if this is known before the sign-in, no code is used up',
-  async (_, keys, calls) => {
-    const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
-      if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
-    });
-    service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user });
-    const form = filledForm();
-    void form.handleLogin();
-    await vi.advanceTimersByTimeAsync(200);
-    write.mockRestore();
-    expect(form.getState()).toMatchObject({ error: 'device_cannot_save', loading: false });
-    expect(sent().map(([name]) => name)).toEqual(calls);
-    expect(useAuthStore.getState().isAuthenticated).toBe(false);
-  },
-);
+  ['before the sign-in, and no code is used up', /./, []],
+  ['only when the sign-in is stored', /^vantorel_auth$/, [VERIFY]],
+])('the person is told if the disk is full %s', async (_, keys, calls) => {
+  const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
+    if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
+  });
+  service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user });
+  const form = filledForm();
+  void form.handleLogin();
+  await vi.advanceTimersByTimeAsync(200);
+  write.mockRestore();
+  expect(form.getState()).toMatchObject({ error: 'device_cannot_save', loading: false });
+  expect(sent().map(([name]) => name)).toEqual(calls);
+  expect(useAuthStore.getState().isAuthenticated).toBe(false);
+});
 
 test.each(['123', '1234567', '12a4'])('the code %s is not sent', async (code) => {
   await filledForm({}, code).handleLogin();

@@ -45,7 +45,7 @@ export interface PhoneLoginState {
   sendingCode: boolean;
   loading: boolean;
   error: string;
-  /** The id of the captcha before each code. Empty if none is required, null if not known yet. */
+  /** The id of the captcha to solve before a code is sent. Empty if none is required, null if unknown. */
   captchaAppId: string | null;
   captchaVisible: boolean;
 }

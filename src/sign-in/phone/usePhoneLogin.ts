@@ -5,7 +5,6 @@ import { useModel } from '@/ui/useModel';
 
 export type PhoneLogin = ReturnType<typeof usePhoneLogin>;
 
-/** State and actions of a form for a phone number and its code. */
 export function usePhoneLogin(inputs: PhoneLoginOptions = {}) {
   const [state, form] = useModel(
     (options) =>

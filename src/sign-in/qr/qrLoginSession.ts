@@ -89,6 +89,9 @@ export function createQrLoginSession(onSignedIn: () => void) {
   return { ...readable(store), createQr, stop };
 }
 
-/** Phones, and windows of their size, offer no QR code, because another device has to scan it. */
+/**
+ * Phones, and browser windows of their size, offer no QR code, because another device has to scan it. The
+ * desktop (`compact`) offers one at any width.
+ */
 export const canShowQrLogin = (platform: string, width: number, compact: boolean): boolean =>
   platform === 'web' && (compact || width >= 768);

@@ -21,7 +21,6 @@ export function scriptedDevice() {
     available: true,
     allowed: true,
     fails: undefined as Step | undefined,
-    /** The open microphones. */
     microphones,
     get outputs() {
       return outputs.size;

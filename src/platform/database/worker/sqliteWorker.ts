@@ -10,8 +10,9 @@ const MEMORY = 'memory';
 const POOL = { folder: 'expo-sqlite', files: 6 };
 
 /**
- * How long to wait for files that the previous page still has open. On a busy computer, a closed page keeps
- * its files for a moment longer than its lock.
+ * How long to wait for files that the previous page still has open. Only the page that has the lock
+ * (`claimFiles`) opens the files. On a busy computer, a closed page gives up its lock a moment before its
+ * files.
  */
 const PATIENCE_MS = 5000;
 const RETRY_MS = 100;
@@ -41,8 +42,8 @@ const loadSqlite = once(async () => {
 });
 
 /**
- * Creates the missing files of the pool. SQLite itself creates files only when it finds none. If the page
- * were closed in the middle of this, the pool would stay too small forever.
+ * Creates the missing files of the pool. SQLite itself creates files only when it finds none. If the page was
+ * closed while SQLite created them, the missing ones would never be created.
  */
 async function completeFilePool(): Promise<void> {
   const root = await navigator.storage.getDirectory();
@@ -60,7 +61,8 @@ async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_
     await files.isReady();
     return files;
   } catch (error) {
-    // Some files are still being opened. They have to be closed too, or no page could open them again.
+    // One file has failed, but others may still be opening. Without the wait, `close` would miss them, and no
+    // page could open them again.
     await delay(RETRY_MS);
     await files.close();
     const isStillOpen =

@@ -3,8 +3,8 @@ import type { SqliteAnswer, SqliteCalls, SqliteRequest } from './sqliteWorker';
 
 const ASK_TABS_AFTER_MS = 2000;
 /**
- * How long to wait for the files if no tab answers. On a busy computer, a closed page keeps the files for a
- * while, but no longer answers.
+ * How long to wait for the files if no tab says that it has them. On a busy computer, a closed page keeps the
+ * files for a while, but no longer answers.
  */
 const GIVE_UP_AFTER_MS = 15_000;
 
@@ -51,8 +51,8 @@ export function claimFiles(): Promise<boolean> {
     request().catch(() => {
       stopAsking();
       tabs.close();
-      // If this function has not given up, the browser itself has refused the lock. Then no other tab can
-      // have the files either.
+      // If the wait was not given up, the browser itself has refused the lock. It refuses the lock to other
+      // tabs too, so none of them has the files.
       const isElsewhere = giveUp.signal.aborted;
       if (isElsewhere) claim = null;
       resolve(!isElsewhere);

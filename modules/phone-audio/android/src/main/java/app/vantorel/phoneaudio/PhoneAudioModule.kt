@@ -209,7 +209,7 @@ class PhoneAudioModule : Module() {
     if (Build.VERSION.SDK_INT < Build.VERSION_CODES.S) audioManager.isBluetoothScoOn = true
   }
 
-  /** Before Android 12, phones don't report this. */
+  /** Before Android 12, phones don't report whether the headset is connected. */
   private fun isKnownToBeLinked() =
     Build.VERSION.SDK_INT >= Build.VERSION_CODES.S &&
       Carrier.BLUETOOTH.devices.any { it == audioManager.communicationDevice?.type }
