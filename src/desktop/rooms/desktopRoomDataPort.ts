@@ -198,7 +198,6 @@ export const desktopRoomDataPort = {
   },
 
   readRoom,
-  /** Returns the members in the host's order. */
   readMembers,
   readMessages,
 

@@ -24,7 +24,6 @@ interface Ports {
   accountId: string;
   /** Whether this account is still signed in. */
   isSignedIn(): boolean;
-  /** Reads the list from the host. */
   read(): Promise<RoomListSnapshot>;
   /** Makes the host compare its data with the service. */
   reconcile(): Promise<unknown>;
