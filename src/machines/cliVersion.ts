@@ -18,7 +18,7 @@ export type VersionChange = (typeof PARTS)[number];
 const parseSemver = (text: string): number[] | undefined =>
   /^v?(\d+)\.(\d+)\.(\d+)(?:[-+].*)?$/.exec(text.trim())?.slice(1).map(Number);
 
-/** Whether `latest` has a newer major, minor or patch version. "none" also if one can't be read. */
+/** The first part of the version that is newer in `latest`. "none" if none is, or a version can't be read. */
 export function compareVersions(current: string, latest: string): VersionChange | 'none' {
   const [installed, offered] = [parseSemver(current), parseSemver(latest)];
   if (!installed || !offered) return 'none';
@@ -29,7 +29,7 @@ export function compareVersions(current: string, latest: string): VersionChange 
   return 'none';
 }
 
-/** Whether the client is too old for the app. An unreadable version is; a missing one isn't. */
+/** Whether the client is too old for the app. An unreadable version counts as too old, a missing one not. */
 export function isMachineCliVersionBlocked(version: string | null | undefined): boolean {
   if (!version?.trim()) return false;
   return !parseSemver(version) || compareVersions(version, MIN_RELAY_UPLOAD_CLI_VERSION) !== 'none';

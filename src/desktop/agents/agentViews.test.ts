@@ -110,7 +110,7 @@ test.each([
   ['none', async () => null, undefined, 0],
   ['a failure', () => Promise.reject(refusal('INVALID_OUTPUT')), 'a', 0],
   ['a refusal', () => Promise.reject(refusal('FORBIDDEN')), undefined, 1],
-])('an agent is shown, and the host then returns %s', async (_, read, shown, unavailable) => {
+])('if the host returns %s, only a refusal closes the page', async (_, read, shown, closings) => {
   const { detail, getAgent, revise, onUnavailable } = openDetail();
   await settle();
   getAgent.mockImplementationOnce(read);
@@ -118,7 +118,7 @@ test.each([
   await settle();
   expect(detail.getState().failed).toBe(true);
   expect(detail.getState().agent?.id).toBe(shown);
-  expect(onUnavailable).toHaveBeenCalledTimes(unavailable);
+  expect(onUnavailable).toHaveBeenCalledTimes(closings);
 });
 
 test('two quick clicks repair an agent once, and only if a retry can help', async () => {

@@ -38,7 +38,7 @@ function showStatus({ phase, remoteResolved, lists }: DesktopAccountStatus): voi
   setListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
 }
 
-/** Shows a list from the host. The page host returns the lists of the stores, which are shown already. */
+/** Shows a list from the host. The page host returns the stores' own lists, so nothing has to change. */
 function showList<Item>(
   received: unknown,
   shown: Item[],

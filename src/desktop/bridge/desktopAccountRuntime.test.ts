@@ -245,7 +245,7 @@ test.each([
   await isRefused;
 });
 
-test('a shell reports which lists are known; an older one reports only the machines, which then count for all lists', async () => {
+test('a shell reports the state of each list; an older shell reports one state, which counts for all lists', async () => {
   const { host } = await started();
   expect(answerOf(['machines', 'projects', 'agents'])).toBe('answered');
   const lists = { ...allListsAre('answered'), projects: 'failed' };

@@ -102,6 +102,7 @@ export class DesktopAccountRuntime {
   private pendingStart: Promise<void> | null = null;
   private isBootstrapping = false;
   private consumers = 0;
+  /** Counts starts and stops, so that answers from before the last one are ignored. */
   private generation = 0;
   private releaseAfterBootstrap = false;
   private failedStarts = 0;

@@ -6,7 +6,7 @@ import { DesktopHostError } from '@/platform/desktopHost/call';
 test.each([
   ['NOT_FOUND', 'done', 1],
   ['NETWORK_UNAVAILABLE', 'failed', 0],
-])('a deletion of a project that the host answers with %s is %s', async (code, outcome, looks) => {
+])('after the refusal %s, the deletion of a project is %s', async (code, outcome, syncs) => {
   const failure = new DesktopHostError(code, 'project_not_found');
   vi.spyOn(desktopAccountActions, 'deleteProject').mockRejectedValue(failure);
   const reconcile = vi.spyOn(desktopAccountActions, 'reconcile').mockResolvedValue(undefined);
@@ -15,6 +15,6 @@ test.each([
     () => 'failed',
   );
   expect(await deletion).toBe(outcome);
-  expect(reconcile).toHaveBeenCalledTimes(looks);
+  expect(reconcile).toHaveBeenCalledTimes(syncs);
   vi.restoreAllMocks();
 });

@@ -55,7 +55,7 @@ const HOST_IS_AWAY: RelayConnectivitySnapshot = {
   reason: 'server_unavailable',
 };
 
-/** While the host does not answer, nobody knows whether the relay is connected. */
+/** After a failure of the host, the relay's state is unknown. The relay then counts as blocked. */
 const getConnectivitySnapshot = (): RelayConnectivitySnapshot | null => {
   const { error, status } = getDesktopAccountRuntimeState();
   return error ? HOST_IS_AWAY : (status?.connectivity ?? null);

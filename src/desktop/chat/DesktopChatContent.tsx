@@ -162,7 +162,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
               previewRequest={files.previewRequest}
               onClose={() => {
                 files.close();
-                // The timeout is needed because in a narrow window, the composer reappears only after this.
+                // Waits, because in a narrow window the composer reappears only after the files have closed.
                 // If another field has the focus, such as the composer of the room beside the chat, the
                 // focus stays there.
                 setTimeout(() => isFocusFree() && textInputRef.current?.focus());

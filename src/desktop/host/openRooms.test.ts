@@ -138,7 +138,7 @@ test.each([
   },
 );
 
-test('a room opened after the start has caught up only once it has the missed messages', async () => {
+test('a room that opens after the start counts as caught up only when it has the missed messages', async () => {
   const { phone, control } = await start(60, { replicas: true });
   phone.app.openDesktopRoom(userId, 'r');
   await phone.pass(1000);

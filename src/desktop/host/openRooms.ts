@@ -37,8 +37,9 @@ useAuthStore.subscribe(({ user }, before) => {
 function open(accountId: string, roomId: string): OpenRoom {
   const ports = accountRoomPorts(accountId, roomId);
   /**
-   * The values that were last announced, for each method of the store that writes. Writes can
-   * overlap: a method that ends later may have stored the same values, and announces them again.
+   * The values that were last announced after each writing method of the store. Two methods can
+   * write at the same time. After the first has ended, windows may still read old values of the
+   * second, so the second announces the same values again.
    */
   const announced = new Map<PropertyKey, unknown[]>();
 

@@ -64,7 +64,7 @@ export function buildDesktopRoomNotification(
   return build('room.message', { kind: 'room', id: news.roomId }, language);
 }
 
-/** Whether the person has muted the message. A mention is "@" and the person's name in that room. */
+/** Whether the person has muted this kind of message: mentions ("@" and the person's name), or all others. */
 function isMuted(roomId: string, text: string): boolean {
   const { user } = useAuthStore.getState();
   const room = getRoomListSnapshot(user?.id)?.rooms.find(({ id }) => id === roomId);

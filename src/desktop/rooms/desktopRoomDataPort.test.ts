@@ -26,7 +26,7 @@ function answering(answers: Record<string, unknown>) {
   return query;
 }
 
-test('a room gets the newer of its two sequences, and is returned without its members', async () => {
+test('a room gets the newer `lastSequence` of its summary and details, and its members are not requested', async () => {
   const query = answering({
     getRoomSummaries: [{ ...room, roomDetail: { ...room, lastSequence: '9' } }],
     getRoomMembers: [{ roomId: 'r', payload: member }],

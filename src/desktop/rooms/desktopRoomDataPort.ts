@@ -118,8 +118,8 @@ async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom>
   const listed = await projection.data('getRoomSummaries', [accountId]);
   const index = readOrFail(listed, allOf(readItem)).findIndex(({ id }) => id === roomId);
   if (index < 0) {
-    // The room exists perhaps, and is only missing in the list. So its members are requested: the
-    // host asks the service for them, which refuses if the room does not exist.
+    // The list may lack a room that exists. Requesting the room's members makes the host load the
+    // room, and fails with the reason if the service refuses.
     await readMembers(accountId, roomId);
     throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
   }
@@ -154,7 +154,7 @@ async function readMessages(
     (after === undefined || before === undefined);
   if (!isPage) throw badInput();
   const bounds = { ...(after !== undefined && { after }), ...(before !== undefined && { before }) };
-  const [listed, window] = await Promise.all([
+  const [listed, syncState] = await Promise.all([
     // Requests one message more than needed, to find out whether there are more.
     projection.data('getRoomMessages', [accountId, roomId, { ...bounds, limit: limit + 1 }]),
     projection.data('getRoomSyncState', [accountId, roomId]),
@@ -166,7 +166,8 @@ async function readMessages(
       hasMore: true,
     };
   }
-  const hasOlder = () => window !== null && readOrFail(window, memberOf('hasOlder', read.flag));
+  const hasOlder = () =>
+    syncState !== null && readOrFail(syncState, memberOf('hasOlder', read.flag));
   return { messages, hasMore: before !== undefined && hasOlder() };
 }
 
@@ -197,7 +198,6 @@ export const desktopRoomDataPort = {
   },
 
   readRoom,
-  /** Returns the members in the host's order. */
   readMembers,
   readMessages,
 

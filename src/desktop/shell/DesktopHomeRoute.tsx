@@ -73,7 +73,7 @@ function useFirstSession(): string | null {
 }
 
 /**
- * How long to wait for sessions once their project is listed: they are listed only when their
+ * How long to wait for a session after the lists have arrived: a session is listed only when its
  * conversation is stored. After this time, the project's page opens instead.
  */
 const WAIT_FOR_SESSIONS_MS = [5000];

@@ -51,8 +51,8 @@ export function DesktopMainLayout() {
 
   useEffect(() => startDesktopNotifications(() => i18n.language), []);
 
-  // The sign-in opens this page again only if nobody was signed in before. After a sign-out, the
-  // next account opens its own last place.
+  // If nobody was signed in before, the sign-in leads back to the current page. After a sign-out,
+  // the next account opens its own last place instead.
   const wasSignedIn = useRef(false);
   if (accountId) wasSignedIn.current = true;
   return accountId ? (

@@ -100,7 +100,7 @@ function useAgentSidebarModel(): AgentSidebarModel {
   const pathname = usePathname();
   const isOffline = useNetworkStatus() === 'offline';
   const [{ agents, ...flags }, list] = useAgentList();
-  // Without a network, an empty list still counts as empty if it was loaded before.
+  // A list that was loaded and is empty is shown as empty, also without a network.
   const offline = isOffline && (agents.length > 0 || flags.refreshFailed);
   // biome-ignore lint/correctness/useExhaustiveDependencies(pathname): each change of place asks anew
   useEffect(() => list.focus(), [list, pathname]);

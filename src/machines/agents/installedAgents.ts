@@ -13,7 +13,7 @@ export type AgentStatusKind =
 export const isAcpAgent = ({ type, info }: InstalledAgent): boolean =>
   info?.integration === 'acp' || type.startsWith('acp:');
 
-/** A machine's agents, in its own order: `acp` speak the protocol ACP, `deep` are the others (_native_). */
+/** A machine's agents, in the machine's order. `acp` are those with the protocol ACP, `deep` all others. */
 export function groupInstalledAgents(machine: Pick<Machine, 'agentList' | 'agents'> | undefined) {
   const all = filterAvailableAgentTypes(machine?.agentList ?? []).map(
     (type): InstalledAgent => ({ type, info: machine?.agents?.find((info) => info.type === type) }),

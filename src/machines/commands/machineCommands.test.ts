@@ -77,7 +77,7 @@ test.each([
   ],
   ['pause', [{ ...studio, ...PAUSED }], null],
   ['pause', [studio], { key: 'machine_pause_failed', text: 'No answer' }],
-] as const)('%s without an answer, after which the service lists %j', async (...given) => {
+] as const)('if %s gets no answer, the list shows whether it has worked: %j', async (...given) => {
   const [command, machines, failure] = given;
   const { commands, remove, ask, listMachines } = commandsOf();
   remove.mockRejectedValue(new Error('No answer'));
@@ -101,6 +101,6 @@ test.each([
   [' Studio ', 'Desk', 'Studio', null],
   ['Desk', 'Desk', 'Studio', null],
   ['\u3000', 'Studio', 'Studio', null],
-])('%j in a field opened with %j, for a machine called %j, is %j', (typed, opened, held, name) => {
+])('%j in a field opened with %j, for the machine %j, sends %j', (typed, opened, held, name) => {
   expect(newMachineName(typed, opened, held)).toBe(name);
 });

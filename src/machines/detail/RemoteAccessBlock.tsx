@@ -14,7 +14,7 @@ import { useModelState } from '@/ui/useModel';
 interface Props {
   machine: Machine;
   detail: MachineDetailModel;
-  /** Called when the question appears, and when an error makes it higher. */
+  /** Called when the question about pausing appears, and when an error makes its card higher. */
   onUnfold: () => void;
 }
 

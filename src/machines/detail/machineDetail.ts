@@ -34,7 +34,7 @@ export function createMachineDetail(
   const cancelPause = () => store.setState({ pause: 'idle', pauseFailure: null });
   let stopListening: (() => void) | undefined;
 
-  /** Closes the question if the service reports that the machine has paused in spite of the failure. */
+  /** Closes the question about pausing if the machine has paused although the request seemed to fail. */
   function closeSettledQuestion(): void {
     const isPaused = !!commands.machine()?.remoteAccessDisabledAt;
     if (store.getState().pause === 'confirming' && isPaused) cancelPause();

@@ -4,8 +4,8 @@ import { withoutTrailingSeparators } from '@/model/text/fileName';
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
 /**
- * Returns a typed path in the machine's own spelling. Otherwise one folder could become two projects.
- * Chinese keyboards may enter "~" and "/" at full width. No path on a machine begins with these.
+ * Returns a typed path as the machine spells it. Otherwise one folder could become two projects.
+ * Chinese keyboards may enter "～" and "／" for "~" and "/". No path on a machine begins with "～" or "／".
  */
 export function readTypedPath(typed: string): string {
   const path = typed.trim();

@@ -15,7 +15,7 @@ export type AskForReply = (
   timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
 ) => Promise<Record<string, unknown>>;
 
-/** Lets the machine send a test message to the agent. The messages of errors are identifiers. */
+/** Lets the machine send a test message to the agent. On failure, the error's message is a code. */
 export async function testAgentPreparationReply(
   machine: Machine,
   runtimeAdapter: string,

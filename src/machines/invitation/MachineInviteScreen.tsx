@@ -42,7 +42,7 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
       createMachineInvitation(token, {
         ...machineAccountClient,
         isSignedIn: !!accountId,
-        // `look` makes the sync engine ask for the list at once, and not only at its next regular time.
+        // If the list can't be loaded, the sync engine asks for changes at once, not only at its next poll.
         reloadMachines: () =>
           reloadMachines().catch((error) => {
             getSyncEngine()?.poll();

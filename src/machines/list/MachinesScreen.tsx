@@ -35,7 +35,7 @@ export function MachinesScreen() {
     (connectivity: () => AppConnectivityStatus) =>
       createMachineList({ request: reloadMachines, connectivity, isCurrent: whileSameAccount() }),
     [],
-    // "disconnected" means a device without a network. If just the service is out of reach, it isn't.
+    // "disconnected" means that the device has no network, not that the service is out of reach.
     { inputs: network === 'offline' ? 'disconnected' : 'connected' },
   );
   // biome-ignore lint/correctness/useExhaustiveDependencies: a lost or regained connection asks again

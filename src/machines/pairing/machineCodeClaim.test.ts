@@ -82,7 +82,7 @@ test.each([
   ['the list has a new machine', 'desk', studio, { machineId: 'studio' }],
   ['the only new machine is a shared one', 'desk', { ...studio, role: 'granted' }, undefined],
   ['nothing is new', 'studio', studio, undefined],
-])('when the answer to a claim is lost and %s', async (_, heldId, listed, confirmed) => {
+])('whether a claim without an answer counts if %s', async (_, heldId, listed, confirmed) => {
   const held = [{ id: heldId, agentList: [] } as unknown as Machine];
   useMachinesStore.setState({ machines: held, remoteResolved: true });
   const form = formWith(CODE);

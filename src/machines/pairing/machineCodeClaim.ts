@@ -73,8 +73,8 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
     const machines = await calls.reloadMachines().catch(() => null);
     if (!isNewest() || !isHere()) return;
 
-    const isWhole = machines?.some(({ id }) => id === claimed?.machineId) || !claimed?.machineId;
-    if (calls.waitsForList && !(machines && isWhole)) {
+    const isListed = machines?.some(({ id }) => id === claimed?.machineId) || !claimed?.machineId;
+    if (calls.waitsForList && !(machines && isListed)) {
       const error = claimed ? 'setup_claim_refresh_failed' : 'setup_refresh_failed';
       store.setState({ reading: false, error });
       return;
@@ -114,8 +114,8 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
 
     setInput: (input: string) =>
       store.setState(({ claimed, error }) => {
-        const isOfList = !!claimed || error === 'setup_refresh_failed';
-        return { input, error: isOfList ? error : null };
+        const isAboutList = !!claimed || error === 'setup_refresh_failed';
+        return { input, error: isAboutList ? error : null };
       }),
 
     async submit(): Promise<void> {

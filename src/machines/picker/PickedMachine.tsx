@@ -18,7 +18,7 @@ interface Props {
 
 const calls = { runtime: accountRuntime, client: machineAccountClient };
 
-/** A machine in the picker. A half-typed name and the chosen directory stay while it is offline. */
+/** A machine in the picker. A half-typed name and the chosen directory stay while the machine is offline. */
 export function PickedMachine({ machine, onCreated }: Props) {
   const actions = useMachineCardActions(machine);
   const [{ directory, browsing }, creation] = useModel(

@@ -19,7 +19,7 @@ export const toolCalls = (
   isCurrent: whileSameAccount(),
 
   async discardSession(sessionId) {
-    // Here it is still a draft, so deleting it on this device sends no request to the service.
+    // On this device, the session is still a draft, so deleting it here sends no request to the service.
     await accountRuntime.deleteSession(sessionId, 'none').catch(() => {});
     await machineAccountClient.deleteSession(sessionId).catch(() => {});
   },

@@ -34,7 +34,7 @@ export interface UpgradeCalls {
 export type MachineUpgradeModel = ReturnType<typeof createMachineUpgrade>;
 
 /**
- * The model of the upgrade dialog. It sends events to `advanceUpgrade` and carries out what this returns.
+ * The model of the upgrade dialog. It sends events to `advanceUpgrade` and carries out the returned effects.
  * Closing the dialog doesn't stop the upgrade.
  */
 export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {

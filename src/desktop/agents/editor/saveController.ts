@@ -30,8 +30,8 @@ interface Options {
 }
 
 /**
- * Saves an agent, and never creates or changes it twice. On failure, the error's message is the host's,
- * "agent_projection_pending" or "agent_save_uncertain".
+ * Saves an agent, and never creates or changes it twice. On failure, the error's message comes from the host,
+ * or is "agent_projection_pending" or "agent_save_uncertain".
  */
 export function createDesktopAgentSaveController({ createOperationId, save }: Options) {
   let last: Attempt | null = null;

@@ -36,8 +36,8 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
     [sessionId, canSchedule],
   );
   /**
-   * The session whose scheduled tasks are shown in a dialog. `hasSchedules` does not close this dialog,
-   * because the person may be typing there. It closes by itself (`onEmpty`).
+   * The session whose scheduled tasks are shown in a dialog. The dialog reports when its list is empty
+   * (`onEmpty`). `hasSchedules` does not close the dialog, because the person may be typing there.
    */
   const [scheduledId, showSchedulesOf] = useState<string | null>(null);
   const isOpen = !!menu.anchor;

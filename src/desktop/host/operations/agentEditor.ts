@@ -19,7 +19,7 @@ import { engineRuntime } from '@/sync/account/engineRuntime';
 
 const UNCERTAIN = 'agent_save_uncertain';
 
-/** Asks the machine of the new settings to validate them. */
+/** Asks the machine that is chosen in the new settings to validate them. */
 async function validate(draft: AgentWorkspaceDraft): Promise<void> {
   try {
     const { machineId } = draft;
@@ -43,14 +43,14 @@ const wasRefused = (error: unknown): boolean => {
 
 async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   const accountId = signedInId() ?? '';
-  const failAsUnknown = () => {
+  const failToSave = () => {
     throw new Error('agent_save_failed');
   };
-  const existing = agentId ? await client.getAgent(agentId).catch(failAsUnknown) : null;
+  const existing = agentId ? await client.getAgent(agentId).catch(failToSave) : null;
   if (!existing || agentWorkspaceRequiresValidation(existing, draft)) await validate(draft);
   if (signedInId() !== accountId) throw new Error('agent_account_changed');
   if (existing) {
-    await client.updateAgent(existing.id, draft).catch(failAsUnknown);
+    await client.updateAgent(existing.id, draft).catch(failToSave);
     const requiresRestart = agentWorkspaceRequiresConversationRestart(existing, draft);
     return { agentId: existing.id, requiresRestart };
   }
@@ -65,6 +65,7 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   return { agentId: id, requiresRestart: false };
 }
 
+// A creation with an unknown outcome is not repeated, because that could create a second agent.
 const once = operationsOnce('agent_editor_busy', (error) => errorMessage(error) === UNCERTAIN);
 
 export const agentEditorCommands: Operations = {

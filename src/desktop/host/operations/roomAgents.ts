@@ -59,7 +59,7 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
-/** How often each restart was undone. The next attempt then has to create another session. */
+/** How often each restart was undone. The number makes the next attempt create another session. */
 const undoneRestarts = new Map<string, number>();
 
 async function restart(target: Target) {

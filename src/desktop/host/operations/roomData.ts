@@ -57,26 +57,27 @@ function failIfUnknown(room: Pick<RoomConversation, 'getState'> | undefined): vo
   throw new DesktopHostError('NETWORK_UNAVAILABLE', 'The room is not known yet.', true);
 }
 
-/** The bounds of the newest stored messages that have no gap. Null if no messages are stored. */
+/** The bounds of the newest stored messages without a gap between them. Null if no messages are stored. */
 async function storedWithoutGap(
   accountId: string,
   roomId: string,
 ): Promise<Record<'after' | 'before', RoomSequence> | null> {
-  let window = await db.getRoomSyncState(accountId, roomId);
-  if (!holdsMessages(window)) {
+  let syncState = await db.getRoomSyncState(accountId, roomId);
+  if (!holdsMessages(syncState)) {
     failIfUnknown(await openRoomLoaded(roomId));
-    window = await db.getRoomSyncState(accountId, roomId);
+    syncState = await db.getRoomSyncState(accountId, roomId);
   }
-  if (!holdsMessages(window)) return null;
-  // A new message is stored before the sync state includes it. So messages that follow the window
-  // directly count too.
-  let before = incrementRoomSequence(window.windowEndSequence);
-  const newer = await db.getRoomMessages(accountId, roomId, { after: window.windowEndSequence });
+  if (!holdsMessages(syncState)) return null;
+  const { windowStartSequence, windowEndSequence } = syncState;
+  // A new message is stored before the sync state includes it. So messages that directly follow
+  // `windowEndSequence` are included here.
+  let before = incrementRoomSequence(windowEndSequence);
+  const newer = await db.getRoomMessages(accountId, roomId, { after: windowEndSequence });
   for (const { sequence } of newer) {
     if (sequence !== before) break;
     before = incrementRoomSequence(sequence);
   }
-  return { after: decrementRoomSequence(window.windowStartSequence), before };
+  return { after: decrementRoomSequence(windowStartSequence), before };
 }
 
 const historyOf = (accountId: string): RoomHistoryPorts => {
@@ -140,7 +141,7 @@ export const roomConversationOperations: Operations = {
     return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
   },
 
-  /** Afterwards, all messages up to this one count as read. So missing messages are fetched first. */
+  /** All messages up to `lastReadSequence` then count as read. So missing messages are fetched first. */
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
     const accountId = signedInId() ?? '';
     await fetchMissingMessages(historyOf(accountId), read.roomId, { onlyGaps: true });

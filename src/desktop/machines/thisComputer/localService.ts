@@ -33,7 +33,7 @@ type Status = DesktopControlStatus | null | undefined;
 
 export const isServiceRunning = (status: Status): boolean => !!status?.running && !status.stale;
 
-/** The first condition that matches decides. A client that the person has not installed is never changed. */
+/** The first condition that matches decides. The app never changes a client from an "unsupported-source". */
 export function getDesktopControlStateKey(
   status: Status,
   options: DesktopControlStateOptions = {},

@@ -39,7 +39,7 @@ interface ModelProps {
   selected: string | null;
   disabled: boolean;
   onSelect(modelId: string | null): void;
-  /** If there is only one model, only its name is shown. */
+  /** Leaves out the models' details, and shows a single model as plain text. */
   compact?: boolean;
   autoSelectOnlyModel?: boolean;
 }

@@ -7,11 +7,8 @@ test.each([
   ['application/pdf', 'a.pdf', { media: false, file: true }],
   ['', 'a.HEIC', { media: true, file: true }],
   ['image/heif-sequence', 'a', { media: true, file: true }],
-])(
-  'as what a file of the type "%s" with the name %s can be picked: %j',
-  (mimeType, name, accepted) => {
-    const accepts = (kind: 'media' | 'file') =>
-      acceptsDesktopRoomAttachmentKind(mimeType, kind, name);
-    expect({ media: accepts('media'), file: accepts('file') }).toEqual(accepted);
-  },
-);
+])('a file of the type "%s" with the name %s can be picked as %j', (mimeType, name, accepted) => {
+  const accepts = (kind: 'media' | 'file') =>
+    acceptsDesktopRoomAttachmentKind(mimeType, kind, name);
+  expect({ media: accepts('media'), file: accepts('file') }).toEqual(accepted);
+});

@@ -19,7 +19,7 @@ export function useOwnFocus(field: RefObject<object | null>, onOwnFocus: () => v
         isOwn = true;
         latest()();
       });
-    // Clicks on buttons are ignored, although the app may set the focus to the field after such a click.
+    // Clicks on buttons are ignored, because the app itself may move the focus to the field afterwards.
     function press({ target }: MouseEvent): void {
       if (target === element || isBlankArea(target)) checkFocus();
     }

@@ -179,7 +179,7 @@ function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
 
 const useStyles = themedStyles((colors) => ({
   system: { paddingHorizontal: 32, paddingTop: 2, paddingBottom: 14 },
-  // The wide margin has the width of the avatars on the other side.
+  // The wide margin leaves as much space as the avatar takes on the other side.
   row: {
     flexDirection: 'row',
     alignItems: 'flex-start',

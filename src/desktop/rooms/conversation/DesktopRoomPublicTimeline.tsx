@@ -35,7 +35,7 @@ interface Props
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/** How near to the oldest message older ones are loaded: in pixels, and in heights of the view. */
+/** Older messages are loaded when the list's start is nearer than this: in pixels, or in heights of the view. */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;
 

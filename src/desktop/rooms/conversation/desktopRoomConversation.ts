@@ -249,8 +249,8 @@ export function createDesktopRoomConversation(
         if (isWanted() && shown.getState().state === 'ready') roomMessages.addOwn(message);
         return message;
       } catch (error) {
-        // That a message was refused does not mean that the room can't be read. The room is loaded
-        // again to find out.
+        // Perhaps only writing is forbidden now. The room is loaded again to find out whether it can
+        // still be read.
         if (desktopRoomLoss(error)) void loadInitial();
         throw error;
       }

@@ -75,12 +75,12 @@ export function createDesktopRoomMessages(ports: Ports) {
     isLeftBehind = !list;
     if (!list) return;
     const { messages, tail } = list;
-    const window = messages.filter(
+    const kept = messages.filter(
       ({ sequence }, index) =>
         messages.length - index <= limit || (oldest !== undefined && !isAfter(oldest, sequence)),
     );
-    const hasOlder = list.hasOlder || window.length < messages.length;
-    showMessages(window, { tail, hasOlder, state: 'ready' });
+    const hasOlder = list.hasOlder || kept.length < messages.length;
+    showMessages(kept, { tail, hasOlder, state: 'ready' });
   }
 
   return {

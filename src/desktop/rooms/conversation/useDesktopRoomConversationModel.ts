@@ -21,7 +21,6 @@ interface Inputs {
   following: boolean;
 }
 
-/** The model of a room's conversation. */
 export function useDesktopRoomConversationModel({
   accountId,
   roomId,

@@ -22,9 +22,8 @@ export interface DesktopRoomListState {
 
 interface Ports {
   accountId: string;
-  /** Whether that account is still the one signed in. */
+  /** Whether this account is still signed in. */
   isSignedIn(): boolean;
-  /** Reads the list from the host. */
   read(): Promise<RoomListSnapshot>;
   /** Makes the host compare its data with the service. */
   reconcile(): Promise<unknown>;

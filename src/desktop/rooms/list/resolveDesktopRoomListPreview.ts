@@ -6,9 +6,9 @@ import { resolveRoomMessagePreview } from '@/rooms/preview/roomPreview';
 const PREVIEW_PAGE = 50;
 
 /**
- * Finds the message that the list of rooms shows for a room, among the messages that the host has
- * stored. Each page must end with the message `bound`. If that message is missing, the host is
- * still fetching the room, and the function fails.
+ * Finds the message that the list of rooms shows as a room's preview. Searches the host's stored
+ * messages, page by page. If a page does not end with the expected message (`bound`), the host is
+ * still fetching messages, and the function fails.
  */
 export const resolveDesktopRoomListPreview: RoomPreviewResolver = (accountId, roomId, latest) =>
   resolveRoomMessagePreview(latest, async (bound) => {

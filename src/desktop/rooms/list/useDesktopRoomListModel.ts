@@ -7,7 +7,6 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { useModel } from '@/ui/useModel';
 import { createDesktopRoomList } from './desktopRoomList';
 
-/** The model of a list of the account's rooms. */
 export function useDesktopRoomListModel() {
   const accountId = useAccountId();
   const [state, { retry, togglePin, removeRoom }] = useModel(

@@ -34,9 +34,9 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
 }
 
 test.each([
-  ['the rejection of somebody who is a member by now', 'owner', 'spaces_manage_action_failed'],
-  ['a rename that only the owner may make', 'Ben', 'failure_forbidden'],
-] as const)('a refusal of %s leaves the room as it is', async (_, as, failure) => {
+  ['to reject somebody who is a member by now', 'owner', 'spaces_manage_action_failed'],
+  ['to let a member rename the room', 'Ben', 'failure_forbidden'],
+] as const)('if the service refuses %s, the room stays as it is', async (_, as, failure) => {
   const { room, control, apply, client, settled } = await open(as);
   const request = apply('1');
   await room.reload();

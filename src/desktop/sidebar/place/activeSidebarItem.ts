@@ -15,7 +15,7 @@ export interface OpenPlace {
 
 /**
  * The key of the row whose page is open. If a session is open, this is the session's row, even if its project
- * is closed and hides the row. Otherwise opening the project would scroll to the session.
+ * is closed and hides the row. Otherwise closing and reopening the project would scroll to the session.
  */
 export function findActiveItemKey(
   items: readonly SidebarTreeItem[],

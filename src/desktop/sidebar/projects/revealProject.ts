@@ -13,7 +13,7 @@ interface Reveal {
   session: { projectKey: string; index: number } | null;
 }
 
-/** Opens the project, and shows enough sessions to include this one. Returns the same record if unchanged. */
+/** Opens the project, and lists enough sessions to include `session`. Returns the same record if unchanged. */
 export function revealProject(
   navigation: DesktopShellNavigation,
   { branches, ready, projectKey, session }: Reveal,

@@ -19,12 +19,13 @@ export function useFocusOnPage(pathname: string): void {
       control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
       control?.focus({ preventScroll: true });
     }
-    // The focused control may belong to the loading state. When it disappears, the focus is set again.
-    const loading = new MutationObserver(() => {
+    // The focused control may belong to the loading state. If it disappears before the person moves
+    // the focus, the focus is set again.
+    const pageChanges = new MutationObserver(() => {
       if (!control?.isConnected) setFocus();
     });
     const remember = ({ target }: FocusEvent) => {
-      if (target !== control) loading.disconnect();
+      if (target !== control) pageChanges.disconnect();
       const { dataset, tabIndex } = target as HTMLElement;
       if (dataset?.testid && tabIndex >= 0) places.current.set(pathname, dataset.testid);
     };
@@ -33,12 +34,12 @@ export function useFocusOnPage(pathname: string): void {
       isFirst.current = false;
       if (wasFirst) return;
       setFocus();
-      if (control) loading.observe(document.body, { childList: true, subtree: true });
+      if (control) pageChanges.observe(document.body, { childList: true, subtree: true });
     });
     document.addEventListener('focusin', remember);
     return () => {
       cancelAnimationFrame(frame);
-      loading.disconnect();
+      pageChanges.disconnect();
       document.removeEventListener('focusin', remember);
     };
   }, [pathname]);

@@ -23,12 +23,12 @@ export interface DesktopShellNavigation {
   roomsOpen: boolean;
   agentsOpen: boolean;
   machinesOpen: boolean;
+  expandedKeys: ByProjectKey<boolean>;
   /**
-   * Whether a section is open, for sections that the person has opened or closed. A section that
-   * opened by itself is not restored.
+   * What the person has opened or closed: sections here, projects in the next field. The next start
+   * restores only these choices, not what opened by itself.
    */
   sectionOverrides: Readonly<Partial<Record<DesktopSidebarSection, boolean>>>;
-  expandedKeys: ByProjectKey<boolean>;
   projectExpansionOverrides: ByProjectKey<boolean>;
   visibleSessionCounts: ByProjectKey<number>;
   scrollOffset: number;

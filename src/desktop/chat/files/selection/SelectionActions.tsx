@@ -16,7 +16,7 @@ interface Props {
 }
 
 interface Shown extends SelectedText {
-  /** The fixed edge of the actions: the lower one above the selection, the upper one below it. */
+  /** `bottom` places the actions above the selection, `top` below it. */
   place: { top: number } | { bottom: number };
 }
 
