@@ -60,10 +60,13 @@ test.each([
   ['detached', 'Me', null],
   ['pending_approval', 'Me', null],
   ['active', 'Ann', null],
-])('an agent that is %s gives %s the private chat %s', (status, userId, sessionId) => {
-  const ownBinding = { status, kivoSessionId: 's' } as RoomOwnBinding;
-  expect(linkedAgentSessionId({ ...agent('A', 'Me'), ownBinding }, userId)).toBe(sessionId);
-});
+])(
+  'while the binding of my agent is "%s", its private chat with "%s" is %s',
+  (status, userId, sessionId) => {
+    const ownBinding = { status, kivoSessionId: 's' } as RoomOwnBinding;
+    expect(linkedAgentSessionId({ ...agent('A', 'Me'), ownBinding }, userId)).toBe(sessionId);
+  },
+);
 
 test.each([
   ['archive.tar.gz', '.gz'],

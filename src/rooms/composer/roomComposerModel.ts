@@ -112,7 +112,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     write(text, { mentions, selection, pickerOpen: false });
   }
 
-  /** Gives text that was typed right after a returned message a line, and so a message, of its own. */
+  /** Text typed right after a returned message gets its own line, and so becomes a separate message. */
   async function keepApart(returned: string): Promise<void> {
     await ports.whenWritten();
     const { text } = getState();
