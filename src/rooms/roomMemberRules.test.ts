@@ -60,13 +60,10 @@ test.each([
   ['detached', 'Me', null],
   ['pending_approval', 'Me', null],
   ['active', 'Ann', null],
-])(
-  'while the binding of my agent is "%s", its private chat with "%s" is %s',
-  (status, userId, sessionId) => {
-    const ownBinding = { status, kivoSessionId: 's' } as RoomOwnBinding;
-    expect(linkedAgentSessionId({ ...agent('A', 'Me'), ownBinding }, userId)).toBe(sessionId);
-  },
-);
+])('binding "%s": the private chat of "%s" with my agent is %s', (status, userId, sessionId) => {
+  const ownBinding = { status, kivoSessionId: 's' } as RoomOwnBinding;
+  expect(linkedAgentSessionId({ ...agent('A', 'Me'), ownBinding }, userId)).toBe(sessionId);
+});
 
 test.each([
   ['archive.tar.gz', '.gz'],

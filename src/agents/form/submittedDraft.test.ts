@@ -40,25 +40,22 @@ test.each([
   [RESTRICTED, runtime('partial', 'print'), PARTLY, true],
   [RESTRICTED, runtime('partial'), undefined, false],
   [HOST, runtime('hard', 'print'), EVERYTHING, true],
-])(
-  'a draft contains the confirmation that its permissions need, case %#',
-  async (permissionPolicy, info, flags, isEnoughForDesktop) => {
-    const form = openForm(anAgent('a', { permissionPolicy }), [machineWith('X', info)]);
-    form.choose({ type: 'fields', fields: { systemPrompt: 'Be brief' } });
-    const draft = await prepareSubmit(form.getState(), questions());
-    expect(draft?.permissionPolicy).toEqual(permissionPolicy);
-    expect(draft?.permissionConfirmation).toEqual(
-      flags && {
-        runtimeAdapter: 'codex',
-        platform: 'linux',
-        executableFingerprint: 'print',
-        executionMode: permissionPolicy.executionMode,
-        ...flags,
-      },
-    );
-    expect(prepareDesktopAgentDraft(form.getState())).toEqual(isEnoughForDesktop ? draft : null);
-  },
-);
+])('the needed confirmation is sent, case %#', async (permissionPolicy, info, flags, onDesktop) => {
+  const form = openForm(anAgent('a', { permissionPolicy }), [machineWith('X', info)]);
+  form.choose({ type: 'fields', fields: { systemPrompt: 'Be brief' } });
+  const draft = await prepareSubmit(form.getState(), questions());
+  expect(draft?.permissionPolicy).toEqual(permissionPolicy);
+  expect(draft?.permissionConfirmation).toEqual(
+    flags && {
+      runtimeAdapter: 'codex',
+      platform: 'linux',
+      executableFingerprint: 'print',
+      executionMode: permissionPolicy.executionMode,
+      ...flags,
+    },
+  );
+  expect(prepareDesktopAgentDraft(form.getState())).toEqual(onDesktop ? draft : null);
+});
 
 test.each<[Partial<Agent>, string[]]>([
   [{ description: '\u3000' }, []],

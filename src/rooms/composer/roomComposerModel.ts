@@ -146,7 +146,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       return true;
     }
     const heard = await dictation.stopRecording({ skipRefine: true });
-    // There is also no result when nothing was said. Then no words are missing.
+    // Without a result, words are missing, unless nothing was said.
     return !!heard || (phase() === 'idle' && !dictation.getState().transcript);
   }
 
