@@ -30,8 +30,8 @@ const converterScript = buildSync({
 function timeStreaming(chat: Frame, msgId: string) {
   return chat.evaluate(async (msgId) => {
     const timeFrame = async (work: () => void) => {
-      // The page draws a growing answer at most every 420 ms. Two of these waits are longer, so that each
-      // piece is drawn at once.
+      // The page draws a growing answer at most every 420 ms. Between two pieces of the answer, this function
+      // waits twice, so that each piece is drawn at once.
       await new Promise((resolve) => setTimeout(resolve, 220));
       await new Promise(requestAnimationFrame);
       const began = performance.now();

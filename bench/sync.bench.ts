@@ -40,8 +40,8 @@ async function measure(count: number) {
       control.changeSession(`s${index}`, { title: `Renamed ${turn}` });
     }
     const { passes } = await until((now) => now.passes.length > before);
-    // The times of the requests in the browser, including the service's own work. Only requests for
-    // sessions run one after another.
+    // The time that the sync has waited for the service. The requests for sessions run one after another,
+    // so their times are added up.
     const roundTrips = await page.evaluate(() =>
       performance
         .getEntriesByType('resource')

@@ -53,7 +53,7 @@ const screens: [Surface, [path: string, ...steps: Step[]][]][] = [
       [`/machine/${HOME.machineId}`],
       ['/room-workspace?roomId=room_launch', press('room-details', 'room-name')],
       ['/spaces/create'],
-      // The last one, because its agent keeps waiting for an answer.
+      // This address comes last, because its agent keeps waiting for an answer.
       ['/chat/sess_login', askForTests],
     ],
   ],

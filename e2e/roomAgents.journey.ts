@@ -24,8 +24,8 @@ async function open(path: string, arrange?: (control: Control) => unknown) {
       arrange?.(control);
     },
   });
-  // The app sends requests to a machine only after it has stored the machine. This subscription shows that
-  // it has.
+  // Wait until the app has stored the machine. Only then does it send requests to the machine, such as
+  // this subscription.
   await expect.poll(() => sent(app.control, 'session.body.replica.subscribe')).not.toEqual([]);
   return app;
 }
@@ -42,6 +42,7 @@ async function chooseMode(page: Page, mode: string): Promise<void> {
 
 test('a new agent joins a room in the chosen mode at the second attempt, and then no other agent may join', async () => {
   const { page, control } = await open(`/spaces/details?roomId=${ROOM}`, (control) =>
+    // The form for a new agent selects the tool that was used last: Codex.
     control.addSession({ ...HOME, workDir: '.', agentType: 'codex' }, [
       { role: 'user', payload: 'Hi' },
     ]),

@@ -100,8 +100,7 @@ test('rooms are pinned and cleared, and the list is complete without the service
   await swipeAndDelete(at(page, 'room-row-cleared'), 'Delete chat history');
   await waitForText(page, 'the group chat stays in your list');
   await page.getByRole('dialog').getByRole('button', { name: 'Delete chat history' }).click();
-  // A cleared history counts as read. The next sync reports that, using the data that the phone has
-  // stored.
+  // A cleared history counts as read. The next sync reports this to the service.
   const reports = () => control.requests('POST /rooms/cleared/read-state').length;
   await expect.poll(reports, { timeout: 30_000 }).toBe(1);
 

@@ -17,7 +17,7 @@ const openDesktop = surfaceApp('desktop');
 
 const permission = { id: 'p', options: [{ id: 'yes', name: 'Allow once', kind: 'allow_once' }] };
 
-/** Another person's session, on a machine that this person may only view. */
+/** Opens Maya's session on her machine, which the app's user may only view. */
 async function openSharedChat(openApp: Stage['openApp']) {
   const app = await openApp({
     path: '/chat/shared',

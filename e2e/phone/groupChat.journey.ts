@@ -65,14 +65,14 @@ test.each(platforms)(
     };
     // The room opens with its newest fifty messages. The test scrolls until older ones are visible.
     const isPast = () => [...places().keys()].some((text) => /^No. 1[0-4]\d /.test(text));
-    for (let turn = 0; !isPast(); turn++) {
+    for (let drags = 0; !isPast(); drags++) {
       const before = places();
       await phone.drag('room-messages', 400);
       // The first drag isn't checked: it reaches the top before older messages have loaded.
       const distances = distancesFrom(before);
-      if (turn > 0)
+      if (drags > 0)
         expect(distances.filter((distance) => distance < 0 || distance > 400)).toEqual([]);
-      if (turn > 0) expect(distances.length).toBeLessThan(2);
+      if (drags > 0) expect(distances.length).toBeLessThan(2);
       const atRest = places();
       for (let frame = 0; frame < 10; frame++) {
         await pause(16);

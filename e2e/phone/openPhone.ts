@@ -52,8 +52,8 @@ export async function openPhone(
     nodeFor(target, ({ props }) => !props.accessibilityState?.disabled);
 
   /**
-   * Waits until the app has written nothing to its databases for 20 turns. A fixed time would not do,
-   * because on a busy computer the app may get no processor time for a while.
+   * Waits until 20 checks in a row find that the app has written nothing to its databases. A fixed time
+   * would not do, because on a busy computer the app may get no processor time for a while.
    */
   async function writingEnds() {
     let statements = -1;
@@ -144,6 +144,7 @@ export async function openPhone(
     },
 
     async restart(next = {}) {
+      // The system lets an app in the background finish writing, but not an app in front.
       if (app.system.activity === 'background') await writingEnds();
       await app.end();
       earlierFaults.push(...app.faults.take());

@@ -1,7 +1,9 @@
 import type { Frame, Page } from 'playwright-core';
 import type { ChatWebViewProps } from '@/chat-page/chatWebViewProps';
+// Declares the global `chatGallery`, with which a journey controls the page below.
 import type {} from '@/workbench/chat/remoteControl';
 
+/** The workbench's page that shows a conversation without the chat screen around it. */
 export const chatGalleryPath = (switches: string) => `/workbench/chat?bare=1&lang=en&${switches}`;
 
 /** The frame of the conversation's page, after it has drawn a conversation. */

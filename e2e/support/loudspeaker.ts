@@ -10,8 +10,10 @@ declare global {
        * These three are times in milliseconds, by the clock of the audio output. A busy page doesn't delay
        * that clock.
        */
-      firstChunkAt?: number;
       firstSoundAt?: number;
+      /** When the first audio arrived from the service. */
+      firstChunkAt?: number;
+      /** When the page reported to the service that everything was played. */
       completedAt?: number;
     };
   }

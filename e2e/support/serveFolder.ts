@@ -34,7 +34,7 @@ export async function serveFolder(folder: string) {
         ? wanted
         : join(folder, 'index.html');
     response.setHeader('Content-Type', types[extname(file)] ?? 'application/octet-stream');
-    // With these headers, a page may start only workers that have them too. That is the stricter case.
+    // The app must also run with these headers. A page may then start only workers that have them too.
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
     response.setHeader('Cross-Origin-Embedder-Policy', 'credentialless');
     // These files get a new name when their content changes.

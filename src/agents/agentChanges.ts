@@ -23,7 +23,7 @@ export function watchAgentChanges(changed: (removedMachineId?: string) => void):
   );
 }
 
-/** Changes the shown list, and lets all open screens load again, so that no older answer undoes this. */
+/** Changes the shown list, and lets all open screens load again, so that no older answer undoes the change. */
 function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void {
   const listed = getAgentListSnapshot(accountId);
   if (listed) setAgentListSnapshot(accountId, change(listed));
@@ -35,7 +35,7 @@ const deletions = createEventBus<string>('agentDeletions');
 /** Reports the ids of deleted agents. A list requested before the deletion may still contain them. */
 export const subscribeAgentDeletions = deletions.subscribe;
 
-/** Removes an agent that the service has deleted from all lists. */
+/** Removes an agent from all lists. Call this when the service has deleted the agent. */
 export function forgetAgent(accountId: string, agentId: string): void {
   deletions.publish(agentId);
   announce(accountId, (agents) => agents.filter(({ id }) => id !== agentId));

@@ -15,7 +15,7 @@ export const desktopManagedRuntimes = (
   machine: Pick<Machine, 'agents'> | undefined,
 ): MachineAgentInfo[] => machine?.agents?.filter(agentInfoSupportsAgent) ?? [];
 
-/** The types of these runtimes, or the machine's plain list of types if it describes none. */
+/** The types of the runtimes that can run a named agent. Some machines report only types, no details. */
 export function runtimeChoices(machine: Pick<Machine, 'agents' | 'agentList'> | undefined) {
   const types = machine?.agents?.length
     ? desktopManagedRuntimes(machine).map(({ type }) => type)

@@ -60,7 +60,7 @@ test.each([
   ['detached', 'Me', null],
   ['pending_approval', 'Me', null],
   ['active', 'Ann', null],
-])('an agent that is %s gives %s the private chat %s', (status, userId, sessionId) => {
+])('binding "%s": the private chat of "%s" with my agent is %s', (status, userId, sessionId) => {
   const ownBinding = { status, kivoSessionId: 's' } as RoomOwnBinding;
   expect(linkedAgentSessionId({ ...agent('A', 'Me'), ownBinding }, userId)).toBe(sessionId);
 });

@@ -49,7 +49,7 @@ const STATUS_PRESENTATIONS = {
   },
 } as const;
 
-/** Longer endings don't count as a file extension. Including the dot. */
+/** Includes the dot. A longer ending counts as part of the name. */
 const LONGEST_EXTENSION = 12;
 
 export const roomActivationModeToParticipation = (mode?: string): CompactAgentParticipation =>

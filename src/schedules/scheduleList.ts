@@ -13,7 +13,7 @@ import type { ScheduleClient, ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
 const POLL_MS = 15_000;
-/** The interval after a failed load is shorter. */
+/** After a failed load, the list is loaded again sooner. */
 const RETRY_MS = 5000;
 
 export interface ScheduleField {

@@ -149,7 +149,7 @@ export function createRealm(
     toApp,
     errorToApp,
     linkHandle,
-    /** Returns our object for the object that the app has. */
+    /** Returns the object of the system that belongs to an object of the app. */
     objectOf: <T extends Opaque>(handle: Foreign) => objects.get(handle) as T,
     /** Gives the app's objects for this class their methods and fields. */
     setPrototype: (kind: unknown, prototype: Foreign) => void prototypes.set(kind, prototype),

@@ -8,7 +8,7 @@ export interface Box {
   height: number;
 }
 
-/** One revision of a view. React clones it for every change. */
+/** One version of a view. React clones it for every change. */
 export class ShadowNode extends Opaque {
   children: ShadowNode[] = [];
 
@@ -178,7 +178,7 @@ export function createShadowTree(
     measureInWindow,
     measureLayout,
     /**
-     * Changes props without React, for an animation without the native driver. Later revisions keep
+     * Changes props without React, for an animation without the native driver. Later versions keep
      * these props.
      */
     setNativeProps(handle: Foreign, props: Foreign) {
@@ -193,10 +193,10 @@ export function createShadowTree(
     elements,
     roots,
     layoutOf,
-    /** The newest revision of a view, if the view is still in the tree. */
+    /** The newest version of a view, if the view is still in the tree. */
     latest: (tag: number) => places.get(tag)?.node,
     parentOf: (tag: number) => places.get(tag)?.parent,
-    /** All views, from top to bottom. */
+    /** All views. Each comes before its children. */
     all: () => [...places.values()],
     /** Called when positions have changed, but not the tree. */
     moved() {

@@ -282,7 +282,7 @@ export function createSound(
   const expoAudio = {
     AudioRecorder,
     requestRecordingPermissionsAsync: () => GRANTED,
-    // Only on iOS, because Android's version would leave the phone's loudspeaker switched on.
+    // Missing on Android, where these functions would leave the phone's loudspeaker switched on.
     ...(platform === 'ios' && {
       setAudioModeAsync({ allowsRecording }: Foreign) {
         mayRecordClips = allowsRecording;

@@ -1,19 +1,19 @@
 import type { ShadowNode } from './shadowTree';
 
 export const isScreen = ({ view }: ShadowNode) => /^RNS(Modal)?Screen$/.test(view);
-/** Whether the screen below this one is still visible. */
+/** Whether the screen behind this one is still visible. */
 const isSeeThrough = ({ props }: ShadowNode) =>
   /transparent|sheet/i.test(props.stackPresentation ?? '');
 
 /** Removes the screens of a stack that are completely covered. */
 function uncovered(children: ShadowNode[]): ShadowNode[] {
   const screens = children.filter(isScreen);
-  let lowest = screens.length - 1;
-  while (lowest > 0 && isSeeThrough(screens[lowest] as ShadowNode)) lowest -= 1;
-  return children.filter((child) => !isScreen(child) || screens.indexOf(child) >= lowest);
+  let rearmost = screens.length - 1;
+  while (rearmost > 0 && isSeeThrough(screens[rearmost] as ShadowNode)) rearmost -= 1;
+  return children.filter((child) => !isScreen(child) || screens.indexOf(child) >= rearmost);
 }
 
-/** All visible views, from top to bottom. Views in front come later. */
+/** All visible views. A view that covers another one comes after it. */
 export function* visibleNodes(node: ShadowNode): Generator<ShadowNode> {
   const { display, opacity, activityState, visible } = node.props;
   if (display === 'none' || opacity === 0 || visible === false) return;

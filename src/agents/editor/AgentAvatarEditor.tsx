@@ -6,8 +6,8 @@ import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { AgentPicture } from './AgentPicture';
-import { askForOwnersAvatar } from './askForOwnersAvatar';
 import type { AgentAvatarDraft } from './avatarChange';
+import { confirmOwnersAvatar } from './confirmOwnersAvatar';
 
 interface Props {
   name: string;
@@ -30,8 +30,8 @@ export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: 
   const { t } = useTranslation();
   const hasOwn = !!(avatar || picture);
 
-  async function offerOwners(): Promise<void> {
-    if (hasOwn && (await askForOwnersAvatar())) editor.removeAvatar();
+  async function showOwnersAvatar(): Promise<void> {
+    if (hasOwn && (await confirmOwnersAvatar())) editor.removeAvatar();
   }
 
   return (
@@ -40,7 +40,7 @@ export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: 
       accessibilityLabel={t('agents_avatar_change')}
       accessibilityHint={hasOwn ? t('agents_avatar_use_mine_confirm') : undefined}
       onPress={editor.chooseAvatar}
-      onLongPress={offerOwners}
+      onLongPress={showOwnersAvatar}
       style={styles.button}
     >
       <View style={button.busy && styles.dimmed}>

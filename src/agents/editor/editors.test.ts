@@ -207,7 +207,7 @@ describe('editing', () => {
     expect(service.get('a')).toMatchObject({ displayName: 'b', systemPrompt: 'Theirs' });
   });
 
-  test('a refused save keeps the edit and shows an alert, or after a test the dialog', async () => {
+  test('a refused save keeps the edit; the error is shown in the dialog of the test, or without a test in an alert', async () => {
     const { form, submission, client, tellSaveFailed, offersSave } = await openEditor();
     client.updateAgent.mockRejectedValue(new Error('timed out'));
     edit(form, { displayName: 'b' });

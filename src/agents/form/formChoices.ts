@@ -26,7 +26,7 @@ export const chosenRuntime = (
     ({ type }) => type === runtimeAdapter,
   );
 
-/** Changes the runtime, and resets model and manager settings, which don't apply to another one. */
+/** Changes the runtime, and resets the model and manager settings, which belong to the old runtime. */
 export function withRuntime(
   values: AgentFormValues,
   runtimeAdapter: string | null,

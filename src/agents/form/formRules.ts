@@ -19,7 +19,7 @@ export interface FormRules {
   ): string | null;
   /** The model that is selected when a runtime is chosen. Null: the runtime's own default. */
   modelOfRuntime(runtime: MachineAgentInfo | undefined): string | null;
-  /** The model of a new agent. A single model that is selected here doesn't count as an edit. */
+  /** The model of a new agent. If it is selected automatically, that doesn't count as an edit. */
   modelOfNewAgent(modelId: string | null, runtime: MachineAgentInfo | undefined): string | null;
   /** The session mode after a change to this runtime. */
   modeOnRuntime(mode: AgentSessionMode, runtime: MachineAgentInfo | undefined): AgentSessionMode;

@@ -40,7 +40,7 @@ test.each([
   [RESTRICTED, runtime('partial', 'print'), PARTLY, true],
   [RESTRICTED, runtime('partial'), undefined, false],
   [HOST, runtime('hard', 'print'), EVERYTHING, true],
-])('the confirmation, case %#', async (permissionPolicy, info, flags, isEnoughForDesktop) => {
+])('the needed confirmation is sent, case %#', async (permissionPolicy, info, flags, onDesktop) => {
   const form = openForm(anAgent('a', { permissionPolicy }), [machineWith('X', info)]);
   form.choose({ type: 'fields', fields: { systemPrompt: 'Be brief' } });
   const draft = await prepareSubmit(form.getState(), questions());
@@ -54,7 +54,7 @@ test.each([
       ...flags,
     },
   );
-  expect(prepareDesktopAgentDraft(form.getState())).toEqual(isEnoughForDesktop ? draft : null);
+  expect(prepareDesktopAgentDraft(form.getState())).toEqual(onDesktop ? draft : null);
 });
 
 test.each<[Partial<Agent>, string[]]>([

@@ -23,7 +23,7 @@ export const machineWith = (id: string, ...agents: MachineAgentInfo[]) => aMachi
 
 export const NOT_FOUND = Object.assign(new Error('agent_not_found'), { code: 'NOT_FOUND' });
 
-/** Waits until all answers have been handled that are not held back by `holdNext`. */
+/** Waits until all answers have been handled, except those that `holdNext` holds back. */
 export const settle = () => new Promise((resolve) => setTimeout(resolve));
 
 /** Holds back the answer to the next call, until the returned function is called with it. */

@@ -24,7 +24,7 @@ export function RoomAttachmentViewer({ roomId, opened, onClose }: Props) {
     [roomId],
   );
   async function saveImage(image: RoomMessageAttachment): Promise<void> {
-    // The gallery shows success unless this throws.
+    // The gallery shows success unless this function throws.
     const result = await downloadRoomAttachment(roomId, image);
     if (result === 'permission-denied') throw new Error(result);
   }

@@ -107,7 +107,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     borderColor: colors.border,
     backgroundColor: colors.surfaceHover,
   },
-  // The background shows beside a picture with other proportions.
+  // Visible beside a picture that is too narrow or too wide to fill the frame.
   mount: { backgroundColor: isDark ? colors.surface : colors.bg },
   failed: { gap: 8, padding: 16 },
   pressed: { opacity: 0.8 },

@@ -15,6 +15,6 @@ export async function noteRatio(
     const { width, height } = await readPictureSize(uri);
     pictureRatios.set(attachmentId, width / height);
   } catch {
-    // The picture is measured when it is drawn.
+    // Measured later, when the picture is drawn.
   }
 }

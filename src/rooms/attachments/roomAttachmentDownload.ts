@@ -33,11 +33,11 @@ export type LoadRoomAttachmentPreview = (
   signal?: AbortSignal,
 ) => Promise<string>;
 
-/** On a phone, a picture is drawn from its address, so there is no download to cancel here. */
+/** Resolves to the address from which a phone draws the picture. Nothing is downloaded here. */
 export const loadRoomAttachmentPreview: LoadRoomAttachmentPreview = (roomId, attachmentId) =>
   getRoomAttachmentDownloadUrl(roomId, attachmentId);
 
-/** Saves only a file that was downloaded completely. */
+/** Downloads a file and saves it. Rejects without saving if the download is incomplete. */
 export async function downloadRoomAttachment(
   roomId: string,
   { attachmentId, name, mimeType, byteSize }: DownloadableAttachment,

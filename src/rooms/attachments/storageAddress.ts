@@ -5,8 +5,8 @@ export const isFutureTimestamp = (time: string): boolean => toMs(time) > Date.no
 
 /**
  * Checks a signed address of the file storage. Returns it in normal form, or null if it must not be
- * used. Plain http is accepted only for the service's own origin, for a service in a private
- * network.
+ * used. Plain http is accepted only for the service's own origin, because a service in a private
+ * network may use it.
  */
 export function usableStorageAddress(address: string, expiresAt: string): string | null {
   try {

@@ -44,7 +44,7 @@ async function open() {
   return { ...world, authorizations, sheet, shown };
 }
 
-test('the sheet closes after the last browser is signed out, and an older list restores none', async () => {
+test('the sheet closes after the last sign-out, and a list requested earlier restores no browser', async () => {
   const { control, ports, sheet, shown } = await open();
   expect(shown()).toMatchObject({ rows: 'abc', counted: 'abc' });
   const older = holdAnswer(ports, 'listBrowserAuthorizations');
@@ -72,7 +72,7 @@ test.each([0, 1])(
   },
 );
 
-test('a browser whose sign-out succeeded without an answer disappears from sheet and count', async () => {
+test('a browser disappears from sheet and count even if the answer to its sign-out is lost', async () => {
   const { control, sheet, shown } = await open();
   control.next('DELETE *', { type: 'loseAnswer' });
   await sheet.end(['a']);

@@ -5,7 +5,7 @@ test.each([
   ['', '@', true],
   ['请看', '请看@', true],
   ['a', 'a pasted @', true],
-  // Ending a composition shortens the text. The "@" then arrives as a separate change.
+  // An input method replaces the typed letters. An "@" after them arrives as a separate change.
   ['ni hao', '你好', false],
   ['@', '@@', false],
   ['ab', 'a@b', false],

@@ -23,8 +23,7 @@ function close(key: string): void {
 
 export const closeRoomWritings = (): void => [...writings.keys()].forEach(close);
 
-// After a change of account, the messages of the former one must not be sent in the name of the new
-// one.
+// One account's messages must never be sent in the name of another.
 useAuthStore.subscribe(({ user }, before) => {
   if (user?.id === before.user?.id) return;
   for (const [key, { writing }] of writings) interrupted.set(key, writing.unfinishedFiles());

@@ -112,7 +112,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     write(text, { mentions, selection, pickerOpen: false });
   }
 
-  /** Gives text that was typed right after a returned message a line, and so a message, of its own. */
+  /** Text typed right after a returned message gets its own line, and so becomes a separate message. */
   async function keepApart(returned: string): Promise<void> {
     await ports.whenWritten();
     const { text } = getState();
@@ -146,7 +146,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       return true;
     }
     const heard = await dictation.stopRecording({ skipRefine: true });
-    // There is also no result when nothing was said. Then no words are missing.
+    // Without a result, words are missing, unless nothing was said.
     return !!heard || (phase() === 'idle' && !dictation.getState().transcript);
   }
 

@@ -14,7 +14,7 @@ export function createRoomComposerUploads(
   upload: UploadRoomFile,
   settle: (id: string, end: Pick<RoomPendingAttachment, 'attachmentId' | 'status'>) => void,
 ) {
-  const turns = keyedQueue();
+  const queue = keyedQueue();
   const unfinished = new Map<string, AbortController>();
 
   function cancel(id: string): void {
@@ -26,7 +26,7 @@ export function createRoomComposerUploads(
     begin(card: RoomPendingAttachment): void {
       const controller = new AbortController();
       unfinished.set(card.id, controller);
-      turns
+      queue
         .run('upload', () => (controller.signal.aborted ? null : upload(card, controller.signal)))
         .catch(() => null)
         .then((attachmentId) => {

@@ -59,7 +59,7 @@ export const NOTHING_WRITTEN: RoomWritingState = {
  *       ▲                 │
  *       └──refused: the message and all later ones
  *
- * All of this is also in the stored draft. After a restart, it is in the field again.
+ * The stored draft contains the field and the entered messages. After a restart, all is in the field.
  */
 export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts) {
   const store = createStore<RoomWritingState>(() => NOTHING_WRITTEN);

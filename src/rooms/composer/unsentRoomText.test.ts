@@ -5,7 +5,7 @@ import { saveChatOutboundMessage } from '@/storage/documents/chatOutbound';
 import { saveRoomDraft } from '@/storage/documents/roomDrafts';
 import { unsentRoomText } from './unsentRoomText';
 
-test('a read-only room shows the unsent text to the room and to agents that have left the room', () => {
+test('a read-only room shows the unsent text for the room, and for agents that have left it', () => {
   const place = (roomId: string) => ({ roomId, agentIdentityId: 'bo', machineId: 'm' });
   const draft = (text: string) => ({ text, attachments: [] });
   const waiting = { id: 'w', role: 'user', ts: Date.now(), status: 'sending' } as const;

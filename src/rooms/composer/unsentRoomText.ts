@@ -11,7 +11,7 @@ import {
 import { getRoomDraft, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
 import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
 
-/** The sessions with unsent text to the person's own agents in this room. */
+/** The sessions with unsent text for the person's own agents in this room. */
 function sessionsWithUnsentText(accountId: string, roomId: string): Set<string> {
   const drafts = getChatDrafts(accountId).filter(([, { place }]) => place?.roomId === roomId);
   const waiting = getChatOutboundSessionIds(accountId).filter((sessionId) =>
@@ -21,9 +21,9 @@ function sessionsWithUnsentText(accountId: string, roomId: string): Set<string> 
 }
 
 /**
- * All unsent text of a person in a room that they may no longer write in: first the text to the
- * room, then the text to their agents that left with them. Text to agents that are still members is
- * left out, because it shows on the agent's own page.
+ * All unsent text of a person in a room that they may no longer write in: first the text for the
+ * room, then the text for their agents that left with them. Text for agents that are still members
+ * is left out, because it shows on the agent's own page.
  */
 export const unsentRoomText = (
   accountId: string,

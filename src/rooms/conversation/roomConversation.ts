@@ -77,9 +77,9 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
  * immediately. Otherwise they may be old, so they only show if the newest page has not arrived
  * after a second.
  *
- * Loading has three steps. `pending` tells which of them have to run; a _pass_ runs them together.
- * Only one pass runs at a time. If a step is requested meanwhile, another pass follows. A step that
- * fails stays pending and is repeated.
+ * Loading has three steps: the stored messages, the room with its members ("context"), and the new
+ * messages. A _pass_ runs the steps that are `pending`. If a step is requested during a pass,
+ * another pass follows. A step that fails stays pending and is repeated.
  */
 export function createRoomConversation(ports: RoomConversationPorts): RoomConversation {
   const { accountId, roomId, client, store, listed } = ports;

@@ -86,9 +86,9 @@ export function storedConversation(store: ConversationStore, accountId: string, 
       if (!summary) return null;
       const window = holdsMessages(stored) ? stored : null;
       const rows = await store.getRoomMessages(accountId, roomId, { limit: ROOM_PAGE_SIZE + 1 });
-      // Messages missing after the start of the window are fetched by a catch-up. Nobody fetches
-      // messages missing before it, so older rows are only shown back to the first gap. Without a
-      // window, that applies to all rows.
+      // A catch-up fetches the messages missing after the window, but nothing fetches those missing
+      // before it. Older rows are therefore only shown back to the first gap. Without a window, that
+      // applies to all rows.
       const start = rows.findIndex(
         ({ sequence }) => window && !isAfterRoomSequence(window.windowStartSequence, sequence),
       );

@@ -202,7 +202,7 @@ function PageBody({ page, room, members, insiders, userId, settings, ...props }:
 }
 
 const styles = StyleSheet.create({
-  // Wider than the header's space for an icon.
+  // The text is wider than the header's space for an icon, and extends towards the title.
   toggle: {
     position: 'absolute',
     right: 0,

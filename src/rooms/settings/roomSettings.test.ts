@@ -302,7 +302,7 @@ test.each([
   ['leaveRoom', ({ info }: Pages) => info.leave()],
   ['deleteRoom', ({ administration }: Pages) => administration.dissolve()],
 ] as const)(
-  'after a lost answer to %s, a forbidden room proves that it succeeded',
+  'if the answer to %s is lost and the room is forbidden afterwards, the request has succeeded',
   async (call, act) => {
     const pages = await open();
     const { ports } = pages;

@@ -10,7 +10,7 @@ import { loadTexts, webLanguage } from '@/web/frame/webTexts';
 export function lazyPage<Props extends object>(load: () => Promise<ComponentType<Props>>) {
   let loaded: ComponentType<Props> | undefined;
 
-  // biome-ignore lint/correctness/noComponentHookFactories: called once for each row of the table
+  // biome-ignore lint/correctness/noComponentHookFactories: called once for each page, not while drawing
   return function LazyPage(props: Props) {
     const { t } = useTranslation();
     const [Page, setPage] = useState(() => loaded);

@@ -98,7 +98,7 @@ export function installExpoModules(
     });
   }
 
-  /** A class in the app's context. Each of its objects belongs to an object of ours. */
+  /** A class in the app's context. Each of its objects belongs to an object of the class `Ours`. */
   function classOf(path: string, declaration: Declared, Ours?: OpaqueClass): Foreign {
     const Theirs = run(
       '(Base, create) => class extends Base { constructor(...args) { super(); create(this, args); } }',

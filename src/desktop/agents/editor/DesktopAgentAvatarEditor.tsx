@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { AgentPicture } from '@/agents/editor/AgentPicture';
-import { askForOwnersAvatar } from '@/agents/editor/askForOwnersAvatar';
+import { confirmOwnersAvatar } from '@/agents/editor/confirmOwnersAvatar';
 import type { ProfileAvatar } from '@/model/account/authUser';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { useModelState } from '@/ui/useModel';
@@ -22,8 +22,8 @@ export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
   const disabled = !isEditable(state);
   const picture = avatar === 'owner' ? null : avatar;
 
-  async function offerOwners(): Promise<void> {
-    if (await askForOwnersAvatar()) editor.restoreOwnersAvatar(!!stored);
+  async function showOwnersAvatar(): Promise<void> {
+    if (await confirmOwnersAvatar()) editor.restoreOwnersAvatar(!!stored);
   }
 
   return (
@@ -53,7 +53,7 @@ export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
             compact
             label={t('agents_avatar_use_mine')}
             disabled={disabled}
-            onPress={offerOwners}
+            onPress={showOwnersAvatar}
             testID="desktop-agent-avatar-mine"
           />
         )}

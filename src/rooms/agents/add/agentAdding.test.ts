@@ -153,7 +153,7 @@ test('without events, the room is checked for the agent before a failure is show
   expect(adding.getState()).toMatchObject({ isDone: true, error: null });
 });
 
-test('an agent that another device adds meanwhile is listed in the room, but this attempt still waits for its machine', async () => {
+test('if another device adds the agent first, this attempt still waits for the machine, and ends without an error', async () => {
   const { adding, tap, control, phone } = await open();
   tap('a');
   control.next(BIND, { type: 'hang' });

@@ -116,8 +116,8 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       }),
 
     /**
-     * Selects the new agent `createdAgentId`, if it is set. With `quiet`, a failed load changes
-     * nothing.
+     * Loads the agents and the room. Then selects the agent `createdAgentId`, if it is set. With
+     * `quiet`, a failed load changes nothing.
      */
     async load(createdAgentId = '', { quiet = false } = {}): Promise<void> {
       const isWanted = loads.begin();

@@ -21,7 +21,7 @@ export const canChangeRoomAgentMode = (
   currentUserId: string,
 ): boolean => !!member && isOwnRoomAgent(member, currentUserId) && isBound(member.ownBinding);
 
-/** The member with the binding's fields that the service has changed. */
+/** The member with its new work mode. `patch`: the fields of the binding that have changed. */
 export function applyRoomAgentMode(
   member: RoomMember,
   patch: Partial<RoomOwnBinding> & Pick<RoomOwnBinding, 'activationMode'>,

@@ -67,8 +67,7 @@ export function createParticipationActions(
         previousKivoSessionId: session.id,
       });
       if (isCurrent()) screen.onRestarted?.(session.id, next);
-      // Even if this screen has closed, others of the same room are open and still show the old
-      // session.
+      // Done even if this screen has closed: other screens of the room still show the old session.
       if (ports.isSignedIn()) publishMembersChange(room.id, member.id);
     } catch (error) {
       if (errorMessage(error) === UNKNOWN_RESULT)

@@ -271,7 +271,7 @@ const Row = memo(function Row(props: RowProps) {
   };
   useLayoutEffect(measure);
   return (
-    // A picture that loads later changes the row's height.
+    // Measured after each layout, because a picture that loads later changes the row's height.
     <View
       ref={view}
       id={message.id}

@@ -251,7 +251,7 @@ test.each([
   async (_, isHidden) => {
     const { getState, sendMessage, checkGuest } = await open();
     send.mockResolvedValue(message(2));
-    // Only the page's return can reveal the other guest.
+    // No connection opens, so no event reveals the other guest.
     sockets.script.refusesToOpen = true;
     await setHidden(true);
     await sendMessage({} as never);

@@ -140,7 +140,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     else recover();
   }
 
-  function follow(): () => void {
+  function followRoom(): () => void {
     /**
      * What to load when a connection has opened. After the first connection, only messages, because
      * the room's data has just been loaded. After later ones, both.
@@ -190,7 +190,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       }
       if (!isWanted()) return;
       readReport.update();
-      stopFollowing = follow();
+      stopFollowing = followRoom();
     },
     stop: () => close('loading'),
 

@@ -36,9 +36,7 @@ interface Props {
   variant?: 'icon' | 'menu';
 }
 
-/**
- * Scrolls to the error. Its row is the last in the dialog, so the error below could be out of view.
- */
+/** Scrolls to the error, which is at the end of the dialog and could be out of view. */
 const bringIntoView = (line: View | null) =>
   (line as unknown as HTMLElement | null)?.scrollIntoView({ block: 'nearest' });
 

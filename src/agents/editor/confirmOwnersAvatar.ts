@@ -2,7 +2,7 @@ import { i18n } from '@/i18n/setup';
 import { confirm } from '@/platform/dialogs';
 
 /** Asks whether to remove the agent's own picture and show its owner's instead. */
-export const askForOwnersAvatar = (): Promise<boolean> =>
+export const confirmOwnersAvatar = (): Promise<boolean> =>
   confirm({
     title: i18n.t('agents_avatar_use_mine'),
     message: i18n.t('agents_avatar_use_mine_confirm'),
