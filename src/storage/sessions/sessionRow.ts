@@ -85,8 +85,16 @@ function json<Value>(reader: read.Reader<Value>): read.Reader<Value | null> {
   return (text) => readHeld(fromJson(text));
 }
 
-const readRow = read.row<Session>(columnNames, {
+/**
+ * They have no column: `sessionFromRow` takes them from `managerConfig`. Each record has them from the start,
+ * because an engine copies a large object to add a property.
+ */
+const managerDefaults = ['managerDefaultWorkerAgentType', 'managerDefaultWorkerModelId'] as const;
+
+const readRow = read.row<Session>([...columnNames, ...managerDefaults], {
   ...sessionFields,
+  managerDefaultWorkerAgentType: read.orNull(read.text),
+  managerDefaultWorkerModelId: read.orNull(read.text),
   modelSource: read.orElse(read.oneOf('session', 'agent'), 'session'),
   userState: json(readUserState),
   activity: json(readActivity),
