@@ -27,6 +27,8 @@ export function selectedEnds(): End[] {
  */
 export function keepSelection(redraw: () => void, marks = selectedEnds().map(markOf)): void {
   redraw();
+  // To read the selection after a change has the engine lay out the page at once.
+  if (marks.length === 0) return;
   // An empty selection counts too: a pressed mouse goes on selecting from there.
   const [anchorNow, focusNow] = selectedEnds();
   const [anchor, focus] = marks.map(({ find }) => find());
