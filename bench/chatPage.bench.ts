@@ -49,7 +49,7 @@ function timeStreaming(chat: Frame, msgId: string) {
 
     const times = { answer: [] as number[], alone: [] as number[] };
     let block = '';
-    for (let step = 0; step < 24; step++) {
+    for (let step = 0; step < 16; step++) {
       const words = `Step ${step} is **done**, see \`log\`. `;
       const token = step % 8 === 0 ? `\n\n${words}` : words;
       block = step % 8 === 0 ? words : block + words;
@@ -72,29 +72,41 @@ test('streaming', async () => {
   const { page } = await openApp({ path: chatGalleryPath('recording=empty') });
   const chat = await chatFrame(page);
   await chat.addScriptTag({ content: converterScript });
-  const measurements: Measurement[] = [];
-  const ratios: number[] = [];
-  for (const size of [1, 30, 100]) {
-    const messages = conversation(`${size}`, [user('Go'), agent(longAnswer(size * 1000))]);
-    await show(page, { messages, runPhase: 'streaming_text' });
-    const times = await timeStreaming(chat, `${size}-1`);
-    const ratio = median(times.answer) / median(times.alone);
-    ratios.push(ratio);
-    measurements.push({
+  const sizes = [1, 30, 100].map((size) => ({
+    size,
+    answer: [] as number[],
+    alone: [] as number[],
+  }));
+  // In turn, so that all sizes meet the same load.
+  for (let turn = 0; turn < 3; turn++) {
+    for (const { size, answer, alone } of sizes) {
+      const name = `${turn}-${size}`;
+      // A screen that is not full is painted faster, so an earlier answer stands above the short one too.
+      const earlier = [user('Begin'), agent(longAnswer(30_000))];
+      const messages = conversation(name, [...earlier, user('Go'), agent(longAnswer(size * 1000))]);
+      await show(page, { messages, runPhase: 'streaming_text' });
+      const times = await timeStreaming(chat, `${name}-3`);
+      answer.push(...times.answer);
+      alone.push(...times.alone);
+    }
+  }
+  const measurements = sizes.map(({ size, answer, alone }): Measurement => {
+    const ratio = median(answer) / median(alone);
+    return {
       what: `A frame of an answer of ${size} KB`,
-      result: `${median(times.answer).toFixed(1)} ms, ${ratio.toFixed(1)} times its last block alone`,
+      result: `${median(answer).toFixed(1)} ms, ${ratio.toFixed(1)} times its last block alone`,
       aim: 'within 2 times',
       reached: ratio <= 2,
-    });
-  }
-  const growth = (ratios.at(-1) ?? 0) / (ratios[0] ?? 1);
+    };
+  });
+  const [short = Number.NaN, , long = Number.NaN] = sizes.map(({ answer }) => median(answer));
   report('The conversation page while an answer streams', [
     ...measurements,
     {
       what: '100 KB against 1 KB',
-      result: `${growth.toFixed(2)} times`,
+      result: `${(long / short).toFixed(2)} times`,
       aim: 'the same, within a quarter',
-      reached: growth <= 1.25,
+      reached: long <= 1.25 * short,
     },
   ]);
 });

@@ -47,10 +47,11 @@ const journeys = (chromium, ...args) =>
     WEBKIT_DRIVER: webKitDriver ?? '',
   });
 
-/** The longest walks through the web's pages, for the lane that is done first. */
+/** The longest journeys through the web's pages, for the lane that is done first. */
 const walks = [
   ...['everyRoute', 'hostileLinks', 'renewal'],
   ...['accessibility', 'desktopKeyboard', 'reading', 'readingRoom'],
+  ...['chatPage', 'desktopChat'],
 ].map((name) => `${name}.journey.ts`);
 
 async function inNode(chromium) {

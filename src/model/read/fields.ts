@@ -92,35 +92,35 @@ const isPlain = (value: unknown): boolean => typeof value !== 'object' || value 
 
 /**
  * Returns a reader for the rows of a table. A row is a list of values in the order of `names`. Most values
- * of a long table are the same as in the previous row. So each record begins as a copy of the previous one,
- * and only the values that differ are read. For this, the reader stores the list of values and writes into
- * it: pass a new list for each row.
+ * of a long table are the same as in the previous row, so only the values that differ are read. The loop
+ * counts, because a phone's engine takes twice as long with callbacks or an iterator.
  */
 export function row<Shape>(
   names: readonly (keyof Shape & string)[],
   fields: Fields<Shape>,
-): (values: unknown[]) => Shape | undefined {
-  let last = { values: names.map((): unknown => MISSING), read: {} as Record<string, unknown> };
+): (values: readonly unknown[]) => Shape | undefined {
+  /** The values of the previous row. `read` is the record that was read from them. */
+  const before = names.map((): unknown => MISSING);
+  let read: Record<string, unknown> = {};
   return (values) => {
-    const before = last.values;
-    let read = { ...last.read };
+    let isWhole = true;
     let isAlike = true;
-    const isWhole = names.every((name, index) => {
+    for (let index = 0; index < names.length; index += 1) {
       const value = values[index];
-      if (value === before[index]) return true;
+      if (value === before[index]) continue;
+      const name = names[index] as keyof Shape & string;
       const member = fields[name](value);
-      if (!isPlain(value) || !isPlain(member)) values[index] = MISSING;
+      const isKept = member !== MISSING && isPlain(value) && isPlain(member);
+      before[index] = isKept ? value : MISSING;
+      isWhole &&= member !== MISSING;
       isAlike &&= member !== undefined && name in read;
       read[name] = member;
-      return member !== MISSING;
-    });
-    if (!isWhole) return undefined;
+    }
     if (!isAlike) {
       const present = names.filter((name) => read[name] !== undefined);
       read = Object.fromEntries(present.map((name) => [name, read[name]]));
     }
-    last = { values, read };
-    return { ...read } as Shape;
+    return isWhole ? ({ ...read } as Shape) : undefined;
   };
 }
 

@@ -85,8 +85,16 @@ function json<Value>(reader: read.Reader<Value>): read.Reader<Value | null> {
   return (text) => readNullable(fromJson(text));
 }
 
-const readRow = read.row<Session>(columnNames, {
+/**
+ * These two fields have no column: `sessionFromRow` takes them from `managerConfig`. Each record already has
+ * them when it is created, because adding a property to a large object later makes the engine copy the object.
+ */
+const managerDefaults = ['managerDefaultWorkerAgentType', 'managerDefaultWorkerModelId'] as const;
+
+const readRow = read.row<Session>([...columnNames, ...managerDefaults], {
   ...sessionFields,
+  managerDefaultWorkerAgentType: read.orNull(read.text),
+  managerDefaultWorkerModelId: read.orNull(read.text),
   modelSource: read.orElse(read.oneOf('session', 'agent'), 'session'),
   userState: json(readUserState),
   activity: json(readActivity),

@@ -18,7 +18,7 @@ export function messageHtml(message: ChatWebViewMessage): string {
   if (channelDelivery)
     return agentRowHtml(deliveryCardHtml(id, channelDelivery), 'msg-delivery', id);
   const card = !message.isQuestion && parseWorkerCard(message.content);
-  if (card) return agentRowHtml(workerCardHtml(card), 'worker-session-message', id);
+  if (card) return agentRowHtml(workerCardHtml(card), 'msg-worker worker-session-message', id);
   return message.role === 'user' ? userRowHtml(message) : agentRowHtml(replyHtml(message), '', id);
 }
 
