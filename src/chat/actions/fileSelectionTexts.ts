@@ -68,7 +68,8 @@ export const getFileSelectionAiAction = (id: string): FileSelectionAiAction =>
   FILE_SELECTION_AI_ACTIONS.find((action) => action.id === id) ?? FILE_SELECTION_AI_ACTIONS[0];
 
 /**
- * The prompt that asks the agent to edit a passage in its file. Only the task is in the user's language.
+ * The prompt that asks the agent to edit a passage of a file. Only the task is translated. The rest is
+ * always Chinese.
  */
 export function buildFileSelectionAiPrompt(
   { actionId, filePath, selectedText }: Omit<FileSelectionAiRequest, 'filename'>,

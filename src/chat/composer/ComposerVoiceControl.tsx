@@ -11,7 +11,9 @@ import { levelMeterBars } from './levelMeter';
 
 interface ComposerVoiceControlProps {
   phase: VoicePhase;
-  /** A new recording can begin while the last one is still being refined, and replaces it. */
+  /**
+   * Can be called while the last recording is still being refined. The new recording replaces that one.
+   */
   onStart(): void;
   onStop(): void;
   /** Only starting is disabled. A recording can always be stopped. */

@@ -129,7 +129,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   }
 
   /**
-   * The replica's copies of messages in the outbound cache, even if they are older than the loaded turns.
+   * Reads the replica's copies of the messages in the outbound cache, also those that are older than the
+   * loaded turns.
    */
   function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const outbound = getChatOutboundMessages(accountId, sessionId);
@@ -322,8 +323,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     openings.cancel();
     store.setState({ isPresented: false });
     if (!chat.isShown()) return;
-    // When the person returns, for example from a preview, at least as many turns are shown as before. So
-    // the place where they were is still there.
+    // When the person returns, for example from a preview, at least as many turns are shown as before.
+    // Otherwise the place where they were could be missing.
     turnLimit = Math.max(turnLimit, shownTurns());
     conversation().clear();
   }

@@ -56,7 +56,10 @@ export function createChatQueue(
   const advance = (id: string, event: OutgoingMessageEvent) =>
     advanceOutgoingMessage({ accountId, sessionId, id }, event);
   let bringDraftBack: ReturnType<ComposerDraft['lend']> = () => {};
-  /** The text of the edited message, as far as it is saved or may be dropped. */
+  /**
+   * If the composer still has this text when the edit ends, the text is dropped: it was not changed or
+   * is saved, or the person has cancelled the edit.
+   */
   let editedText = '';
   let end = () => {};
 
@@ -141,7 +144,10 @@ export function createChatQueue(
     if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
   }
 
-  /** Shows the person's draft again. If the composer's text is not `editedText`, it is kept too. */
+  /**
+   * Shows the person's draft again. A composer text other than `editedText` is put in front of the
+   * draft.
+   */
   function endEdit(): void {
     if (!store.getState().editingQueueMessageId) return;
     store.setState({ editingQueueMessageId: null });

@@ -24,7 +24,8 @@ const ports: CallPorts = {
 const nothing = () => null;
 
 /**
- * Provides the app's call to all routes. During a call, a link may open a route outside the main frame.
+ * Provides the app's call to all routes, because a link may open a route outside the main frame during a
+ * call.
  */
 export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
   const [, controller] = useModel(() => createVoiceChiefController(ports), [], {

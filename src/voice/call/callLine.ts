@@ -18,7 +18,10 @@ export interface VoiceChiefStartParams {
 
 export interface CallLinePorts {
   openSocket: OpenRelaySocket;
-  /** Any signed-in request: the HTTP client renews a token that is refused, or signs out. */
+  /**
+   * Sends any signed-in request. If the service refuses the token, the HTTP client renews it or signs
+   * out.
+   */
   checkToken(): Promise<unknown>;
 }
 

@@ -25,7 +25,9 @@ const DIFFERENT_ON_PURPOSE = new Set([
   356,
 ]);
 
-/** Here typed HTML is text, and "\[" and "\(" begin maths. */
+/**
+ * Whether the page follows the example. It shows typed HTML as text, and reads "\[" and "\(" as maths.
+ */
 function applies({ markdown, section, number }: Example): boolean {
   const outsideTargets = markdown.replace(/\(<.*?>|: *<.*?>/g, '');
   return (

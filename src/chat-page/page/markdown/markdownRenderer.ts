@@ -107,7 +107,8 @@ export class MarkdownRenderer extends Renderer {
 }
 
 /**
- * Splits the text: browsers take seconds to lay out one long run that keeps changing between two fonts.
+ * Allows line breaks in the text. Browsers take seconds to lay out a long piece without breaks that
+ * keeps changing between two fonts.
  */
 function sourceHtml(text: string): string {
   return (text.match(/.{1,200}\S{0,40}\s?/gsu) ?? []).map(escapeHtml).join('<wbr>');

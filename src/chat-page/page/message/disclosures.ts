@@ -114,8 +114,8 @@ export function createDisclosures({
       // The browser would open the element before its content is there.
       event.preventDefault();
       changeAt(summary, () => setOpen(details, !details.open));
-      // The details are requested only here, when the reader opens the tool. If drawing a tool did it
-      // too, a failed request would be repeated for ever.
+      // The details are requested only here, when the reader opens the tool. If they were also requested
+      // when a tool is drawn, a failed request would be repeated for ever.
       if (details.open) requestToolDetail(details);
     }
   });

@@ -11,14 +11,15 @@ export const contentOf = (details: Element) =>
 export const idsIn = ({ dataset }: HTMLElement): string[] =>
   (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];
 
-/**
- * Decides how many of its tools an opened group shows. Tools that the reader has opened are always shown.
- */
+/** Decides how many tools an opened group shows. Tools that the reader has opened are always shown. */
 export function createToolGroups(
   messagesIn: (ids?: string) => ChatWebViewMessage[],
   isOpened: (messageId: string) => boolean,
 ) {
-  /** How many later tools a group may show when it is drawn again, by the id of its last shown tool. */
+  /**
+   * When a group is drawn again, it shows up to this many tools more than before. By the id of the last
+   * tool shown before.
+   */
   const lastTools = new Map<string, number>();
   const shownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
 

@@ -98,7 +98,7 @@ export class ScrollFollow {
 
   /**
    * Changes the content, and scrolls so that everything on the screen stays in its place. Returns false
-   * if nothing of it is left after the change. Without `change`, corrects a change that has just
+   * if nothing that was on the screen is left. Without `change`, corrects a change that has just
    * happened.
    */
   keepPlace = (change?: () => void): boolean => {
