@@ -154,8 +154,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       const endTarget = whenever(
         [session],
         () => [facts().machineId, facts().daemonInstallationId, facts().workDir],
-        // `enabled` stays true while the session is missing for a moment. Otherwise the draft would lose
-        // its attachments.
+        // `enabled` stays true while the session is missing for a moment, to keep the attachments.
         ([machineId, daemonInstallationId, workDir]) =>
           uploads.setTarget({ machineId, daemonInstallationId, workDir, enabled: true }),
       );

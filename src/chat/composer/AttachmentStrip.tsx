@@ -106,10 +106,7 @@ export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
   );
 }
 
-/**
- * Keeps a browser from showing the next page of a room's workspace when a swipe goes beyond the last
- * card.
- */
+/** A swipe beyond the last card must not show the next page of a room's workspace. */
 const keepsItsSwipe = { overscrollBehaviorX: 'contain' } as ViewStyle;
 
 const centred = { alignItems: 'center', justifyContent: 'center' } as const;

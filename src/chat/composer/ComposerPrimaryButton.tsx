@@ -11,9 +11,7 @@ import { shouldShowChatStopButton } from './composerButtonRules';
 interface SendProps {
   isSending: boolean;
   canSend: boolean;
-  /**
-   * Why the message can't be sent. With a reason, the button can still be pressed, to solve the problem.
-   */
+  /** Why the message can't be sent. The button can still be pressed, to solve the problem. */
   sendDisabledReason?: string;
   onSend(): void;
 }

@@ -11,9 +11,7 @@ import { levelMeterBars } from './levelMeter';
 
 interface ComposerVoiceControlProps {
   phase: VoicePhase;
-  /**
-   * Can be called while the last recording is still being refined. The new recording replaces that one.
-   */
+  /** Also called while the last recording is still being refined. The new one replaces it. */
   onStart(): void;
   onStop(): void;
   /** Only starting is disabled. A recording can always be stopped. */

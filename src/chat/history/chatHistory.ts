@@ -128,10 +128,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
   }
 
-  /**
-   * Reads the replica's copies of the messages in the outbound cache, also those that are older than the
-   * loaded turns.
-   */
+  /** Reads the replica's copies of the messages in the outbound cache, however old they are. */
   function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const outbound = getChatOutboundMessages(accountId, sessionId);
     return ports.bodies.getMessages(accountId, sessionId, {

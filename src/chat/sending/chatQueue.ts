@@ -56,10 +56,7 @@ export function createChatQueue(
   const advance = (id: string, event: OutgoingMessageEvent) =>
     advanceOutgoingMessage({ accountId, sessionId, id }, event);
   let bringDraftBack: ReturnType<ComposerDraft['lend']> = () => {};
-  /**
-   * If the composer still has this text when the edit ends, the text is dropped: it was not changed or
-   * is saved, or the person has cancelled the edit.
-   */
+  /** The edited text that needn't be kept when the edit ends: it is unchanged, saved or given up. */
   let editedText = '';
   let end = () => {};
 
@@ -144,10 +141,7 @@ export function createChatQueue(
     if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
   }
 
-  /**
-   * Shows the person's draft again. A composer text other than `editedText` is put in front of the
-   * draft.
-   */
+  /** Shows the person's draft again. If the text is not `editedText`, it is put in front of the draft. */
   function endEdit(): void {
     if (!store.getState().editingQueueMessageId) return;
     store.setState({ editingQueueMessageId: null });

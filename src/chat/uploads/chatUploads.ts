@@ -71,10 +71,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const list = createUploadList();
   let target: UploadTarget | undefined;
   let isClosed = false;
-  /**
-   * The running uploads by task id. An aborted upload is removed from this map, and ends without an
-   * alert.
-   */
+  /** The running uploads by task id. An aborted upload is removed, and ends without an alert. */
   const running = new Map<string, Transfer | undefined>();
   /** Promises that resolve when an upload is over, by task id. */
   const endings = new Map<string, Promise<void>>();

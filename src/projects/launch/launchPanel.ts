@@ -48,10 +48,7 @@ export async function saveProjectDefaults(
 /** The panel's actions besides the launch itself. Their errors are shown like those of the launch. */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
   const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
-  /**
-   * An answer is dropped if the account has changed, but not if the panel has closed: this device has to
-   * store what the service has saved.
-   */
+  /** An answer is stored even if the panel has closed, but not if the account has changed. */
   const saves = currentOnly(calls.accountId);
 
   async function run(

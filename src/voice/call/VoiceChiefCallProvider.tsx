@@ -23,10 +23,7 @@ const ports: CallPorts = {
 
 const nothing = () => null;
 
-/**
- * Provides the app's call to all routes, because a link may open a route outside the main frame during a
- * call.
- */
+/** Provides the app's call to all routes, also to those that a link opens outside the main frame. */
 export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
   const [, controller] = useModel(() => createVoiceChiefController(ports), [], {
     select: nothing,

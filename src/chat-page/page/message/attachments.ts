@@ -17,8 +17,7 @@ export function attachmentsHtml(message: ChatWebViewMessage): string {
   const images = new Map<string, ChatWebViewAttachment>();
   const attached = getInlinePreviewAttachments(message.attachments);
   const referenced = referencedImages(message.content);
-  // When its thumbnail arrives, an image that the text refers to becomes an attachment. It still comes
-  // after the `others`, so that no image moves.
+  // An image that the text refers to is `attached` too once it has a thumbnail, but keeps its place.
   const others = attached.filter(({ path }) => !referenced.some((image) => image.path === path));
   for (const image of [...others, ...referenced]) {
     if (!image.path || images.has(image.path)) continue;

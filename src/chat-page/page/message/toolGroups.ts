@@ -16,10 +16,7 @@ export function createToolGroups(
   messagesIn: (ids?: string) => ChatWebViewMessage[],
   isOpened: (messageId: string) => boolean,
 ) {
-  /**
-   * When a group is drawn again, it shows up to this many tools more than before. By the id of the last
-   * tool shown before.
-   */
+  /** By the last shown tool of a group: how many more tools the group shows when it is drawn again. */
   const lastTools = new Map<string, number>();
   const shownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
 

@@ -37,6 +37,7 @@ export interface ScrollFollowConfig {
  */
 export class ScrollFollow {
   private following = true;
+  /** How many fingers touch the page. A pressed mouse button counts as one. */
   private fingers = 0;
   /** Set from the first touch, turn of the wheel or press until the page has come to rest. */
   private gesture?: { moved: boolean };

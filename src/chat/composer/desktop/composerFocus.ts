@@ -1,10 +1,7 @@
 const CONTROLS =
   'button, a, input, textarea, select, summary, [role="button"], [role="menu"], [role="menuitem"], [role="combobox"], [contenteditable="true"]';
 
-/**
- * Whether an element of a composer's card is outside all controls, so that a press there does nothing
- * yet.
- */
+/** Whether a press on this element does nothing yet, because it is outside all controls. */
 export const isBlankArea = (target: EventTarget | null): boolean =>
   !!(target as Partial<Element> | null)?.closest && !(target as Element).closest(CONTROLS);
 
