@@ -79,7 +79,7 @@ export type ChatWebViewInitialScroll =
   | { kind: 'bottom' }
   | { kind: 'position'; scrollTop: number; distanceFromBottom: number; place?: ReadingPlace };
 
-/** Closer to the end than this, in page pixels, the reader counts as being at the newest message. */
+/** Within this distance of the end, in page pixels, the reader counts as being at the newest message. */
 export const NEAR_BOTTOM_PX = 150;
 
 /** From the app to the page. */

@@ -68,7 +68,7 @@ export class ChatPageHost implements ChatWebViewHandle {
     const before = this.inputs;
     this.inputs = inputs;
     if (this.ready) this.sendChanges((name) => inputs[name] !== before[name]);
-    // A page can't load in the background. So after a return its time to start begins again.
+    // A page can't load while the app is in the background, so it now gets the whole start time again.
     else if (inputs.visible && !before.visible) this.awaitNewPage();
   }
 

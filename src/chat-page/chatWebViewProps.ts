@@ -69,7 +69,7 @@ export interface LongScreenshot {
 }
 
 export interface ChatWebViewHandle {
-  /** Only a `desktop` conversation has a selection; without one it is empty. */
+  /** Empty if nothing is selected, and always without `desktop`. */
   selectedText(): string;
   scrollToBottom(): void;
   scrollToTop(): void;

@@ -70,7 +70,7 @@ it.each<[string, ChatMessage[], object[]]>([
     [{ ...question, attachments: undefined }, answer],
     [{ type: 'updateAttachments', attachments: [] }],
   ],
-])('sends %s', (_name, messages, commands) => {
+])('sends only the changes: %s', (_name, messages, commands) => {
   const change = conversationCommands(wanting([question, answer]), wanting(messages));
   expect(change.commands).toMatchObject(commands);
   expect(conversationCommands(change.shown, wanting([...messages])).commands).toEqual([]);

@@ -54,7 +54,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
   const isCovered = showModelSelector || showSessionDetails || fileDrawerOpen || isPicking;
   useDictationInSight(chat.voice, useContext(RoomWorkspaceActivityContext) && !isCovered);
   useDictationFailure(chat.voice, (message) => showToast(message, 'error'));
-  /** The system's pickers cover the level meter, so a dictation ends before one opens. */
+  /** Ends the dictation before a system picker covers the level meter. */
   const covering = (pick: () => Promise<void>) => () => {
     chat.voice.leave();
     return pick();

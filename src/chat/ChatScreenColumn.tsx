@@ -44,7 +44,7 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
         )}
       </View>
       <AcpPermissionNotice chat={chat} desktop={props.desktop} />
-      {/* The toast is always above the composer and never over it: it may be about the text there. */}
+      {/* The toast never covers the composer, because it may be about the text there. */}
       <View>{toast && <Toast visible {...toast} bottom={12} onHide={onToastHide} />}</View>
       {composer}
     </View>

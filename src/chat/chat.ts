@@ -90,8 +90,8 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       // Goes through the engine, which also reports the read time to the service.
       if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId).catch(() => {});
     },
-    // A resent message is shown as "sending". If its failed turn is in the replica, the row has to show
-    // the replica's status again.
+    // During the attempt, a resent message is shown as "sending". If the replica has the message, its
+    // row then gets the replica's status again.
     onResent: history.reload,
   });
   const queue = createChatQueue(session, sender, draft, () => view().focusInput());
@@ -154,7 +154,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       const endTarget = whenever(
         [session],
         () => [facts().machineId, facts().daemonInstallationId, facts().workDir],
-        // `enabled` stays true while the session is missing for a moment, so that its attachments stay.
+        // `enabled` stays true while the session is missing for a moment, to keep the attachments.
         ([machineId, daemonInstallationId, workDir]) =>
           uploads.setTarget({ machineId, daemonInstallationId, workDir, enabled: true }),
       );

@@ -68,7 +68,7 @@ export interface ProjectAlias {
 
 let askHost: (() => Promise<readonly ProjectAlias[]>) | undefined;
 
-/** On the desktop, the account's host finds all twins at once. This window then asks no machine. */
+/** On the desktop, the bridge returns all twins at once (`ask`). The window then asks no machine. */
 export function findProjectAliasesBy(ask: NonNullable<typeof askHost>): void {
   askHost = ask;
 }

@@ -25,7 +25,7 @@ const views = new Set<{ sessionId: string }>();
 
 /**
  * While the person has a session's conversation open, all its messages count as read. Only the person's
- * own "mark as unread" can then make it unread.
+ * own "mark as unread" can then make the session unread.
  */
 export function asReadWhileOnShow(session: Session): Session {
   const { id, userState, attentionCount, lastAttentionId } = session;

@@ -25,8 +25,8 @@ export function sessionsByProject(sessions: readonly Session[]): SessionsByProje
 }
 
 /**
- * The lists with one session replaced. Null if more has changed, or if that session is in another list
- * now.
+ * The lists with one session replaced. Null if other sessions have changed too, or if the session may
+ * now be in another list or in none.
  */
 function withOneReplaced(sessions: readonly Session[]): SessionsByProject | null {
   if (sessions.length !== last.sessions.length) return null;

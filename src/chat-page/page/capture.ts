@@ -42,7 +42,7 @@ async function capture(command: CaptureCommand, page: CapturedPage) {
   if (!transcript || width <= 0) throw new Error('empty');
 
   const copy = document.createElement('div');
-  // The drawing is a document of its own, so it needs the language too.
+  // The drawing is a document of its own, so its language has to be set.
   copy.lang = document.documentElement.lang;
   copy.className = `capture-page ${document.documentElement.className}`;
   copy.style.cssText = `${document.documentElement.style.cssText};width:${width}px`;
@@ -82,8 +82,8 @@ async function embedImage(image: HTMLImageElement): Promise<void> {
 }
 
 /**
- * Loads a picture inside the document: in a browser, only images there can use the app's cached
- * pictures.
+ * Loads a picture through an element in the document. In a browser, only such an element can use the
+ * app's cached pictures.
  */
 function loadPicture(src: string): Promise<HTMLImageElement> {
   const picture = document.body.appendChild(Object.assign(new Image(), { hidden: true, src }));

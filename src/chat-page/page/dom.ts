@@ -27,7 +27,7 @@ export function listen(
   };
 }
 
-/** Identifies a row, or a part that can be unfolded. The result stays the same when it is drawn again. */
+/** Identifies a row, or a part that can be unfolded, even after it was drawn again. */
 export function identityOf(node: Node | null | undefined): string | undefined {
   if (!(node instanceof HTMLElement)) return undefined;
   const { id, toolMessageId, detailKey } = node.dataset;

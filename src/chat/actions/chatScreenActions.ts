@@ -47,8 +47,8 @@ export function createChatScreenActions(
   const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
   let awaitsEdit = false;
   /**
-   * The last text that a button has sent beside the draft. If a button sends the same text again before
-   * `until`, that is the second tap of a double tap and does nothing.
+   * The last text that a button has sent without touching the draft. If a button sends the same text
+   * again before `until`, that is the second tap of a double tap and does nothing.
    */
   let sentBeside = { text: '', until: 0 };
   let end = () => {};

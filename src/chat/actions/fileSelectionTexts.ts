@@ -67,9 +67,7 @@ const isChinese = (language: string) => language.toLowerCase().startsWith('zh');
 export const getFileSelectionAiAction = (id: string): FileSelectionAiAction =>
   FILE_SELECTION_AI_ACTIONS.find((action) => action.id === id) ?? FILE_SELECTION_AI_ACTIONS[0];
 
-/**
- * The prompt that asks the agent to edit a passage in its file. Only the task is in the user's language.
- */
+/** The prompt to edit a passage of a file. Only the task is translated, the rest is Chinese. */
 export function buildFileSelectionAiPrompt(
   { actionId, filePath, selectedText }: Omit<FileSelectionAiRequest, 'filename'>,
   language = 'zh',

@@ -89,7 +89,7 @@ interface VisualProps {
 
 export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
   const styles = useStyles();
-  // A picture can be damaged, and phones can't draw an SVG here. The icon is then shown instead.
+  // The icon replaces a picture that can't be drawn: a damaged one, or an SVG on a phone.
   const [undrawable, setUndrawable] = useState(false);
   if (!uri || undrawable) {
     return (
@@ -106,9 +106,7 @@ export function AttachmentVisual({ uri, icon, progress }: VisualProps) {
   );
 }
 
-/**
- * Otherwise a browser shows the next page of a room's workspace when a swipe goes beyond the last card.
- */
+/** A swipe beyond the last card must not show the next page of a room's workspace. */
 const keepsItsSwipe = { overscrollBehaviorX: 'contain' } as ViewStyle;
 
 const centred = { alignItems: 'center', justifyContent: 'center' } as const;

@@ -22,7 +22,7 @@ interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   /** Its line height decides how high the input may grow. */
   inputStyle?: TextStyle;
   inputRef?: RefObject<TextInput | null>;
-  /** Whether the input has the focus, if the caller knows that better than the input's own events. */
+  /** Replaces the focus state that the input's own events give. */
   inputFocused?: boolean;
   /** The plus button with its menu, in front of the toolbar. */
   plus?: ReactNode;

@@ -11,7 +11,7 @@ import { shouldShowChatStopButton } from './composerButtonRules';
 interface SendProps {
   isSending: boolean;
   canSend: boolean;
-  /** If there is a reason, the button can still be pressed, so that the person can solve the problem. */
+  /** Why the message can't be sent. The button can still be pressed, to solve the problem. */
   sendDisabledReason?: string;
   onSend(): void;
 }

@@ -11,7 +11,7 @@ import { levelMeterBars } from './levelMeter';
 
 interface ComposerVoiceControlProps {
   phase: VoicePhase;
-  /** A new recording can begin while the last one is still being refined, and replaces it. */
+  /** Also called while the last recording is still being refined. The new one replaces it. */
   onStart(): void;
   onStop(): void;
   /** Only starting is disabled. A recording can always be stopped. */

@@ -14,8 +14,8 @@ export interface ExchangedText {
 /** After this time, somebody who is typing has seen the new text. */
 const SEEN_AFTER_MS = 1000;
 /**
- * After this time a phone's field has been emptied. It is short, so that the next letter is not taken for
- * a late report of a sent text that begins with the same letter.
+ * After this time a phone's field has been emptied. The time is short, so that the next letter is not
+ * taken for a late report of a sent text that begins with the same letter.
  */
 const EMPTIED_AFTER_MS = 300;
 

@@ -24,7 +24,7 @@ export function getComposerTextInputBounds(
   };
 }
 
-/** The input measures a new line only after it has drawn it, so the lines are counted too. */
+/** The lines are counted, because the input reports the height of a new line only after drawing it. */
 export function resolveComposerTextInputHeight(input: {
   contentHeight: number;
   value: string;
@@ -39,8 +39,8 @@ export function resolveComposerTextInputHeight(input: {
 }
 
 /**
- * The height to set, or undefined if the input grows by itself. On iOS it does too, but it would stay
- * high when it is emptied.
+ * The height to set, or undefined if the input finds its height by itself. An emptied input on iOS would
+ * stay high, so its height is set.
  */
 export function resolveComposerInputStyleHeight(
   platform: string,

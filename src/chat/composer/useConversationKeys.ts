@@ -22,7 +22,7 @@ const KEEPS_FOCUS = '[data-keeps-focus], [data-row-of]';
 export const inlineMenu = { dataSet: { inlineMenu: 'true' } };
 const INLINE_MENU = '[data-inline-menu]';
 
-/** A press on a frame counts as a press on a button of the page in it. */
+/** A press on a button inside an iframe reaches this page as a press on the iframe. */
 const BUTTONS = 'button, [role=button], iframe';
 
 const closest = (target: EventTarget | null, selector: string) =>

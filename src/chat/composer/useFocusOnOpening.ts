@@ -3,17 +3,17 @@ import type { TextInput } from 'react-native';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 
 export interface Opening {
-  /** Grows each time that the person opens the conversation; null while they have chosen another one. */
-  turn: number | null;
+  /** Grows each time that the person opens the conversation. Null while they have chosen another one. */
+  count: number | null;
   /** Whether the person has pressed anything since. */
   hasPressed(): boolean;
 }
 
 /** Notes whether the person presses anything while a conversation opens, which may take long. */
-export function useOpening(turn: number | null): Opening {
+export function useOpening(count: number | null): Opening {
   const hasPressed = useRef(false);
   useEffect(() => {
-    if (turn === null) return;
+    if (count === null) return;
     hasPressed.current = false;
     const note = () => {
       hasPressed.current = true;
@@ -23,26 +23,25 @@ export function useOpening(turn: number | null): Opening {
     return () => {
       for (const press of presses) document.removeEventListener(press, note, true);
     };
-  }, [turn]);
-  return useMemo(() => ({ turn, hasPressed: () => hasPressed.current }), [turn]);
+  }, [count]);
+  return useMemo(() => ({ count, hasPressed: () => hasPressed.current }), [count]);
 }
 
 /**
  * Puts the cursor into the composer when a conversation opens. The focus stays where it is if the person
- * has pressed something meanwhile, or if `isPassing`: if they are only browsing through the
- * conversations.
+ * has pressed something meanwhile, or is only browsing through the conversations (`isPassing`).
  */
 export function useFocusOnOpening(
   field: RefObject<TextInput | null>,
-  { turn, hasPressed }: Opening,
+  { count, hasPressed }: Opening,
   isPassing?: () => boolean,
 ): void {
   useEffect(() => {
-    if (turn === null || isPassing?.()) return;
+    if (count === null || isPassing?.()) return;
     const timer = setTimeout(() => {
       if (document.querySelector('[aria-modal=true]')) return;
       if (isFocusFree() || !hasPressed()) field.current?.focus();
     });
     return () => clearTimeout(timer);
-  }, [field, turn, hasPressed, isPassing]);
+  }, [field, count, hasPressed, isPassing]);
 }

@@ -9,7 +9,7 @@ interface Cursor {
   toTextEnd: number;
 }
 
-/** The focused field that is removed in the current update of the page, by its chat's place. */
+/** Where the focus was, if the current update of the page removes the focused field. */
 let removed: { place: ChatPlace; cursor: Cursor | null } | null = null;
 
 const isSamePlace = (a: ChatPlace, b: ChatPlace | undefined): boolean =>

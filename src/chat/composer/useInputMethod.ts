@@ -4,7 +4,7 @@ import { runtimePlatform } from '@/platform/os';
 
 /**
  * Returns a function that waits until no input method is composing a word in the field. If the app
- * changed the text earlier, half a word would be left behind.
+ * changed the text in the middle of a word, half of the word would be left behind.
  */
 export function useInputMethod(input: RefObject<TextInput | null>): () => Promise<void> {
   const [work] = useState(() => ({ isComposing: false, waiting: [] as (() => void)[] }));

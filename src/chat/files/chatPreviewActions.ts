@@ -29,12 +29,13 @@ export interface ChatPreviewInputs {
   machineId: string | undefined;
   /** Empty when unknown. */
   workDir: string;
+  /** The messages as they are shown, with the previews of their attachments. */
   hydratedMessages: ShownMessages;
   send: MachineSend;
   showToast(message: string, type: ToastType): void;
   /** A screen with a side panel shows single files there. */
   onOpenSidePreview?(params: PreviewParams): void;
-  /** The selected text, on a surface where text can be selected across the screen. */
+  /** The selected text, on a surface where a selection can span several messages. */
   selectedText?(): string | undefined;
 }
 
@@ -112,6 +113,7 @@ export function createChatPreviewActions(
       }
     },
 
+    /** Copies the selected text, or else the newest message. */
     async handleCopyCurrentMessage(): Promise<void> {
       const { hydratedMessages, showToast, selectedText } = inputs();
       const newest = hydratedMessages.findLast(({ content }) => content.trim());

@@ -74,7 +74,7 @@ export function ChatHeader(props: ChatHeaderProps) {
 
 const useStyles = themedStyles((colors) => ({
   bar: {
-    // A large text size needs more.
+    // With a large text size the header is higher.
     minHeight: 48,
     flexDirection: 'row',
     borderBottomWidth: StyleSheet.hairlineWidth,

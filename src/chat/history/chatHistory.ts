@@ -128,9 +128,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
   }
 
-  /**
-   * The replica's copies of messages in the outbound cache, even if they are older than the loaded turns.
-   */
+  /** Reads the replica's copies of the messages in the outbound cache, however old they are. */
   function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const outbound = getChatOutboundMessages(accountId, sessionId);
     return ports.bodies.getMessages(accountId, sessionId, {
@@ -322,8 +320,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     openings.cancel();
     store.setState({ isPresented: false });
     if (!chat.isShown()) return;
-    // When the person returns, for example from a preview, at least as many turns are shown as before. So
-    // the place where they were is still there.
+    // When the person returns, for example from a preview, at least as many turns are shown as before.
+    // Otherwise the place where they were could be missing.
     turnLimit = Math.max(turnLimit, shownTurns());
     conversation().clear();
   }

@@ -11,7 +11,7 @@ interface WorkerSessionOpener {
   onUnavailable(): void;
 }
 
-/** Opens the session of a worker, to which the conversation of its manager links. Never rejects. */
+/** Opens a worker's session from a link in its manager's conversation. Never rejects. */
 export async function openWorkerSession(
   workerId: string,
   { session, userId, ...opener }: WorkerSessionOpener,

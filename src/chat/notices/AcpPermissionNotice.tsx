@@ -77,7 +77,7 @@ interface OptionsProps {
 
 function Options({ chat, permission, answeringOptionId }: OptionsProps) {
   const styles = useStyles();
-  // The next question appears in the place of the last one, and must not be answered by a double tap.
+  // The next question appears in the same place, and a double tap must not answer both.
   const isSettled = useSettled(true);
   return (
     <View style={styles.options}>

@@ -24,14 +24,14 @@ export function createAgentStop(chat: ChatSession, showError: (text: PlainMessag
   let spinner: ReturnType<typeof setTimeout> | undefined;
   let end = () => {};
 
-  function rest(): void {
+  function stopSpinning(): void {
     clearTimeout(spinner);
     if (store.getState().isStopping) store.setState({ isStopping: false });
   }
 
   function giveUp(): void {
     if (!store.getState().isStopping) return;
-    rest();
+    stopSpinning();
     showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
   }
 
@@ -61,13 +61,13 @@ export function createAgentStop(chat: ChatSession, showError: (text: PlainMessag
 
     start(): void {
       end = endAll(
-        rest,
+        stopSpinning,
         whenever(
           [useChatStore],
           // `runId` is watched too: `isTyping` stays true when the agent goes straight on to the next
           // message.
           () => [useChatStore.getState().isTyping, chat.getState().session?.activity?.runId],
-          rest,
+          stopSpinning,
         ),
         // Gives up if the connection or the machine is lost before the machine has answered the press.
         whenever([chat], () => [chat.getState().obstacle], giveUp),

@@ -84,7 +84,7 @@ export function createChatOutbox(
   const find = (id: string) => outbound().find((message) => message.id === id);
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
   const askConsent = singleFlight(ports.askConsent);
-  const turns = keyedQueue();
+  const tasks = keyedQueue();
   /** The composer's contents, with thumbnails, from which each message was made. By message id. */
   const typedAs = new Map<string, ComposerContents>();
   /** How often in a row the machine has refused to report a message's status. By message id. */
@@ -105,9 +105,9 @@ export function createChatOutbox(
   async function inTurn<Result>(work: () => Promise<Result>): Promise<Result> {
     store.setState({ isBusy: true });
     try {
-      return await turns.run(sessionId, work);
+      return await tasks.run(sessionId, work);
     } finally {
-      store.setState({ isBusy: turns.size > 0, isSending: false });
+      store.setState({ isBusy: tasks.size > 0, isSending: false });
     }
   }
 
@@ -196,7 +196,7 @@ export function createChatOutbox(
       advance({ id }, { type: 'statusAnswered', asked, status });
   }
 
-  async function isUnknown(asked: OutgoingMessage): Promise<boolean> {
+  async function isUnknownToMachine(asked: OutgoingMessage): Promise<boolean> {
     const identity = chat.identity();
     if (!identity) return false;
     const status = await requestDurableMessageStatus(chat.send, {
@@ -212,7 +212,7 @@ export function createChatOutbox(
     const isFirst = !message.mayHaveArrived;
     if (message.withdrawn) return takeBack(message, true);
     if (Date.now() - message.ts > LONGEST_WAIT_MS) {
-      if (isFirst || (await isUnknown(message))) await giveBack([message]);
+      if (isFirst || (await isUnknownToMachine(message))) await giveBack([message]);
       return;
     }
     if (!(await askConsent())) return giveBackFrom(message);

@@ -97,7 +97,7 @@ export function createComposerDraft(
     return own?.machineId ? own : (storedTexts().find((text) => text.place)?.place ?? own);
   }
 
-  const isOver = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
+  const isSessionGone = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
   /**
    * What the person chose for this session (agent, folder, model …), if it was made on this device and
@@ -113,7 +113,7 @@ export function createComposerDraft(
 
   /** Stored with the draft. If the session is deleted, these fields tell which session gets the text. */
   const whereabouts = (): Pick<ChatDraft, 'place' | 'origin' | 'isOrphan'> =>
-    isOver() ? { place: place(), isOrphan: true } : { place: place(), origin: origin() };
+    isSessionGone() ? { place: place(), isOrphan: true } : { place: place(), origin: origin() };
 
   /**
    * Whether the session is deleted and no session of the same place can take over its text. The text is
@@ -222,7 +222,7 @@ export function createComposerDraft(
    */
   function takeLeftBehind(): ComposerContents | null {
     const own = session?.place();
-    if (!own || isOver()) return null;
+    if (!own || isSessionGone()) return null;
     const left = getChatDrafts(accountId).flatMap(([id, { text, ...draft }]) => {
       const { roomId, agentIdentityId, machineId } = draft.place ?? {};
       const isOwn = roomId === own.roomId && agentIdentityId === own.agentIdentityId;

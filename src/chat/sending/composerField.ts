@@ -10,7 +10,7 @@ import {
 import { readable } from '@/model/screen/screenModel';
 
 interface Hooks {
-  /** The text has changed, other than by `put`. */
+  /** Called after each change of the text, except by `put`. */
   onChange(): void;
   /** A person has typed this text. */
   onTyped(text: string): void;
@@ -33,8 +33,8 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
   let waitForWord: (() => Promise<void>) | undefined;
 
   /**
-   * Makes a change as soon as no input method is composing a word in the field. Earlier, the change would
-   * leave stray letters behind.
+   * Makes a change as soon as no input method is composing a word in the field. In the middle of a word,
+   * the change would leave stray letters behind.
    */
   function whenFree(change: () => void): void {
     if (waitForWord) void waitForWord().then(change);
@@ -85,9 +85,9 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
       ...readable(store),
       setText,
 
-      /** Receives the text of a field that never reports a cleared text once more. */
+      /** For a field that never reports a sent text once more. */
       type,
-      /** Receives the text of any field. */
+      /** For any field. Ignores the repeated report of a sent text. */
       change(nextValue: string): void {
         if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
           type(nextValue);
@@ -104,7 +104,7 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
         return true;
       },
 
-      /** Called when the field gets the focus. What it reports afterwards was typed, and is no echo. */
+      /** To be called when the field gets the focus. Whatever the field reports afterwards was typed. */
       focused(): void {
         pendingClearedValue = null;
       },

@@ -17,7 +17,7 @@ import { queueOfAnswer } from './queueOfAnswer';
 
 export interface Attempt {
   message: Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
-  /** Asks the machine whether it has the message before sending it. */
+  /** Whether the machine is first asked if it already has the message. */
   asksFirst: boolean;
   /** Whether no request for this message was ever sent. */
   isFirst: boolean;
@@ -68,9 +68,9 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       );
       if (!isHeld) throw new Error('The message was taken back');
       enqueues += 1;
-      const isOpening = enqueues === 1 && !attempt.asksFirst;
+      const isFirstRequest = enqueues === 1 && !attempt.asksFirst;
       wasTurnedAway = false;
-      const answer = await (isOpening
+      const answer = await (isFirstRequest
         ? sendUntilOverheard(chat, frame, message.content)
         : chat.send(frame));
       wasTurnedAway = answer?.error === 'machine_offline';

@@ -120,7 +120,7 @@ describe.each(['client', 'machine'] as const)('if the %s gives messages their id
     }
   });
 
-  it('cards are there again when the chat is, and a message that was cancelled elsewhere has none', async () => {
+  it('cards are shown again when the chat is in front again, unless their message was cancelled elsewhere', async () => {
     const { control, phone, chat, keepAgentBusy } = await start();
     await keepAgentBusy(chat);
     await chat.say('later');
@@ -308,8 +308,8 @@ describe('a message that is deleted while its request is under way', () => {
     return { ...world, chat, remove };
   }
 
-  it.each(['before it arrives', 'when its answer is lost', 'and the app dies'])(
-    'is dropped by its machine: %s',
+  it.each(['before it arrives', 'when its answer is lost', 'just before the app dies'])(
+    'is dropped by its machine if it is deleted %s',
     async (when) => {
       const { control, phone, chat, remove, received, restart, until } = await start();
       const dies = when.endsWith('dies');
@@ -438,7 +438,7 @@ describe('a refused message', () => {
     },
   );
 
-  it('is not a message that was received, but whose acknowledgement cannot be read', async () => {
+  it('is never one that the machine has received, even if its acknowledgement cannot be read', async () => {
     const { control, chat, received, until } = await start();
     control.next(ENQUEUE, { type: 'alter', answer: { bodyRevision: 'many' } });
     await chat.say('Go');

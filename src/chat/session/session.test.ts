@@ -132,7 +132,7 @@ describe('a session that is in no list', () => {
     for (const chat of [unknown, deleted]) {
       expect(chat.getState()).toMatchObject({ sessionState: 'missing', canManage: false });
     }
-    // The page that says so still shows the unsent texts. They are stored nowhere else.
+    // The chat still shows the unsent texts, because they are stored nowhere else.
     expect(deleted.text()).toBe('Wait\n\nHalf a');
     deleted.close();
     expect([phone.app.getChatDrafts(HOME.userId), outbound()]).toEqual([[], []]);

@@ -55,8 +55,8 @@ export function createReplyAnnouncer(
   /** Turns that were seen running, and whose reply is still to be announced. */
   const awaited = new Set<string>();
   /**
-   * Outcomes that need no announcement, since they were announced or are older. A message that grows
-   * becomes a new object, and so is not among them any more.
+   * Outcomes that need no announcement: they were announced, or the chat has not seen their runs. A
+   * message that grows becomes a new object, which is not in this set.
    */
   const known = new WeakSet<ChatMessage>();
   let end = () => {};
@@ -81,7 +81,7 @@ export function createReplyAnnouncer(
     const text = spokenText(content) || attachments.map(({ name }) => name).join(', ');
     if (status === 'error') return [t('error'), text].filter(Boolean).join('\n');
     const agent = chat.getState().agentName;
-    // Only pictures without a name leave nothing to say.
+    // The text is empty if the reply has only pictures without a name.
     return t('chat_reply_announced', { agent, text: text || t('session_preview_image') });
   }
 

@@ -71,9 +71,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const list = createUploadList();
   let target: UploadTarget | undefined;
   let isClosed = false;
-  /**
-   * The running uploads by task id. An aborted upload is removed from here, and ends without an alert.
-   */
+  /** The running uploads by task id. An aborted upload is removed, and ends without an alert. */
   const running = new Map<string, Transfer | undefined>();
   /** Promises that resolve when an upload is over, by task id. */
   const endings = new Map<string, Promise<void>>();
@@ -250,8 +248,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
     replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(latestStateOf(next)),
     /**
-     * Waits for the files of a message that was sent from the composer during their upload. Files for
-     * whose failure an alert was shown are missing in the result.
+     * Waits for the files of a message that was sent from the composer during their upload. If an alert
+     * has reported a file's failure, the file is missing in the result.
      */
     async waitForFiles(messageId: string, files: readonly ChatUploadTask[]) {
       const cancel = () => {

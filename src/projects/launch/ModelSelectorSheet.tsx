@@ -19,7 +19,7 @@ interface ModelSelectorSheetProps {
   agentLabel: string;
   models: readonly MachineAgentModel[];
   effectiveModelId?: string | null;
-  /** Whether a choice is being applied. Until then nothing can be pressed, and the sheet stays open. */
+  /** Whether a choice is being applied. Meanwhile nothing can be pressed, and the sheet stays open. */
   selectBusy: boolean;
   /** The sheet doesn't close by itself after a choice. */
   onSelectModel: (modelId: string) => void;

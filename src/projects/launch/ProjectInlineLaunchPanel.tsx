@@ -9,7 +9,7 @@ import { useModel } from '@/ui/useModel';
 import { LaunchChoices } from './LaunchChoices';
 import { LaunchNotes } from './LaunchNotes';
 import { launchPanelCalls } from './launchCalls';
-import { createLaunchPanel, isProjectDefault, projectLaunchStart } from './launchPanel';
+import { createLaunchPanel, initialLaunchChoice, isProjectDefault } from './launchPanel';
 import { ProjectDefaultsCard } from './ProjectDefaultsCard';
 import { RefreshButton } from './RefreshButton';
 import { useMachineLaunchState } from './useMachineLaunchState';
@@ -25,7 +25,7 @@ interface Props {
 export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
   const { t } = useTranslation();
   const [state, launch] = useMachineLaunchState({
-    ...projectLaunchStart(project),
+    ...initialLaunchChoice(project),
     machine,
     includeModelSelection: true,
     onLaunched: onClose,

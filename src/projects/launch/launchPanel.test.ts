@@ -4,7 +4,7 @@ import { groupSessionsIntoProjects, type ProjectGroup } from '@/model/project/pr
 import { startWorld } from '@/sync/testing/startWorld';
 import type { Fault } from '../../../local-service/faults';
 import { HOME } from '../../../local-service/server';
-import { createLaunchPanel, isProjectDefault, projectLaunchStart } from './launchPanel';
+import { createLaunchPanel, initialLaunchChoice, isProjectDefault } from './launchPanel';
 import { createMachineLaunch } from './machineLaunch';
 
 const { machineId } = HOME;
@@ -24,7 +24,7 @@ async function openPanel() {
       {
         machine: machine(),
         includeModelSelection: true,
-        ...(project && projectLaunchStart(project)),
+        ...(project && initialLaunchChoice(project)),
       },
       {
         createSession: app.machineAccountClient.createSession,

@@ -20,7 +20,7 @@ export interface LaunchPanelCalls {
   refreshAgents(machineId: string, failureMessage: string): Promise<void>;
 }
 
-export function projectLaunchStart(project: ProjectGroup) {
+export function initialLaunchChoice(project: ProjectGroup) {
   const { preferredAgentType, preferredModelId } = desktopProjectLaunchDefaults(project);
   return {
     initialWorkDir: project.workDir,
@@ -45,10 +45,10 @@ export async function saveProjectDefaults(
   return updateDefaults(id, defaults);
 }
 
-/** The other actions of a project's launch panel. Their errors are shown like those of the launch. */
+/** The panel's actions besides the launch itself. Their errors are shown like those of the launch. */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
   const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
-  /** Saving goes on after the panel has closed, so that this device stores what the service has saved. */
+  /** An answer is stored even if the panel has closed, but not if the account has changed. */
   const saves = currentOnly(calls.accountId);
 
   async function run(

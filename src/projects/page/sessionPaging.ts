@@ -9,7 +9,7 @@ import type { AppConnectivityStatus } from '@/sync/relay/status/connectivity';
 
 export type ProjectSessionPageFailure = 'forbidden' | 'offline' | 'error';
 
-/** "gone": the service has no such project. */
+/** What a project's page shows. "gone": the service has no such project. */
 export type ProjectSessionPageSurfaceState =
   ProjectSessionPageFailure | 'pending' | 'empty' | 'ready' | 'gone';
 

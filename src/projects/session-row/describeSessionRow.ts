@@ -3,6 +3,7 @@ import type { Session } from '@/model/session/session';
 import { hasSessionExternalChannel, isSessionPinned } from '@/model/session/sessionList';
 import { UNTITLED } from './untitled';
 
+/** An item in the menu of a session's row. */
 export interface SessionOffer {
   action: 'togglePin' | 'toggleUnread' | 'rename';
   label: string;

@@ -23,9 +23,7 @@ const ports: CallPorts = {
 
 const nothing = () => null;
 
-/**
- * Provides the app's call to all routes. During a call, a link may open a route outside the main frame.
- */
+/** Provides the app's call to all routes, also to those that a link opens outside the main frame. */
 export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
   const [, controller] = useModel(() => createVoiceChiefController(ports), [], {
     select: nothing,

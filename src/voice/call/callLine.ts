@@ -18,7 +18,7 @@ export interface VoiceChiefStartParams {
 
 export interface CallLinePorts {
   openSocket: OpenRelaySocket;
-  /** Any signed-in request: the HTTP client renews a token that is refused, or signs out. */
+  /** Sends a request, so that the HTTP client renews a refused token or signs out. */
   checkToken(): Promise<unknown>;
 }
 
@@ -101,7 +101,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     if (current?.answersPings && !isBarred) loseUnlessHeardWithin(FRAME_AFTER_PING_WITHIN_MS);
   }
 
-  /** Before "ready" a frame proves nothing, since the service may still refuse the call. */
+  /** Ends the time limit. Before "ready" it stays, since the service may still refuse the call. */
   function noteFrame() {
     if (current?.isReady || isBarred) clearTimeout(overdue);
   }

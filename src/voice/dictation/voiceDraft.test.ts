@@ -389,7 +389,7 @@ describe('a stop', () => {
     await expectNothingLeft();
   });
 
-  it('has one result for several presses, and without a refinement the input stays locked until it is there', async () => {
+  it('has one result for several presses; without a refinement, the input is locked until the result arrives', async () => {
     const { voice, listen, stop, service, requests, phase } = composer();
     await listen('你好');
     const first = voice.stopRecording();

@@ -38,7 +38,7 @@ interface Dictation {
   capture?: Capture;
   /** The composer's text when the microphone opened. */
   baseDraft: string;
-  /** The text that this dictation has put into the composer. If another text is there, it was changed. */
+  /** The composer's text with the dictated words. If it differs, somebody has changed the text. */
   shown?: string;
   skipRefine: boolean;
   stopped?: Promise<VoiceDraftResult | null>;

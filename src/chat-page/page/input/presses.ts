@@ -6,7 +6,7 @@ import { WORKER_SESSION_URL_PREFIX } from '@/chat-page/workerSessionLinks';
 import { isLocalResourceHref, normalizeLocalResourceHref } from '@/model/message/localResource';
 
 const IMAGE_LONG_PRESS_MS = 500;
-/** A web view may send a click within this time after a touch on a worker's card. It is ignored. */
+/** A click within this time after a touch on a worker's card is ignored. Some web views send one. */
 const GHOST_CLICK_MS = 700;
 
 const PICTURE = '[data-resource-path][data-resource-kind="image"]';

@@ -25,7 +25,7 @@ const DIFFERENT_ON_PURPOSE = new Set([
   356,
 ]);
 
-/** Here typed HTML is text, and "\[" and "\(" begin maths. */
+/** Whether the page follows the example. It reads typed HTML, "\[" and "\(" in another way. */
 function applies({ markdown, section, number }: Example): boolean {
   const outsideTargets = markdown.replace(/\(<.*?>|: *<.*?>/g, '');
   return (

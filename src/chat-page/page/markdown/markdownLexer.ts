@@ -33,8 +33,8 @@ export class BoundedLexer extends Lexer {
       gfm: true,
       breaks,
       tokenizer: rules,
-      // An extension, since with a `url` rule of our own the converter would search for e-mail
-      // addresses slowly.
+      // Finds addresses. If the tokenizer had a `url` rule of its own for this, the converter would
+      // search for e-mail addresses in a slow way.
       extensions: { inline: [bareAddress], renderers: {}, childTokens: {} },
     });
   }

@@ -106,9 +106,7 @@ export class MarkdownRenderer extends Renderer {
   }
 }
 
-/**
- * Splits the text: browsers take seconds to lay out one long run that keeps changing between two fonts.
- */
+/** Splits the text: browsers take seconds for a long text node that keeps changing between two fonts. */
 function sourceHtml(text: string): string {
   return (text.match(/.{1,200}\S{0,40}\s?/gsu) ?? []).map(escapeHtml).join('<wbr>');
 }

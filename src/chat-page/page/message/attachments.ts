@@ -17,7 +17,7 @@ export function attachmentsHtml(message: ChatWebViewMessage): string {
   const images = new Map<string, ChatWebViewAttachment>();
   const attached = getInlinePreviewAttachments(message.attachments);
   const referenced = referencedImages(message.content);
-  // An image of the text joins the attachments when its thumbnail arrives, and must keep its place.
+  // An image that the text refers to is `attached` too once it has a thumbnail, but keeps its place.
   const others = attached.filter(({ path }) => !referenced.some((image) => image.path === path));
   for (const image of [...others, ...referenced]) {
     if (!image.path || images.has(image.path)) continue;
@@ -27,7 +27,7 @@ export function attachmentsHtml(message: ChatWebViewMessage): string {
   return `<div class="user-attachments">${[...images.values()].map(previewHtml).join('')}</div>`;
 }
 
-/** Makes thumbnails that fail to load show an icon and their name. They can still be pressed. */
+/** If a thumbnail fails to load, an icon and the file's name are shown. They can still be pressed. */
 export function watchThumbnails(container: HTMLElement): void {
   // Load errors do not bubble.
   container.addEventListener(

@@ -33,7 +33,7 @@ export function createDisclosures({
   /** The message whose text the reader is selecting. */
   let selectedId: string | undefined;
   /** The messages in sight of a reader who has scrolled away from the newest one. */
-  let readIds = new Set<string>();
+  let idsInSight = new Set<string>();
 
   const messagesIn = (ids = '') => ids.split(',').flatMap((id) => conversation.find(id) ?? []);
   const toolGroups = createToolGroups(messagesIn, (messageId) => isOpened(messageId));
@@ -65,7 +65,7 @@ export function createDisclosures({
   const isOpened = (messageId: string) =>
     ['tool', 'tool-group', 'thinking'].some((kind) => choices.get(`${kind}:${messageId}`)) ||
     messageId === selectedId ||
-    readIds.has(messageId);
+    idsInSight.has(messageId);
 
   /**
    * Whether the reader has opened or closed a fold. Its key has the id of its first message, which
@@ -114,8 +114,8 @@ export function createDisclosures({
       // The browser would open the element before its content is there.
       event.preventDefault();
       changeAt(summary, () => setOpen(details, !details.open));
-      // The details are requested only here, when the reader opens the tool. If drawing a tool did it
-      // too, a failed request would be repeated for ever.
+      // The details are requested only here, when the reader opens the tool. If they were also requested
+      // when a tool is drawn, a failed request would be repeated for ever.
       if (details.open) requestToolDetail(details);
     }
   });
@@ -139,7 +139,7 @@ export function createDisclosures({
     /** Opens the parts of a freshly drawn block that the reader had open before. */
     reopen,
     staysInSight(messageIds: string[]): void {
-      readIds = new Set(messageIds.filter((id) => conversation.find(id)?.content));
+      idsInSight = new Set(messageIds.filter((id) => conversation.find(id)?.content));
     },
     /** Whether the reader has opened a tool of this message whose details are still to come. */
     awaitsDetails: ({ id, toolCalls }: ChatWebViewMessage): boolean =>

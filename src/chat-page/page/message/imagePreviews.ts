@@ -35,7 +35,7 @@ export function createImagePreviews(scrollRoot: HTMLElement) {
         observer.observe(placeholder);
       }
     },
-    /** Makes the previews of one message, or of all, be requested again. */
+    /** Lets previews be requested again: those of one message, or all if no id is given. */
     forget(messageId?: string): void {
       if (messageId === undefined) askedPaths.clear();
       else askedPaths.delete(messageId);

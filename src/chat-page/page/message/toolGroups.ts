@@ -11,14 +11,12 @@ export const contentOf = (details: Element) =>
 export const idsIn = ({ dataset }: HTMLElement): string[] =>
   (dataset.processIds ?? dataset.toolGroupIds)?.split(',') ?? [];
 
-/**
- * Decides how many of its tools an opened group shows. Tools that the reader has opened are always shown.
- */
+/** Decides how many tools an opened group shows. Tools that the reader has opened are always shown. */
 export function createToolGroups(
   messagesIn: (ids?: string) => ChatWebViewMessage[],
   isOpened: (messageId: string) => boolean,
 ) {
-  /** How many later tools a group may show when it is drawn again, by the id of its last shown tool. */
+  /** By the last shown tool of a group: how many more tools the group shows when it is drawn again. */
   const lastTools = new Map<string, number>();
   const shownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
 

@@ -37,6 +37,7 @@ export interface ScrollFollowConfig {
  */
 export class ScrollFollow {
   private following = true;
+  /** How many fingers touch the page. A pressed mouse button counts as one. */
   private fingers = 0;
   /** Set from the first touch, turn of the wheel or press until the page has come to rest. */
   private gesture?: { moved: boolean };
@@ -98,7 +99,7 @@ export class ScrollFollow {
 
   /**
    * Changes the content, and scrolls so that everything on the screen stays in its place. Returns false
-   * if nothing of it is left after the change. Without `change`, corrects a change that has just
+   * if nothing that was on the screen is left. Without `change`, corrects a change that has just
    * happened.
    */
   keepPlace = (change?: () => void): boolean => {

@@ -25,8 +25,8 @@ export interface VirtualWindowConfig {
   tailHtml: () => string;
   scrollTo: (top: number) => void;
   /**
-   * Makes a change and keeps everything on the screen in its place. Returns false if nothing of it is
-   * left.
+   * Makes a change and keeps everything on the screen in its place. Returns false if nothing that was on
+   * the screen is left.
    */
   keepPlace: (change: () => void) => boolean;
   /** Receives the ids of the messages on the screen before the conversation is drawn again. */

@@ -38,8 +38,10 @@ export class BlockList {
   show(entries: Entry[], tailHtml: string): void {
     const shown = this.match(entries);
     const staying = new Set(shown.values());
-    const left = this.blocks.filter((block) => !staying.has(block)).map(({ element }) => element);
-    for (const element of left) element.remove();
+    const removed = this.blocks
+      .filter((block) => !staying.has(block))
+      .map(({ element }) => element);
+    for (const element of removed) element.remove();
 
     if (tailHtml !== this.tail?.html) {
       this.tail?.element.remove();
@@ -49,7 +51,7 @@ export class BlockList {
 
     let next = this.element.firstChild;
     this.blocks = entries.map((entry) => {
-      const element = this.draw(entry, shown.get(entry), left);
+      const element = this.draw(entry, shown.get(entry), removed);
       if (element === next) next = element.nextSibling;
       else this.element.insertBefore(element, next);
       return { entry, element };
@@ -85,11 +87,11 @@ export class BlockList {
     return this.element.getBoundingClientRect();
   }
 
-  private draw(entry: Entry, shown: Block | undefined, left: HTMLElement[]): HTMLElement {
+  private draw(entry: Entry, shown: Block | undefined, removed: HTMLElement[]): HTMLElement {
     if (shown?.entry.signature === entry.signature) return shown.element;
     const fresh = parseElement(this.config.blockHtml(entry));
     this.config.prepare(fresh);
-    reuseElements(fresh, left);
+    reuseElements(fresh, removed);
     if (!shown) return fresh;
     morph(shown.element, fresh);
     return shown.element;

@@ -9,9 +9,9 @@ import { getProjectDirName } from '@/model/project/projectGroups';
 import { shouldRestoreComposerAfterSendError } from '@/sync/outbound/chatSendErrors';
 
 /**
- * Without layout, dense markup takes up to 25 times as long as prose. A search that begins again and
- * again takes hundreds of times as long. The aim for the whole page is eight times, which `npm run
- * bench chatPage` measures.
+ * Dense markup takes up to 25 times as long as prose, and a search that begins again and again hundreds
+ * of times as long. The limit lies between the two. `npm run bench chatPage` measures the whole page
+ * with its layout.
  */
 const MOST_TIMES_PROSE = 60;
 
@@ -46,7 +46,7 @@ it.each([
     "a worker's card",
     (text: string) => draw(`[进展更新 · a](vantorel://session/sess_worker_1) ${text}`),
   ],
-])('previews open brackets in %s as fast', (_, preview) => {
+])('previews many open brackets in %s about as fast as prose', (_, preview) => {
   expectQuick(() => preview('[a'.repeat(50_000)));
 });
 

@@ -41,7 +41,7 @@ export class GrowingReply {
     const lastBlock = parseNodes(renderMarkdown(text.slice(end), { growing: true }));
     const lastFinished = fresh.lastChild;
     fresh.append(...lastBlock);
-    // A long reply that is on the screen already has its bundles.
+    // A long reply that is already on the screen is in bundles. The fresh blocks get the same bundles.
     if (lastFinished && !this.lastSettled) bundleBlocks(fresh, lastFinished);
 
     this.caret.remove();

@@ -1,7 +1,7 @@
 const CONTROLS =
   'button, a, input, textarea, select, summary, [role="button"], [role="menu"], [role="menuitem"], [role="combobox"], [contenteditable="true"]';
 
-/** Whether this part of a composer's card is not in a control, so that a press on it does nothing yet. */
+/** Whether a press on this element does nothing yet, because it is outside all controls. */
 export const isBlankArea = (target: EventTarget | null): boolean =>
   !!(target as Partial<Element> | null)?.closest && !(target as Element).closest(CONTROLS);
 

@@ -13,6 +13,7 @@ export interface DesktopComposerControl {
   selected?: boolean;
 }
 
+/** The colours of a button in the desktop's composer. */
 export function resolveDesktopComposerControlState(control: DesktopComposerControl) {
   const { colors, variant, focused, disabled } = control;
   const restingBorder = variant === 'neutral' ? colors.border : 'transparent';
