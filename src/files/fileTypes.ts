@@ -145,7 +145,7 @@ const SAVED_TYPES = byExtension<string>({
 const mimeTypeOf = (name: string) =>
   getExt(name) === 'bmp' ? UNKNOWN_MIME_TYPE : inferMimeTypeFromName(name);
 
-/** The type under which a file is saved or uploaded. An audio file gets the unknown type. */
+/** The type under which a file is saved or uploaded. For an audio file, `UNKNOWN_MIME_TYPE`. */
 export function guessMimeType(name: string): string {
   if (typeOfExtension(name) === 'audio') return UNKNOWN_MIME_TYPE;
   return SAVED_TYPES.get(getExt(name)) ?? mimeTypeOf(name);

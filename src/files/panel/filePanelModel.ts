@@ -57,9 +57,8 @@ const REFERENCE_FEEDBACK_MS = 900;
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
 /**
- * The model of the open panel. It connects the models of the list, the open file, downloads and
- * uploads.
- * If the person may not change the files, earlier drafts stay on this device but are not shown.
+ * The model of the open panel. It connects the models of the list, the open file, downloads and uploads. If
+ * the person may not change the files, earlier drafts stay on this device but are not shown.
  */
 export function createFilePanel(inputs: () => FilePanelInputs, device: Device, mayChange: boolean) {
   const { t } = device;
@@ -91,7 +90,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // "Saved" would seem to be about the newly opened file. A notice about a running task ("info") stays.
+    // A notice such as "Saved" is removed, because it would seem to be about the newly opened file. A notice
+    // about a running task ("info") stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -102,10 +102,10 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     store.setState({ referenced: null });
   }
 
-  /** Asks before an edited text is discarded. */
+  /** Returns whether the person may leave the open file. Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
     if (editor.getState().busy === 'saving') {
-      // If saving fails, the panel stays open and shows the error.
+      // If saving fails, the file stays open, and the panel shows the error.
       await editor.save();
       return editor.getState().text === null;
     }

@@ -17,7 +17,7 @@ export interface MessageEnvelope {
   role: 'user' | 'agent';
   /** Epoch milliseconds. */
   ts: number;
-  /** Plain text, or the compact JSON of a structured payload, which begins with {"v":1, */
+  /** Plain text, or a structured payload: compact JSON that begins with `{"v":1,`. */
   payload: string;
 }
 
@@ -31,7 +31,7 @@ export interface StructuredMessagePayload {
   [member: string]: unknown;
 }
 
-/** A user message with attachments; without any it is stored as its plain content. */
+/** A user message with attachments. A message without attachments is stored as plain text. */
 export interface UserMessagePayload {
   v: 1;
   type: 'user';
@@ -289,7 +289,7 @@ export function buildApprovalPendingPayload(input: ApprovalPendingInput): string
   return JSON.stringify(payload);
 }
 
-/** The text of any payload that people can read. An object without such a text is returned as JSON. */
+/** Returns the readable text of a payload of any type. An object without such a text is returned as JSON. */
 export function extractPayloadText(payload: string | null | undefined): string {
   if (!payload) return '';
   const structured = parseStructuredMessagePayload(payload);

@@ -1,6 +1,6 @@
 export interface LogReportEntry {
   level?: 'debug' | 'info' | 'warn' | 'error';
-  /** "ws" for relay connectivity; "internal" unless given. */
+  /** "ws" for relay connectivity. "internal" by default. */
   type?: string;
   wsEvent?: string;
   userId?: string;

@@ -47,6 +47,7 @@ interface ChatActions {
   sendMessage: (sessionId: string | null, content: string) => void;
   updateMessageStatus: (id: string, status: ChatMessageStatus) => void;
   updateMessageError: (id: string, error: ChatMessageError) => void;
+  /** Called when a failed message is sent again. The message becomes "sending". */
   clearMessageError: (id: string) => void;
   setQueue: (snapshot: ChatQueueSnapshot | null) => void;
   removeQueuedMessage: (queueMessageId: string) => void;

@@ -14,7 +14,7 @@ export const DESKTOP_CHAT_COMPOSER_SHELL_WIDTH =
   DESKTOP_CHAT_READABLE_WIDTH + 2 * DESKTOP_CHAT_HORIZONTAL_GUTTER;
 export const DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER = 16;
 
-/** For views below a conversation. They are as wide as its text, with the same space on both sides. */
+/** For views below a conversation. They are as wide as the conversation's text. */
 export const desktopChatFoot = {
   width: '100%',
   maxWidth: DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,

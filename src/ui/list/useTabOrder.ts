@@ -2,7 +2,7 @@ import type { FlashListRef } from '@shopify/flash-list';
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { runtimePlatform } from '@/platform/os';
 
-const RESTS_AFTER_MS = 100;
+const SORT_DELAY_MS = 100;
 
 /**
  * In a browser, the Tab key and screen readers go through the rows in the order of the document. A list
@@ -13,16 +13,16 @@ const RESTS_AFTER_MS = 100;
 export function useTabOrder<Item>(
   listRef: RefObject<FlashListRef<Item> | null>,
 ): (() => void) | undefined {
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(rest.current), []);
-  const keepOrder = useCallback(() => {
-    clearTimeout(rest.current);
-    rest.current = setTimeout(() => {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const sortSoon = useCallback(() => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => {
       const list: unknown = listRef.current?.getScrollableNode();
       if (list instanceof HTMLElement) orderRows(list);
-    }, RESTS_AFTER_MS);
+    }, SORT_DELAY_MS);
   }, [listRef]);
-  return runtimePlatform === 'web' ? keepOrder : undefined;
+  return runtimePlatform === 'web' ? sortSoon : undefined;
 }
 
 function orderRows(list: HTMLElement): void {
