@@ -2,8 +2,8 @@ import { inferAttachmentKind, inferMimeTypeFromName } from '@/model/message/medi
 import { getExt, lastSegment } from '@/model/text/fileName';
 
 // Decides by a file's name how the file is shown and saved. The extensions of pictures, and the media
-// types of attachments, come from `model/message/mediaTypes.ts`. Attachments in rooms are shown by the
-// kind that their message states, and not by their name (`rooms/attachments/RoomMessageAttachment.tsx`).
+// types of attachments, come from `model/message/mediaTypes.ts`. For an attachment in a room, the message
+// states how it is shown.
 
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';

@@ -3,7 +3,6 @@ import { ScrollView } from 'react-native';
 import { imagePageIndex } from './imageGalleryPaths';
 
 interface Props {
-  /** The width of one page. */
   width: number;
   index: number;
   count: number;

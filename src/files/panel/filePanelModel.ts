@@ -41,7 +41,6 @@ export interface FilePanelInputs {
 
 interface Device extends Pick<Dialogs, 'alert' | 'confirm'> {
   t: TFunction;
-  /** Asks the person for a line of text. Null if they cancel. */
   prompt(message: string, text: string): Promise<string | null>;
   save: SaveFile<DocumentSaveResult>;
 }
@@ -90,8 +89,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // A notice such as "Saved" is removed, because it would seem to be about the newly opened file. A notice
-    // about a running task ("info") stays.
+    // Otherwise, "Saved" would seem to be about the newly opened file. A notice about a running task
+    // ("info") stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -102,7 +101,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     store.setState({ referenced: null });
   }
 
-  /** Returns whether the person may leave the open file. Asks before an edited text is discarded. */
+  /** Whether the open file can be left. Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
     if (editor.getState().busy === 'saving') {
       // If saving fails, the file stays open, and the panel shows the error.

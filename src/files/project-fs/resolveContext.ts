@@ -55,7 +55,7 @@ export function resolveContext(context: ProjectFsContext): ResolvedContext {
     machine?.permission,
   ].join(SEPARATOR);
 
-  // A missing permission is an availability of its own. All other reasons make the files "unavailable".
+  // "permission_denied" is an availability of its own. All other reasons mean "unavailable".
   const blocked = (reason: ProjectFsUnavailableReason | 'permission_denied'): ResolvedContext => ({
     contextKey: [reason, key, isCapable ? 1 : 0].join(SEPARATOR),
     active: null,

@@ -25,7 +25,7 @@ const AGENTS: Record<string, AgentStyle> = {
   // The app does not offer this agent, but a session may have it.
   openclaw: { name: 'Disabled Agent', badge: '--', hex: '#f59e0b', family: 'amber' },
   opencode: { name: 'opencode', badge: 'Op', hex: '#14b8a6', family: 'teal' },
-  // The service's own agent. "pi-coding-agent" is a different product, and not the service's.
+  // The service's own agent. "pi-coding-agent" is a different product.
   pi: { name: 'Kivo', badge: 'Ki', hex: '#6366f1', family: 'indigo' },
   'pi-coding-agent': { name: 'Pi', badge: 'Pi', hex: '#0ea5e9', family: 'sky' },
   manager: {

@@ -1,5 +1,6 @@
 import { type Attachment, buildAttachmentMarkdownRef } from '@/model/message/attachment';
 import { isSystemControlPayload, stripGitDirectiveArtifacts } from '@/model/message/controlText';
+import { cutText } from '@/model/text/cutText';
 import { isRecord } from '@/model/value/isRecord';
 
 export {
@@ -331,14 +332,8 @@ function isBase64Run(word: string): boolean {
   );
 }
 
-/**
- * Shortens a text to `maxLength` UTF-16 code units. A character that consists of two units is never cut in
- * half.
- */
-function truncate(text: string, maxLength: number): string {
-  if (text.length <= maxLength) return text;
-  return `${text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '')}…`;
-}
+const truncate = (text: string, maxLength: number): string =>
+  text.length > maxLength ? `${cutText(text, maxLength)}…` : text;
 
 /**
  * Turns a text into one line for a list. Returns null for texts that nobody wants to read, such as JSON or

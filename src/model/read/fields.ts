@@ -104,18 +104,18 @@ export function row<Shape>(
   return (values) => {
     const before = last.values;
     let read = { ...last.read };
-    let isAlike = true;
+    let hasSameMembers = true;
     const isWhole = names.every((name, index) => {
       const value = values[index];
       if (value === before[index]) return true;
       const member = fields[name](value);
       if (!isPlain(value) || !isPlain(member)) values[index] = MISSING;
-      isAlike &&= member !== undefined && name in read;
+      hasSameMembers &&= member !== undefined && name in read;
       read[name] = member;
       return member !== MISSING;
     });
     if (!isWhole) return undefined;
-    if (!isAlike) {
+    if (!hasSameMembers) {
       const present = names.filter((name) => read[name] !== undefined);
       read = Object.fromEntries(present.map((name) => [name, read[name]]));
     }

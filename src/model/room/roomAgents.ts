@@ -33,10 +33,7 @@ export function isAgentRuntimeOffline(availability: string | null | undefined): 
   return availability === 'unavailable' || availability === 'recovering';
 }
 
-/**
- * Returns the agent as it is after a machine was removed from the account: without its sessions there, and
- * unavailable if it ran there.
- */
+/** Returns the agent without the sessions on a removed machine. If it ran there, it becomes unavailable. */
 export function projectAgentWorkspaceRuntimeUnavailable(
   agent: Agent,
   removedMachineId: string,

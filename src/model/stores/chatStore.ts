@@ -36,7 +36,6 @@ interface ChatActions {
   setMessages: (messages: ChatMessage[]) => void;
   prependMessages: (messages: ChatMessage[]) => void;
   addMessage: (message: ChatMessage) => void;
-  /** The same as `addMessage`. */
   appendMessage: (message: ChatMessage) => void;
   upsertMessage: (message: ChatMessage) => void;
   upsertMessages: (messages: ChatMessage[]) => void;

@@ -27,9 +27,8 @@ interface SessionsState extends SessionPreviews {
   /** The visible sessions in list order. */
   sessions: Session[];
   /**
-   * To whom a session belongs, and whether this account may write in it. Only for sessions of other
-   * accounts and sessions that this account may not manage. The fields are added to every new record of
-   * these sessions, because the local database does not store them.
+   * For sessions of other accounts, and for sessions that this account may not manage. The fields are added
+   * to every new record of these sessions, because the local database does not store them.
    */
   access: Record<string, SessionAccess>;
   /** True until the first list of sessions is in the store. */
@@ -53,8 +52,8 @@ interface SessionsActions {
   setServerSyncing: (serverSyncing: boolean) => void;
   setPreview: (id: string, text: string, at: string) => void;
   /**
-   * Called after something has happened in the conversation that is open on this device. Updates the times
-   * and the preview, but not the session's `activity`.
+   * Updates times and preview, but not the session's `activity`, after something has happened in the
+   * conversation that is open on this device.
    */
   applyActivity: (id: string, at: string, preview?: string, options?: ActivityOptions) => void;
   touchSession: (id: string, at: string, preview?: string) => void;
@@ -65,9 +64,8 @@ interface SessionsActions {
 export type SessionsStore = SessionsState & SessionsActions;
 
 /**
- * The sessions as the lists show them. Every relay event about a session changes this store, and each
- * change makes all subscribed screens compare their data. Therefore an action that has nothing to change
- * returns the same state object, so that no subscriber is called.
+ * The sessions as the lists show them. Each change of the state makes all subscribed screens compare their
+ * data. Therefore an action that has nothing to change returns the same state object.
  */
 export const useSessionsStore = create<SessionsStore>()((set) => ({
   sessions: [],

@@ -2,7 +2,6 @@ import { desktopControlMetrics } from './desktopTokens';
 
 /** Every workspace page has a header bar of this height. */
 export const DESKTOP_WORKSPACE_HEADER_HEIGHT = desktopControlMetrics.headerHeight;
-/** A small window has the same header height. */
 export const DESKTOP_WORKSPACE_COMPACT_HEADER_HEIGHT = DESKTOP_WORKSPACE_HEADER_HEIGHT;
 
 /** The greatest width of a conversation's text, also on the page that draws the conversation. */

@@ -7,8 +7,7 @@ const SORT_DELAY_MS = 100;
 /**
  * In a browser, the Tab key and screen readers go through the rows in the order of the document. A list
  * that recycles its rows mixes up this order. Returns a function that sorts the rows in the document by
- * their position on the screen. The list has to call it after each layout. Undefined on phones, which don't
- * need this.
+ * their position on the screen. The list has to call it after each layout. Undefined on phones.
  */
 export function useTabOrder<Item>(
   listRef: RefObject<FlashListRef<Item> | null>,

@@ -27,7 +27,7 @@ interface Metrics {
   lastButtons: ViewStyle;
   /** The status at the end of a row, with an icon before it. */
   status: { icon: number; step: 'secondary' | 'metadata' };
-  /** "box" is the shape of every button. On the phone, "pill" makes a button smaller and round. */
+  /** "box" is the normal shape. On the phone, "pill" makes a button smaller and round. */
   button: {
     label: 'sectionTitle' | 'compactAction';
     box: ViewStyle;
@@ -155,5 +155,5 @@ export const metrics = surface === 'desktop' ? onDesktop : onPhone;
 
 const { inset, icon, gap } = metrics.row;
 
-/** Where the text of a row with an icon begins. The icon's column is 4 pixels wider than the icon. */
+/** Where the text of a row with an icon begins. The icon's column is 4 wider than the icon. */
 export const rowTextStart = inset + icon + 4 + gap;

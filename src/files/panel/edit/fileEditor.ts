@@ -192,8 +192,8 @@ export function createFileEditor(ports: FileEditorPorts) {
           if (!isOpen(file)) return forget(file, text);
           const last = getState().text;
           if (isMine && last !== text) {
-            // The text has changed during the save: some keyboards enter the last word only when "save" is
-            // pressed. The file therefore stays in the editor.
+            // Some keyboards enter the last word only when "save" is pressed. Since this word is not saved
+            // yet, editing goes on.
             origin = { digest: await sha256Hex(text), text };
             return keepOnDevice(file);
           }

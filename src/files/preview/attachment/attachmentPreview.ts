@@ -19,7 +19,7 @@ interface AttachmentPreviewState {
   item: Attachment;
   preview: AttachmentPreviewResult;
   loading: boolean;
-  /** The progress of the running download, in percent. */
+  /** Of the running download, in percent. */
   progress: number | null;
 }
 
