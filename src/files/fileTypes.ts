@@ -2,8 +2,8 @@ import { inferAttachmentKind, inferMimeTypeFromName } from '@/model/message/medi
 import { getExt, lastSegment } from '@/model/text/fileName';
 
 // Decides by a file's name how the file is shown and saved. The extensions of pictures, and the media
-// types of attachments, come from `model/message/mediaTypes.ts`. Attachments in rooms are shown by the
-// kind that their message states, and not by their name (`rooms/attachments/RoomMessageAttachment.tsx`).
+// types of attachments, come from `model/message/mediaTypes.ts`. For an attachment in a room, the message
+// states how it is shown.
 
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';
@@ -145,7 +145,7 @@ const SAVED_TYPES = byExtension<string>({
 const mimeTypeOf = (name: string) =>
   getExt(name) === 'bmp' ? UNKNOWN_MIME_TYPE : inferMimeTypeFromName(name);
 
-/** The type under which a file is saved or uploaded. An audio file gets the unknown type. */
+/** The type under which a file is saved or uploaded. For an audio file, `UNKNOWN_MIME_TYPE`. */
 export function guessMimeType(name: string): string {
   if (typeOfExtension(name) === 'audio') return UNKNOWN_MIME_TYPE;
   return SAVED_TYPES.get(getExt(name)) ?? mimeTypeOf(name);

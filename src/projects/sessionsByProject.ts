@@ -1,6 +1,6 @@
 import { buildProjectKey, filterProjectSessions } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
-import { isListedAlike } from '@/model/stores/sessionProjection';
+import { hasSameVisibility } from '@/model/stores/sessionProjection';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
 /** By project key, each in the order of the sessions store. */
@@ -35,7 +35,7 @@ function withOneReplaced(sessions: readonly Session[]): SessionsByProject | null
   const [before, after] = [last.sessions[at], sessions[at]];
   if (!before || !after || sessions.findLastIndex(differs) !== at) return null;
   const key = keyOf(after);
-  if (key !== keyOf(before) || !isListedAlike(before, after)) return null;
+  if (key !== keyOf(before) || !hasSameVisibility(before, after)) return null;
   const list = last.byProject.get(key)?.map((session) => (session === before ? after : session));
   return list ? new Map(last.byProject).set(key, list) : last.byProject;
 }

@@ -2,8 +2,8 @@ import { useInsertionEffect, useRef, useState } from 'react';
 
 /**
  * Returns a function that returns the value of the latest render. For listeners and timers that outlive the
- * render in which they were created. React's own `useEffectEvent` keeps its first callback inside a `memo`
- * component (19.2).
+ * render in which they were created. React's `useEffectEvent` can't replace this function: in React 19.2, it
+ * keeps its first callback inside a `memo` component.
  */
 export function useLatest<Value>(value: Value): () => Value {
   const latest = useRef(value);

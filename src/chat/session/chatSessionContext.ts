@@ -8,7 +8,7 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { type Session, sessionSnapshotEqual } from '@/model/session/session';
 import { accessOf, type SessionAccess } from '@/model/session/sessionAccess';
-import { listSession, useSessionsStore } from '@/model/stores/sessionsStore';
+import { putListedSession, useSessionsStore } from '@/model/stores/sessionsStore';
 import { isDiskFailure } from '@/platform/database/failures';
 import { askUntilAnswered, FETCH_RETRY, isFinal } from './askUntilAnswered';
 
@@ -188,7 +188,7 @@ export function createChatSessionContext(
       workspaceAgentIdentityId && session.agentIdentityId !== workspaceAgentIdentityId;
     if (isOtherAgents || session.id !== sessionId) return { roomSessionState: 'failed' };
     if (isWanted()) await keep(session);
-    if (isWanted()) listSession(session);
+    if (isWanted()) putListedSession(session);
     return { roomSessionState: 'ready' };
   }
 

@@ -3,7 +3,6 @@ import { ScrollView } from 'react-native';
 import { imagePageIndex } from './imageGalleryPaths';
 
 interface Props {
-  /** The width of one page. */
   width: number;
   index: number;
   count: number;
@@ -14,7 +13,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** Shows pages side by side, at first that at `index`. A swipe calls `onTurn` with the new page. */
+/** Shows pages side by side, beginning with the page `index`. A swipe calls `onTurn` with the new page. */
 export function Pager({ width, index, count, swipes, onTurn, jump, children }: Props) {
   const scroller = useRef<ScrollView>(null);
   const [contentOffset] = useState({ x: index * width, y: 0 });

@@ -28,13 +28,13 @@ export function createGalleryPicture(
   onReconnect: OnReconnect = onNetworkReturn,
 ) {
   const store = createStore<PictureState>(() => ({ uri: null, failed: false }));
-  let need: AbortController | undefined;
+  let controller: AbortController | undefined;
   let stopListening = () => {};
 
   async function retry(): Promise<void> {
-    need?.abort();
-    need = new AbortController();
-    const { signal } = need;
+    controller?.abort();
+    controller = new AbortController();
+    const { signal } = controller;
     store.setState({ uri: null, failed: false });
     try {
       const loaded = await load(signal);
@@ -57,7 +57,7 @@ export function createGalleryPicture(
     },
     stop(): void {
       stopListening();
-      need?.abort();
+      controller?.abort();
     },
     /** Called when the loaded picture can't be drawn. */
     fail: () => store.setState({ failed: true }),

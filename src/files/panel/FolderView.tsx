@@ -49,7 +49,8 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   // biome-ignore lint/correctness/useExhaustiveDependencies(selected): each new row is brought into sight
   useEffect(() => showSelected(true), [selected]);
 
-  // Files are uploaded by dropping them. The two buttons can't be pressed; the first shows the progress.
+  // Files are uploaded by dropping them. The two upload buttons can't be pressed; the first one shows the
+  // progress.
   const actions: Record<FileDrawerActionId, PanelActionProps | false> = {
     upload: { icon: 'cloud-upload-outline', label: t('attach_file'), percent: uploadPct },
     'upload-folder': uploadPct === null && {

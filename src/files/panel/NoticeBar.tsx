@@ -8,7 +8,6 @@ import type { DownloadNotice } from './panelPorts';
 
 interface Props extends DownloadNotice {
   testID?: string;
-  /** The buttons of the notice. */
   children?: ReactNode;
 }
 

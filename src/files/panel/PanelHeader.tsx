@@ -11,7 +11,6 @@ interface Props {
   mark?: ReactNode;
   path?: string;
   onBack?: () => void;
-  /** The action buttons. */
   children: ReactNode;
 }
 

@@ -42,7 +42,7 @@ export function createEntryRenaming(ports: RenamingPorts) {
     if (lastSegment(newName) !== newName) throw new Error('invalid_name');
     if (await isNameTaken()) throw new Error(t('file_name_taken', { name: newName }));
     const params = { path, rootPath: ports.folder() || path, newName };
-    // If the answer is lost, the new name is taken only if the renaming has worked.
+    // If the answer is lost, `isNameTaken` shows whether the renaming has worked.
     await sendChange(send, 'fs.rename', params, isNameTaken);
     ports.forget(path);
     moveDrafts(path, path.slice(0, lastNameStart(path)) + newName);

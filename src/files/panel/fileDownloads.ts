@@ -97,7 +97,7 @@ export function createFileDownloads(ports: DownloadPorts) {
     showSaved(file.name, await downloadRemoteFile(file, download));
   }
 
-  /** Machines list a link to a folder as a file. If `chosen` turns out to be one, calls `whenFolder`. */
+  /** Machines list a link to a folder as a file. If `chosen` is such a link, calls `whenFolder`. */
   const saveFileOrLinkedFolder = (
     whenFolder: (link: NamedFile) => Promise<void>,
     chosen: NamedFile,

@@ -41,7 +41,6 @@ export interface FilePanelInputs {
 
 interface Device extends Pick<Dialogs, 'alert' | 'confirm'> {
   t: TFunction;
-  /** Asks the person for a line of text. Null if they cancel. */
   prompt(message: string, text: string): Promise<string | null>;
   save: SaveFile<DocumentSaveResult>;
 }
@@ -57,9 +56,8 @@ const REFERENCE_FEEDBACK_MS = 900;
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
 /**
- * The model of the open panel. It connects the models of the list, the open file, downloads and
- * uploads.
- * If the person may not change the files, earlier drafts stay on this device but are not shown.
+ * The model of the open panel. It connects the models of the list, the open file, downloads and uploads. If
+ * the person may not change the files, earlier drafts stay on this device but are not shown.
  */
 export function createFilePanel(inputs: () => FilePanelInputs, device: Device, mayChange: boolean) {
   const { t } = device;
@@ -91,7 +89,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // "Saved" would seem to be about the newly opened file. A notice about a running task ("info") stays.
+    // Otherwise, "Saved" would seem to be about the newly opened file. A notice about a running task
+    // ("info") stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -102,10 +101,10 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     store.setState({ referenced: null });
   }
 
-  /** Asks before an edited text is discarded. */
+  /** Whether the open file can be left. Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
     if (editor.getState().busy === 'saving') {
-      // If saving fails, the panel stays open and shows the error.
+      // If saving fails, the file stays open, and the panel shows the error.
       await editor.save();
       return editor.getState().text === null;
     }

@@ -17,8 +17,8 @@ interface FilePreviewState extends PreviewCacheEntry {
 const CLOSED = { ...NOTHING_READ, file: null, loading: false };
 
 /**
- * Reads and shows the file that is open in the panel. The result of reading, also a failure, is cached by
- * path, and used until `force` is set. It is shown only if that file is still open.
+ * Reads and shows the file that is open in the panel. The result, also a failure, is cached by path. With
+ * `force`, the file is read again. A result that arrives late is shown only if its file is still open.
  */
 export function createFilePreviewController(
   { send, t, setNotice }: PanelPorts,

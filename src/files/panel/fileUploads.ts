@@ -85,7 +85,7 @@ export function createFileUploads(ports: UploadPorts) {
 
 /**
  * Puts the folder's name in front of the file's path. The fields are copied one by one, because `...file`
- * would miss those of a browser's `File`, which are inherited.
+ * would leave out the inherited fields of a browser's `File`.
  */
 const inFolder = (folderName: string, file: FileUploadSource): FileUploadSource => ({
   name: file.name,

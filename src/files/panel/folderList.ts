@@ -83,7 +83,7 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     return listing;
   }
 
-  /** Lists a folder. Until the answer arrives, and if none does, the earlier folder is shown. */
+  /** Lists a folder. The previous folder stays on the screen until the answer arrives. */
   async function loadDir(asked = shownPath()): Promise<void> {
     const isCurrent = listings.begin();
     setState({ loading: true, error: '' });
@@ -176,7 +176,7 @@ function rowsOf(folders: Folders, root: string): FileTreeNode[] {
     return visible(folders.entries, folders).map((entry) => ({ entry, depth: 0 }));
   }
   const branch = (entry: FsEntry, above: readonly string[]): FileTreeNode[] => {
-    // A link may lead to a folder that contains the link.
+    // A folder is not opened inside itself. Otherwise, a link to a folder above could be opened without end.
     const isOpen = entry.isDir && folders.expanded.has(entry.path) && !above.includes(entry.path);
     const inside = visible((isOpen && folders.children.get(entry.path)) || [], folders);
     const way = [...above, entry.path];

@@ -56,8 +56,8 @@ async function exportPdf({ send, t, setNotice }: PanelPorts, file: NamedFile, ro
 }
 
 /**
- * Lets the machine create a PDF, and returns the PDF. If the machine lacks the component for this, the
- * person can install it, or download the markdown file, which is returned then.
+ * Has the machine create a PDF of a markdown file, and returns the PDF. If the machine lacks the component
+ * for this, the person can install it, or choose the markdown file, which is then returned instead.
  */
 export async function exportPdfWithSetup(
   ports: PdfPorts,

@@ -7,7 +7,6 @@ export interface DownloadNotice {
   message: string;
 }
 
-/** Needed by all parts of the file panel. */
 export interface PanelPorts {
   send: MachineSend;
   t: TFunction;

@@ -18,7 +18,7 @@ export function passFiles({ files, folders }: FileDrop, handlers: FileDropHandle
 
 type Target = RefObject<object | null>;
 
-/** Registers a view for dropped files; the returned function ends this. Null without drag and drop. */
+/** Registers a view that takes dropped files, until the returned function is called. Null on the phone. */
 export const FileDropWatcher = createContext<
   ((target: Target | undefined, handlers: () => FileDropHandlers) => () => void) | null
 >(null);

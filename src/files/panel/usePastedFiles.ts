@@ -4,7 +4,7 @@ import { contentsOf, type FileDrop } from '@/platform/fileDrop';
 import { useLatest } from '@/ui/useLatest';
 import { type FileDropHandlers, passFiles } from './useDesktopFileDrop';
 
-/** Whether the clipboard's text only consists of the copied files' names, which Finder adds to them. */
+/** Whether the clipboard's text is only a list of the copied files. Finder adds such a list. */
 function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
   const names = new Set([...files, ...folders].map(({ name }) => name.normalize()));
   return text
@@ -14,8 +14,8 @@ function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
 }
 
 /**
- * The files in the clipboard. Programs that copy a table or formatted text add a picture of it. So if
- * there is a text other than file names, no file is returned.
+ * The files in the clipboard. If there is a text other than file names, no file is returned: programs that
+ * copy a table or formatted text add a picture of it.
  */
 export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
   const nothing = { files: [], folders: [] };
@@ -31,7 +31,7 @@ export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
 export function usePastedFiles(field: RefObject<object | null>, handlers: FileDropHandlers): void {
   const latest = useLatest(handlers);
   useEffect(() => {
-    // The field's own events don't report a paste.
+    // React Native's text fields don't report a paste, so the browser's event is used.
     const element = field.current as HTMLElement | null;
     function paste(event: ClipboardEvent): void {
       const pasted = pastedFiles(event.clipboardData);

@@ -25,7 +25,7 @@ export interface FilePreviewInputs {
   /** Lines of code to mark and bring into view, counted from 1. */
   targetLine?: number;
   targetEndLine?: number;
-  /** Called for a link in a markdown file that leads to another file. */
+  /** Called when a link to another file is pressed in a markdown file. */
   onResourcePress?: (href: string) => void;
   onImageBackdropPress?: () => void;
 }

@@ -9,7 +9,7 @@ import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 export interface PreviewCacheEntry {
   /** The text of a text file. */
   content: string | null;
-  /** The bytes of a file that is drawn from them, in base64 or as a data URL. */
+  /** The bytes of any other file, in base64 or as a data URL. */
   data: string | null;
   error: string;
   /** Whether reading the file again would have the same result. */

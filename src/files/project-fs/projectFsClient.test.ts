@@ -133,7 +133,7 @@ test.each([
   ['another cursor', { ok: true, payload: { ...opened.page, cursor: 5 } }, 'protocol', 'error'],
   ['another lease', { ok: true, payload: { ...opened.page, leaseId: 'x' } }, 'protocol', 'error'],
   [
-    'an endless page',
+    'a page that is followed by itself',
     { ok: true, payload: { ...opened.page, nextCursor: 0 } },
     'protocol',
     'error',

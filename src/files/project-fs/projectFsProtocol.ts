@@ -1,9 +1,9 @@
 import * as read from '@/model/read/fields';
 
 /**
- * A read-only view of one project's folder. No path is sent: for the project's reference, the machine
- * returns a lease, and handles for files and folders. Client and machine use these same parsers, which
- * return undefined for invalid data.
+ * Machines with this capability offer a read-only view of a project's folder. No path is sent: the client
+ * names the project, and the machine returns a lease, and handles for files and folders. Client and machine
+ * use the parsers in this file, which return undefined for invalid data.
  */
 export const PROJECT_FS_CAPABILITY = 'project_fs_opaque_v1';
 
@@ -92,7 +92,7 @@ const where =
     return found !== undefined && holds(found) ? found : undefined;
   };
 
-/** Reads a field that may be missing but not invalid. */
+/** Reads an optional field. If its value is invalid, the whole record is refused. */
 const ifGiven =
   <Value>(reader: read.Reader<Value>) =>
   (value: unknown) =>

@@ -37,6 +37,7 @@ interface ResolvedContext {
 
 const SEPARATOR = '\u0001';
 
+/** Decides whether a project's files can be browsed now, and if not, why. */
 export function resolveContext(context: ProjectFsContext): ResolvedContext {
   const { accountId, authGeneration, machine, project } = context;
   const projectRef = project?.fileBrowserRef;
@@ -54,6 +55,7 @@ export function resolveContext(context: ProjectFsContext): ResolvedContext {
     machine?.permission,
   ].join(SEPARATOR);
 
+  // "permission_denied" is an availability of its own. All other reasons mean "unavailable".
   const blocked = (reason: ProjectFsUnavailableReason | 'permission_denied'): ResolvedContext => ({
     contextKey: [reason, key, isCapable ? 1 : 0].join(SEPARATOR),
     active: null,

@@ -31,6 +31,6 @@ export async function archiveRemoteDirectory(
   return zip;
 }
 
-/** Whether the client on the machine is too old for the request. */
+/** Whether the machine's daemon is too old for the request. */
 export const isUnsupportedArchiveZipError = (message: string): boolean =>
   /unknown method|method not found|not supported/i.test(message);

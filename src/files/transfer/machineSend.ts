@@ -36,8 +36,7 @@ export async function sendRequest(
 
 /**
  * Sends a request that changes something on the machine. If there is no answer, `isMade` checks whether
- * the change was made all the same. If so, an empty payload is returned. Without such a check, a lost
- * answer would look like a failure.
+ * the change was made all the same. If so, an empty payload is returned.
  */
 export async function sendChange(
   send: MachineSend,

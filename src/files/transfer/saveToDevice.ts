@@ -18,7 +18,7 @@ type Bytes = Uint8Array<ArrayBuffer>;
  */
 const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 
-/** Names come from machines, also other people's. They must not lead out of the app's folder. */
+/** Names come from machines, also from other people's. A name must not lead out of the app's folder. */
 function safeName(given: string): string {
   const name = lastSegment(given).replace(DIRECTION_MARKS, '');
   return ['', '.', '..'].includes(name) ? 'download' : shortened(name);
@@ -44,7 +44,7 @@ export async function writeNativeTempFile(fileName: string, bytes: Bytes) {
   const name = safeName(fileName);
   await folder.remove(name);
   await folder.write(name, bytes);
-  // On a full phone, only the beginning may be written, and no error reported.
+  // A full phone may write only the beginning of the file, without an error.
   const written = await folder.find(name);
   if (written?.size !== bytes.length) throw new Error('No space left on device');
   return { name, uri: await folder.uriOf(name) };

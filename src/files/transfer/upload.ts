@@ -97,8 +97,8 @@ async function isThere(send: MachineSend, { targetPath, name, size }: Uploaded):
 
 /**
  * Asks the machine to complete the transfer, which creates the uploaded file or folder. If there is no
- * answer, the folder is checked for it. The transfer is aborted before that, because an open transfer
- * could still complete afterwards.
+ * answer, the transfer is aborted, so that it can't complete later. Then the target folder shows whether
+ * the upload has already arrived.
  */
 function finishTransfer(
   send: MachineSend,

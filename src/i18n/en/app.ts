@@ -4,5 +4,5 @@ import { organizations } from './organizations';
 import { web } from './web';
 import { wechat } from './wechat';
 
-/** What the app itself says in English. */
+/** All English texts of the app itself. */
 export const app = { ...web, ...channels, ...desktop, ...organizations, ...wechat };

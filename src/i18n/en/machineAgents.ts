@@ -1,6 +1,6 @@
 /** The AI tools on a machine. */
 export const machineAgents = {
-  // What is installed
+  // Installed agents
   machine_agents_current_summary: 'Agents on {{name}}',
   machine_agents_more_title: 'Connect more AI tools',
   machine_agents_missing_hint:
@@ -32,10 +32,10 @@ export const machineAgents = {
   machine_agent_none_installed: 'No installed Agents found',
   refresh_agents: 'Refresh Agent detection',
 
-  // Installing one
+  // Installing an agent
   copy_agent_install_prompt: 'Copy installation prompt',
 
-  // Making one ready, and testing it
+  // Setting up and testing an agent
   ai_setup_checking: 'Checking…',
   ai_setup_state_offline: 'Connect the target computer first',
   ai_setup_state_owner: 'Ask the machine owner to prepare this AI',
@@ -105,7 +105,7 @@ export const machineAgents = {
   agent_upstream_unavailable:
     'The model service is temporarily unavailable ({{status}}). Please try again later.',
 
-  // What it can do
+  // An agent’s capabilities
   acp_capabilities_title: 'Available capabilities',
   acp_capabilities_separator: ', ',
   acp_capabilities_basic: 'Basic chat',
@@ -118,7 +118,7 @@ export const machineAgents = {
   acp_capability_file_write: 'Modify project files',
   acp_capability_terminal: 'Run terminal commands',
 
-  // Its sessions that were started elsewhere
+  // An agent’s sessions that were started elsewhere
   acp_external_sessions_title: 'External sessions',
   acp_external_sessions_empty: 'No importable external sessions were found',
   acp_external_sessions_unsupported: 'This agent does not expose an external session list.',

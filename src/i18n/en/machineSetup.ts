@@ -83,7 +83,7 @@ export const machineSetup = {
   setup_preview_invite: 'Review and confirm invitation',
   setup_preview: 'Preview',
 
-  // A code of another kind
+  // A code that is not for a machine
   setup_room_link: 'This is a room link',
   setup_room_link_hint:
     'This link joins a room; it does not connect or share a machine. Open the room confirmation page?',

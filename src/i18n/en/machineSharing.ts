@@ -41,7 +41,7 @@ export const machineSharing = {
   cancel_invite: 'Cancel invite',
   grant_create_failed: 'Failed to create invite',
 
-  // How long it lasts
+  // How long the access lasts
   expiry: 'Expiry',
   expiry_1d: '1 Day',
   expiry_7d: '7 Days',

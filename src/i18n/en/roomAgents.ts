@@ -14,7 +14,7 @@ export const roomAgents = {
     'The result is not yet confirmed. Check again; this will not create another conversation or repeat removal.',
   room_agent_projection_pending: 'Local reconciliation is not complete. Please check again.',
 
-  // Adding one
+  // Adding an agent
   spaces_add_agent: 'Add Agent',
   spaces_add_agent_failed: 'Could not add the Agent right now. Please try again.',
   agents_room_existing: 'Already in this group chat',

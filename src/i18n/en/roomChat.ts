@@ -43,7 +43,7 @@ export const roomChat = {
   spaces_video_preview: 'Play video {{name}}',
   spaces_video_preview_failed: 'Could not load the video. Try again later.',
 
-  // What the room itself says
+  // The room’s own notices
   spaces_system_member_joined: '{{name}} joined the group chat.',
   spaces_system_member_left: '{{name}} left the group chat.',
   spaces_system_member_removed: '{{name}} was removed from the group chat.',

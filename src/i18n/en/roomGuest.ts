@@ -1,6 +1,6 @@
 /** A guest’s view of one room in a browser. */
 export const roomGuest = {
-  // Getting in
+  // Signing in
   room_access_qr_error: 'A QR code is unavailable right now. Refresh or use your phone number.',
   room_access_download_ios: 'iOS',
   room_access_download_android: 'Android',
@@ -9,7 +9,7 @@ export const roomGuest = {
   room_browser_logout_failed: 'Could not sign out. Please retry.',
   room_browser_load_failed: 'Unable to load. Check your connection and retry.',
 
-  // Approving it on the phone
+  // Approving the sign-in on the phone
   room_access_confirm_title: 'Sign in to enter the group',
   room_access_confirm_room_title: 'Sign in to “{{name}}”',
   room_browser_approve_title: 'Log in to “{{name}}” on web?',

@@ -1,4 +1,4 @@
-/** Running a room. */
+/** A room's settings, members and invitations. */
 export const roomSettings = {
   // Settings
   spaces_group_management: 'Group management',

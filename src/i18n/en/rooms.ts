@@ -1,4 +1,4 @@
-/** The list of rooms, and the ways in and out. */
+/** The list of rooms. Creating, joining and leaving a room. */
 export const rooms = {
   // The list
   spaces_empty_title: 'No group chats yet',

@@ -1,4 +1,4 @@
-/** The frame around the screens, and its word on the connection. */
+/** The frame around the screens, and the messages about the connection. */
 export const shell = {
   // Tabs
   workspace_agents: 'Projects',

@@ -1,4 +1,4 @@
-/** The public pages, the documentation aside. */
+/** The public pages, except for the documentation. */
 export const site = {
   // The landing page
   landing_simple_contact: 'Contact us',

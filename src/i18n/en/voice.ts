@@ -1,4 +1,4 @@
-/** Speaking instead of typing. */
+/** Dictation and voice calls. */
 export const voice = {
   // Dictation
   voice_input: 'Voice input',

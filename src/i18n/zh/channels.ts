@@ -2,7 +2,7 @@ import { PUBLIC_SITE_URL } from '@/service/settings';
 
 /** Linking a conversation to a chat service. WeChat has a file of its own. */
 export const channels = {
-  // Any service
+  // All chat services
   manager_external_entry: '外部消息渠道',
   manager_external_title: '外部消息',
   manager_external_choose_conversation: '选择外部对话',

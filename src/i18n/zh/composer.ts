@@ -1,4 +1,4 @@
-/** Writing a message, and what goes with it. */
+/** The composer, the queue and the consent to AI. */
 export const composer = {
   // Input and attachments
   input_placeholder: '输入消息…',

@@ -2,5 +2,5 @@ import { app } from './app';
 import { guide } from './guide';
 import { guideAdvanced } from './guideAdvanced';
 
-/** All that is said in Chinese, the guide in a browser included. */
+/** All Chinese texts, including the guide, which is shown in a browser. */
 export const zh = { ...app, ...guide, ...guideAdvanced };

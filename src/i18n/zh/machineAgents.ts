@@ -1,6 +1,6 @@
 /** The AI tools on a machine. */
 export const machineAgents = {
-  // What is installed
+  // Installed agents
   machine_agents_current_summary: '{{name}} 上的 Agent',
   machine_agents_more_title: '接入更多 AI 工具',
   machine_agents_missing_hint: '输入想接入的工具，把生成的这句话发给你电脑上的 AI。',
@@ -46,7 +46,7 @@ export const machineAgents = {
   agent_configured_simple: '已配置',
   agent_unconfigured_simple: '未配置',
 
-  // Installing one
+  // Installing an agent
   install_agent_message: '请在这台电脑上安装 {{agent}}，并引导我完成登录。',
   install_agent_copy_label: '复制 {{agent}} 安装提示词',
   install_agent_copy_failed: '复制失败，请重试。',
@@ -55,7 +55,7 @@ export const machineAgents = {
   install_agent_refresh_hint: '安装完成后，回到这里刷新 Agent 列表。',
   copy_agent_install_prompt: '复制安装提示词',
 
-  // Making one ready, and testing it
+  // Setting up and testing an agent
   ai_setup_entry_hint: '安装、登录并测试这台电脑上的 AI 工具。',
   ai_setup_entry: 'AI 安装与登录帮助',
   ai_setup_checking: '正在检查…',
@@ -124,7 +124,7 @@ export const machineAgents = {
   ai_setup_continue: '返回，继续刚才的操作',
   agent_upstream_unavailable: '模型服务暂时不可用（{{status}}），请稍后重试。',
 
-  // Its key and address
+  // An agent’s key and address
   agent_config_title_short: 'Agent 配置',
   agent_config_title: '配置 {{agent}}',
   agent_config_action: '配置',
@@ -152,7 +152,7 @@ export const machineAgents = {
   agent_config_source_keychain: '系统钥匙串',
   agent_config_source_unknown: '来源未知',
 
-  // What it can do
+  // An agent’s capabilities
   acp_agent_detail_summary: '通过 ACP 接入 · 版本 {{version}}',
   acp_capabilities_title: '可用能力',
   acp_capabilities_separator: '、',
@@ -166,7 +166,7 @@ export const machineAgents = {
   acp_capability_file_write: '修改项目文件',
   acp_capability_terminal: '运行终端命令',
 
-  // Its sessions that were started elsewhere
+  // An agent’s sessions that were started elsewhere
   acp_external_sessions_title: '外部会话',
   acp_external_sessions_empty: '没有找到可导入的外部会话',
   acp_external_sessions_unsupported: '这个 Agent 没有提供外部会话列表。',

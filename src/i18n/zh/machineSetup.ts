@@ -132,7 +132,7 @@ export const machineSetup = {
   setup_preview_invite: '查看并确认邀请',
   setup_preview: '预览版',
 
-  // A code of another kind
+  // A code that is not for a machine
   setup_room_link: '这是群聊链接',
   setup_room_link_hint: '这个链接用于加入群聊，不会连接或共享机器。前往群聊确认页面？',
   setup_authorization_code: '这是登录或网页授权码。请使用上方扫码入口，核对授权内容后继续。',

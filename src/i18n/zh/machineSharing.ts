@@ -66,7 +66,7 @@ export const machineSharing = {
   grant_create_invalid_response: '邀请码已创建，但服务器返回不完整，请重试。',
   grant_revoke_failed: '撤销失败，请重试。',
 
-  // How long it lasts
+  // How long the access lasts
   expiry: '有效期',
   expiry_1d: '1天',
   expiry_7d: '7天',

@@ -25,7 +25,7 @@ export const roomAgents = {
   room_agent_result_unknown: '操作结果尚未确认。请重新检查；不会重新创建对话或重复移除。',
   room_agent_projection_pending: '本地数据尚未同步完成，请重新检查。',
 
-  // Adding one
+  // Adding an agent
   spaces_add_agent_to_room: '将智能体加入本群',
   spaces_add_agent: '添加智能体',
   spaces_add_agent_failed: '暂时无法添加智能体，请重试。',

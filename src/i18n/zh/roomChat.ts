@@ -45,7 +45,7 @@ export const roomChat = {
   spaces_video_preview: '播放视频 {{name}}',
   spaces_video_preview_failed: '视频加载失败，请稍后重试。',
 
-  // What the room itself says
+  // The room’s own notices
   spaces_system_member_joined: '{{name}} 已加入群聊。',
   spaces_system_member_left: '{{name}} 已退出群聊。',
   spaces_system_member_removed: '{{name}} 已被移出群聊。',

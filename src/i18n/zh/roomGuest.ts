@@ -1,6 +1,6 @@
 /** A guest’s view of one room in a browser. */
 export const roomGuest = {
-  // Getting in
+  // Signing in
   room_access_open_in_app: '在Vantorel App 中打开此群',
   room_access_phone_tab: '手机号',
   room_access_qr_tab: 'Vantorel App 扫码',
@@ -23,7 +23,7 @@ export const roomGuest = {
   room_browser_access_unavailable:
     '当前账号无法访问此群聊。请向群主确认成员资格或获取有效邀请，也可以退出后切换账号。',
 
-  // Approving it on the phone
+  // Approving the sign-in on the phone
   room_access_confirm_title: '登录并进入群聊',
   room_access_confirm_room_title: '登录并进入「{{name}}」',
   room_browser_approve_title: '登录「{{name}}」网页版？',

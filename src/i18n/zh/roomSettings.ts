@@ -1,6 +1,6 @@
 import { PUBLIC_SITE_URL } from '@/service/settings';
 
-/** Running a room. */
+/** A room's settings, members and invitations. */
 export const roomSettings = {
   // Settings
   spaces_group_management: '群管理',

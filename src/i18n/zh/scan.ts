@@ -1,4 +1,4 @@
-/** The scanner, and where a code leads. */
+/** The code scanner, and what a scanned code opens. */
 export const scan = {
   // Camera and pictures
   scan_qr: '扫描二维码',

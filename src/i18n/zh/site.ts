@@ -1,4 +1,4 @@
-/** The public pages, the documentation aside. */
+/** The public pages, except for the documentation. */
 export const site = {
   // The landing page
   landing_tagline: '一个入口，掌控你所有机器上的 AI Agent',

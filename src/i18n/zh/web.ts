@@ -21,7 +21,7 @@ import { signIn } from './signIn';
 import { site } from './site';
 import { voice } from './voice';
 
-/** What a page in a browser says in Chinese, apart from the guide. */
+/** All Chinese texts of pages in a browser, except for the guide. */
 export const web = {
   ...agents,
   ...chat,

@@ -46,7 +46,7 @@ export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered')
 
 /**
  * The combined answer for a screen that shows several lists. It is "answered" only if the service has
- * answered for all of them. Only then the screen may say that there is nothing.
+ * answered for all of them.
  */
 export function answerOf(
   lists: readonly AccountList[],

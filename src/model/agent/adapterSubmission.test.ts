@@ -11,7 +11,7 @@ it('finds no issue in a harmless adapter, and counts its bytes', () => {
   });
 });
 
-// The secrets are put together at run time, so that no scanner reports this file for a leak.
+// The secrets are put together at run time. Otherwise, tools that look for leaked secrets would report them.
 const word = (...parts: string[]) => parts.join('');
 
 it.each([

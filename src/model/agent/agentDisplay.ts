@@ -22,9 +22,10 @@ const AGENTS: Record<string, AgentStyle> = {
     badgeShade: 600,
     ringShade: 500,
   },
+  // The app does not offer this agent, but a session may have it.
   openclaw: { name: 'Disabled Agent', badge: '--', hex: '#f59e0b', family: 'amber' },
   opencode: { name: 'opencode', badge: 'Op', hex: '#14b8a6', family: 'teal' },
-  // The service's own agent; "pi-coding-agent" is another one.
+  // The service's own agent. "pi-coding-agent" is a different product.
   pi: { name: 'Kivo', badge: 'Ki', hex: '#6366f1', family: 'indigo' },
   'pi-coding-agent': { name: 'Pi', badge: 'Pi', hex: '#0ea5e9', family: 'sky' },
   manager: {
@@ -77,7 +78,7 @@ export function getAgentAbbreviation(agentType: string, customName?: string | nu
 }
 
 /**
- * Makes a table from agent type to one of the values. The table has no prototype: otherwise an agent type
+ * Makes a table with one value for each agent type. The table has no prototype: otherwise an agent type
  * named "constructor" would find an inherited member.
  */
 function perType(pick: (agent: AgentStyle) => string): Record<string, string | undefined> {

@@ -2,7 +2,7 @@ export interface BackoffOptions {
   /** The delay after the first failure. */
   baseMs: number;
   maxMs: number;
-  /** 0.2 spreads each delay evenly between 20 % below and 20 % above, also at the cap. */
+  /** 0.2 makes each delay up to 20 % shorter or longer, at random. It may then exceed `maxMs`. */
   jitter?: number;
   /** Uniform in [0, 1). */
   random?: () => number;

@@ -1,7 +1,7 @@
 import { expect, it } from 'vitest';
 import { boundTo } from './boundTo';
 
-it('passes calls on until the owner ends, then refuses them, even through a method that was read before', async () => {
+it('passes calls on until the owner ends, then refuses them, even if the caller has kept a method', async () => {
   const store = {
     rows: [] as string[],
     async add(row: string) {

@@ -10,7 +10,7 @@ export function inBatches<Item, Result>(
   keyOf: (item: Item) => unknown = () => undefined,
 ): (item: Item) => Promise<Result> {
   const runs = keyedQueue<unknown>();
-  /** The next run of each key, which has not begun yet. */
+  /** For each key, the run that has not begun yet. */
   const waiting = new Map<unknown, { items: Item[]; result: Promise<Result> }>();
   return (item) => {
     const key = keyOf(item);

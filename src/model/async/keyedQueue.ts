@@ -2,8 +2,8 @@ export interface KeyedQueue<K> {
   /** Runs the task after all earlier tasks of the same key. Returns the task's result. */
   run<T>(key: K, task: () => T | Promise<T>): Promise<T>;
   /**
-   * Resolves when the key has no task left, or without a key, when no key has one. Also waits for tasks
-   * that are added meanwhile.
+   * Waits until the key has no task left, including tasks that are added meanwhile. If no key is given,
+   * waits for the tasks of all keys.
    */
   idle(key?: K): Promise<void>;
   /** Number of keys with work. */

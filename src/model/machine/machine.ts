@@ -82,7 +82,7 @@ export interface Machine extends MachineStatus {
   role?: 'owner' | 'granted';
   permission?: 'view' | 'use' | 'full' | 'admin';
   ownerName?: string;
-  /** Only the service's list of machines contains the three fields about sharing. */
+  /** Only the service's list of machines contains this field and the next two. */
   sharedCount?: number;
   sharedWith?: string[];
   pendingShareCount?: number;

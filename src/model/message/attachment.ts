@@ -15,7 +15,6 @@ import { fileNameOf, withoutTrailingSeparators } from '@/model/text/fileName';
 
 /** A file on the session's machine that a message refers to. */
 export interface Attachment {
-  /** The path on the machine. */
   path: string;
   name: string;
   /** "inode/directory" for folders. */
@@ -136,6 +135,7 @@ export function buildAttachmentPreviewRouteTarget(tapped: {
   rawPath: string;
   workDir: string;
   sessionId: string;
+  /** The conversation's messages. The file may be one of their attachments. */
   hydratedMessages: readonly MessageWithAttachments[];
 }): AttachmentPreviewRouteTarget {
   const { line, endLine, column } = parseLocalResourceLocation(tapped.rawPath);

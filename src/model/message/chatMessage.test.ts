@@ -21,7 +21,7 @@ const fromAgent = (payload: unknown, deliveryState?: string) =>
     deliveryState,
   );
 
-it('restores a stored user message without its on-device preview', () => {
+it('restores a stored user message, but not the preview data of its attachment', () => {
   const message = { id: 'm1', role: 'user' as const, ts: 5, content: 'hi', attachments: [file] };
   const envelope = chatMessageToEnvelope(
     { ...message, attachments: [{ ...file, previewData: 'data:x' }] },

@@ -79,7 +79,7 @@ export function stripGitDirectiveArtifacts(text: string | null | undefined): str
   if (!lines.some((line) => GIT_DIRECTIVE.test(line))) return lines.join('\n');
 
   const kept: string[] = [];
-  /** Up to this index, the blank lines in `kept` replace earlier directives and must not be removed. */
+  /** Before this index, a blank line in `kept` may replace an earlier directive and must not be removed. */
   let fixed = 0;
   let afterDirective = false;
   for (const line of lines) {

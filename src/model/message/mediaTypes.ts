@@ -1,7 +1,6 @@
 import { getExt } from '@/model/text/fileName';
 
-// Tells pictures, audio, folders and other files apart by name and media type. `files/fileTypes.ts`
-// builds on this.
+// Tells pictures, audio, folders and other files apart by name and media type.
 
 export type AttachmentKind = 'image' | 'file' | 'folder';
 

@@ -1,5 +1,6 @@
 import { type Attachment, buildAttachmentMarkdownRef } from '@/model/message/attachment';
 import { isSystemControlPayload, stripGitDirectiveArtifacts } from '@/model/message/controlText';
+import { cutText } from '@/model/text/cutText';
 import { isRecord } from '@/model/value/isRecord';
 
 export {
@@ -17,7 +18,7 @@ export interface MessageEnvelope {
   role: 'user' | 'agent';
   /** Epoch milliseconds. */
   ts: number;
-  /** Plain text, or the compact JSON of a structured payload, which begins with {"v":1, */
+  /** Plain text, or a structured payload: compact JSON that begins with `{"v":1,`. */
   payload: string;
 }
 
@@ -31,7 +32,7 @@ export interface StructuredMessagePayload {
   [member: string]: unknown;
 }
 
-/** A user message with attachments; without any it is stored as its plain content. */
+/** A user message with attachments. A message without attachments is stored as plain text. */
 export interface UserMessagePayload {
   v: 1;
   type: 'user';
@@ -289,7 +290,7 @@ export function buildApprovalPendingPayload(input: ApprovalPendingInput): string
   return JSON.stringify(payload);
 }
 
-/** The text of any payload that people can read. An object without such a text is returned as JSON. */
+/** Returns the readable text of a payload of any type. An object without such a text is returned as JSON. */
 export function extractPayloadText(payload: string | null | undefined): string {
   if (!payload) return '';
   const structured = parseStructuredMessagePayload(payload);
@@ -331,14 +332,8 @@ function isBase64Run(word: string): boolean {
   );
 }
 
-/**
- * Shortens a text to `maxLength` UTF-16 code units. A character that consists of two units is never cut in
- * half.
- */
-function truncate(text: string, maxLength: number): string {
-  if (text.length <= maxLength) return text;
-  return `${text.slice(0, maxLength).replace(/[\uD800-\uDBFF]$/, '')}…`;
-}
+const truncate = (text: string, maxLength: number): string =>
+  text.length > maxLength ? `${cutText(text, maxLength)}…` : text;
 
 /**
  * Turns a text into one line for a list. Returns null for texts that nobody wants to read, such as JSON or

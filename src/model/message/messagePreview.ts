@@ -57,9 +57,9 @@ const IMAGE_LINE = new RegExp(String.raw`^\s*!\[${LABEL}*\]\((?:<[^>]*>|[^)\s]+)
 const FILE_LINE = new RegExp(String.raw`^\s*\[${LABEL}+\]\(<(?:/|~/|[a-z]:[\\/])[^>]*>\)\s*$`, 'i');
 
 /**
- * The preview of a message in a list: its text without the lines that only link to a file. If there is no
- * other text, the preview names the attachments: `attachments`, or if there are none, the files to which
- * the lines link.
+ * The preview of a message in a list: its text without the lines that only link to a file. If no text is
+ * left, the preview counts the `attachments`, for example "[2 Images]". If there are none either, it counts
+ * the links.
  */
 export function buildSessionMessagePreview(
   content: string,

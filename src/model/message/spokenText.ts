@@ -17,7 +17,7 @@ function withoutFrame(line: string): string {
   return cells.filter(Boolean).join(', ');
 }
 
-/** The beginning of a text, for a screen reader's announcement. The whole text is on the screen. */
+/** The beginning of a text, for a screen reader's announcement. */
 export const spokenStart = (text: string): string =>
   text.length > SPOKEN_LENGTH ? `${cutText(text, SPOKEN_LENGTH)}…` : text;
 

@@ -23,7 +23,7 @@ export interface ProjectGroup {
   updatedAt: string;
   createdAt: string;
   sortActivityAt: string;
-  /** Empty while there is no session, like the title. */
+  /** Empty if the project has no session. */
   latestSessionId: string;
   latestSessionTitle: string;
   latestSessionPreview: string | null;
@@ -84,14 +84,13 @@ export function getProjectDisplayName(
  * instead.
  */
 export function filterProjectSessions<T extends Session>(sessions: readonly T[]): T[] {
-  const isOrdinary = isShownAmong(sessions);
+  const isShown = isShownAmong(sessions);
   return sessions.filter(
-    (session) =>
-      !session.agentIdentityId && (isOrdinary(session) || isManagerWorkerSession(session)),
+    (session) => !session.agentIdentityId && (isShown(session) || isManagerWorkerSession(session)),
   );
 }
 
-/** The latest of the given times; the first one on a tie, empty when none can be read. */
+/** Returns the latest time, or an empty text if no time can be read. */
 export function latestTime(times: readonly (string | null | undefined)[]): string {
   let latest = '';
   for (const time of times) if (time && toMs(time) > toMs(latest)) latest = time;
@@ -121,8 +120,8 @@ const readTimes = (of: Record<keyof Times, string>): Times => ({
 });
 
 /**
- * Each event calculates the summaries again, and a project may have thousands of sessions. Therefore the
- * times of each session are parsed only once.
+ * The summaries are calculated again after each event, and a project may have thousands of sessions.
+ * Therefore the times of each session are parsed only once.
  */
 const sessionTimes = new WeakMap<Session, Times>();
 
@@ -234,7 +233,7 @@ function isBetterProject(project: Project, held: ProjectGroup): boolean {
   return projectIsNormal === heldIsNormal ? project.id <= held.id : projectIsNormal;
 }
 
-/** The project rows in the order in which their directories first appear, service projects first. */
+/** Returns a row for each directory: first those of the `projects`, then those that only sessions have. */
 export function groupSessionsIntoProjects(
   sessions: readonly Session[],
   projects: readonly Project[] = [],
@@ -262,7 +261,7 @@ function getSortTime(group: ProjectGroup): number {
 }
 
 /**
- * Slow on a phone, because the system compares the names. Therefore names are compared last, and only if
+ * On a phone, `localeCompare` is slow, because it calls the system. Therefore names are compared only if
  * everything else is equal.
  */
 const compareNames = (a: string, b: string) =>

@@ -104,7 +104,7 @@ export function row<Shape>(
   let read: Record<string, unknown> = {};
   return (values) => {
     let isWhole = true;
-    let isAlike = true;
+    let hasSameMembers = true;
     for (let index = 0; index < names.length; index += 1) {
       const value = values[index];
       if (value === before[index]) continue;
@@ -113,10 +113,10 @@ export function row<Shape>(
       const isKept = member !== MISSING && isPlain(value) && isPlain(member);
       before[index] = isKept ? value : MISSING;
       isWhole &&= member !== MISSING;
-      isAlike &&= member !== undefined && name in read;
+      hasSameMembers &&= member !== undefined && name in read;
       read[name] = member;
     }
-    if (!isAlike) {
+    if (!hasSameMembers) {
       const present = names.filter((name) => read[name] !== undefined);
       read = Object.fromEntries(present.map((name) => [name, read[name]]));
     }

@@ -1,6 +1,6 @@
 export interface LogReportEntry {
   level?: 'debug' | 'info' | 'warn' | 'error';
-  /** "ws" for relay connectivity; "internal" unless given. */
+  /** "ws" for relay connectivity. "internal" by default. */
   type?: string;
   wsEvent?: string;
   userId?: string;
@@ -14,7 +14,7 @@ export interface LogReportEntry {
 /** The values of fields that an entry does not set. */
 export type LogReportDefaults = LogReportEntry & { source?: string };
 
-/** Log entries are not sent anywhere. These functions do nothing, so they can neither fail nor block. */
+/** Log entries are not sent anywhere, so these functions do nothing. */
 export function initLogReporter(_getBaseUrl: () => string, _defaults: LogReportDefaults): void {}
 
 export function reportLog(_entry: LogReportEntry): void {}

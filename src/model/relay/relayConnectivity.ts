@@ -51,7 +51,6 @@ export type RelayConnectivityEventName =
 
 export interface RelayConnectivityEvent {
   name: RelayConnectivityEventName;
-  /** The state at the time of the event. */
   snapshot: RelayConnectivitySnapshot;
   /** Epoch milliseconds. */
   at: number;

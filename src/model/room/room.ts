@@ -202,7 +202,6 @@ export interface RoomInvitation {
   id: string;
   status: 'active';
   expiresAt: string | null;
-  /** The link to share. */
   url: string;
   version: number;
 }

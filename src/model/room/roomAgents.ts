@@ -33,7 +33,7 @@ export function isAgentRuntimeOffline(availability: string | null | undefined): 
   return availability === 'unavailable' || availability === 'recovering';
 }
 
-/** Returns the agent as it is after a machine was removed from the account. */
+/** Returns the agent without the sessions on a removed machine. If it ran there, it becomes unavailable. */
 export function projectAgentWorkspaceRuntimeUnavailable(
   agent: Agent,
   removedMachineId: string,
@@ -57,9 +57,9 @@ export function isOwnHumanRoomMessage(
 }
 
 /**
- * Returns a room's read mark and unread count after a new message has arrived. The user's own message moves
- * the read mark only if it directly follows the last read message. Otherwise there are messages of others
- * in between, which stay unread.
+ * Returns a room's read mark and unread count after a new message has arrived. The count is not exact: the
+ * app only needs to know whether it is 0. The user's own message moves the read mark only if it directly
+ * follows the last read message. Otherwise, the messages in between stay unread.
  */
 export function applyIncomingRoomMessageUnread(
   summary: Pick<RoomSummary, 'lastReadSequence' | 'lastSequence' | 'unreadCount'>,

@@ -80,8 +80,8 @@ function joined(upper: RoomStretch, lower: RoomStretch): RoomStretch {
 }
 
 /**
- * Joins the stretches that have no gap between them. Returns the newest first. After a stretch without
- * older messages, all older stretches are left out.
+ * Joins the stretches that have no gap between them. Returns the newest first. A stretch that has no older
+ * messages is the last one: anything stored before it is outdated and left out.
  */
 function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   const apart: RoomStretch[] = [];
@@ -97,7 +97,7 @@ function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   return apart;
 }
 
-/** Returns the sync state after `next` was stored. */
+/** Returns the sync state after the messages of `next` were stored. */
 export function mergeRoomSyncWindow(stored: RoomSyncState | null, next: RoomWindow): RoomSyncState {
   const parts = [next, ...(next.below ?? []), ...(stored ? [stored, ...stored.below] : [])];
   const known = parts.filter(({ windowStartSequence }) => isAfter(windowStartSequence, '0'));

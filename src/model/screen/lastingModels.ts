@@ -16,7 +16,7 @@ interface Lasting<Model, Inputs> {
   /** Returns the props of the screen that has started the model last. */
   inputs: () => Inputs;
   /** The work that the model is finishing after its screen has closed. */
-  rest?: Promise<unknown>;
+  remainingWork?: Promise<unknown>;
 }
 
 /**
@@ -37,18 +37,18 @@ export function lastingModels<Model extends LastingModel, Inputs>() {
     const { model } = lasting;
 
     /** Called when the model has a screen again, or has finished its work. */
-    function endRest(): void {
-      lasting.rest = undefined;
+    function forget(): void {
+      lasting.remainingWork = undefined;
       if (unfinished.get(key) === lasting) unfinished.delete(key);
     }
 
-    async function finish(rest: Promise<unknown>): Promise<void> {
-      lasting.rest = rest;
+    async function finish(work: Promise<unknown>): Promise<void> {
+      lasting.remainingWork = work;
       unfinished.set(key, lasting);
-      await rest;
-      // If a screen has opened the model again, it must not be stopped.
-      if (lasting.rest !== rest) return;
-      endRest();
+      await work;
+      // If a screen has opened the model again, the model must not be stopped.
+      if (lasting.remainingWork !== work) return;
+      forget();
       model.stop();
     }
 
@@ -56,12 +56,12 @@ export function lastingModels<Model extends LastingModel, Inputs>() {
       ...model,
       start(): void {
         lasting.inputs = inputs;
-        if (lasting.rest) endRest();
+        if (lasting.remainingWork) forget();
         else model.start();
       },
       stop(): void {
-        const rest = model.leave();
-        if (rest) void finish(rest);
+        const work = model.leave();
+        if (work) void finish(work);
         else model.stop();
       },
     };

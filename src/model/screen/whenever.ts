@@ -14,8 +14,8 @@ export const endAll =
 /**
  * Like React's `useEffect`, for code outside of components. Calls `run` now. When one of the `sources`
  * changes, reads the keys again, and if one of them is different, calls `run` again. If `run` returns a
- * function, that function is called before the next run and at the end. `whenever` returns the function
- * that ends it.
+ * function, that function is called before the next run and at the end. `whenever` itself returns a
+ * function that ends all this.
  */
 export function whenever<const Keys extends readonly unknown[]>(
   sources: readonly Subscribable[],

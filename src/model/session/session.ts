@@ -134,7 +134,7 @@ export interface Session {
   /** "internal": lists do not show the session as an ordinary one. */
   nativeSessionVisibility?: 'user' | 'internal';
 
-  /** Copies of the two `managerConfig` fields. */
+  /** This field and the next one are copies of the fields in `managerConfig`. */
   managerDefaultWorkerAgentType?: string | null;
   managerDefaultWorkerModelId?: string | null;
   canManage?: boolean;

@@ -22,14 +22,14 @@ export function isOrdinaryVisibleSession(
   return !isInternalSession(session);
 }
 
-/** Whether the session is a _worker_: a manager's agent gives tasks to it. */
+/** Whether the session is a _worker_, which gets its tasks from a manager's agent. */
 export function isManagerWorkerSession(session: Pick<Session, 'id'>): boolean {
   return session.id.startsWith(WORKER_SESSION_PREFIX);
 }
 
 /**
- * Whether lists may show the session under its project. They show workers even if these are internal,
- * unless they belong to a named agent.
+ * Whether lists may show the session under its project. Internal sessions are hidden, except for workers
+ * that do not belong to a named agent.
  */
 export function isProjectVisibleSession(
   session: Pick<Session, 'id' | 'nativeSessionVisibility' | 'agentIdentityId'>,

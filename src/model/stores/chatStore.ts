@@ -36,7 +36,6 @@ interface ChatActions {
   setMessages: (messages: ChatMessage[]) => void;
   prependMessages: (messages: ChatMessage[]) => void;
   addMessage: (message: ChatMessage) => void;
-  /** The same as `addMessage`. */
   appendMessage: (message: ChatMessage) => void;
   upsertMessage: (message: ChatMessage) => void;
   upsertMessages: (messages: ChatMessage[]) => void;
@@ -47,6 +46,7 @@ interface ChatActions {
   sendMessage: (sessionId: string | null, content: string) => void;
   updateMessageStatus: (id: string, status: ChatMessageStatus) => void;
   updateMessageError: (id: string, error: ChatMessageError) => void;
+  /** Called when a failed message is sent again. The message becomes "sending". */
   clearMessageError: (id: string) => void;
   setQueue: (snapshot: ChatQueueSnapshot | null) => void;
   removeQueuedMessage: (queueMessageId: string) => void;

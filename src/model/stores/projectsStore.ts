@@ -6,7 +6,6 @@ export interface ProjectsStore {
   /** In no useful order. Each list sorts the projects itself. */
   projects: Project[];
   setProjects: (projects: Project[]) => void;
-  /** Adds or replaces the project. */
   upsertProject: (project: Project) => void;
   removeProject: (id: string) => void;
 }

@@ -22,7 +22,7 @@ interface BodyPreview {
 }
 
 const snapshots = new Map<string, RoomListSnapshot>();
-/** The previews of each account, by room id. */
+/** The messages that `setRoomBodyPreview` has stored for each account, by room id. */
 const bodyPreviews = new Map<string, Map<string, BodyPreview>>();
 const { publish: notify, subscribe } = createListeners();
 
@@ -72,7 +72,7 @@ const isOnShow = (accountId: string, roomId: string): boolean =>
 export function showRoomAsRead(accountId: string, roomId: string): () => void {
   const view = { accountId, roomId };
   views.add(view);
-  changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
+  recountUnread(accountId, roomId);
   return () => {
     views.delete(view);
     // Messages after the read mark count as unread again.
@@ -176,7 +176,11 @@ export function changeListedRoom(
   });
 }
 
-/** Adds the room, or replaces the entry with the same id. */
+/** Stores an unread room again, so that `asListed` checks whether it is still unread. */
+function recountUnread(accountId: string, roomId: string): void {
+  changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
+}
+
 export function putListedRoom(accountId: string, room: RoomSummary): void {
   const { rooms = [], pendingRequests = [] } = getRoomListSnapshot(accountId) ?? {};
   const others = rooms.filter(({ id }) => id !== room.id);
@@ -212,7 +216,7 @@ export function setRoomBodyPreview(
   const previews = bodyPreviews.get(accountId) ?? new Map<string, BodyPreview>();
   bodyPreviews.set(accountId, previews);
   previews.set(roomId, { madeFor: JSON.stringify(newest), message });
-  if (!message) changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
+  if (!message) recountUnread(accountId, roomId);
 }
 
 /**

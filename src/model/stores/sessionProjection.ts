@@ -11,12 +11,11 @@ export interface SessionPreviews {
   previewTimestamps: Record<string, string>;
 }
 
-/** The sessions that the lists show: ordinary ones, and workers that do not belong to a named agent. */
+/** Keeps the sessions that lists show: ordinary ones, and workers that do not belong to a named agent. */
 export function filterRetainedSessionProjection(sessions: Session[]): Session[] {
-  const isRetained = isShownAmong(sessions);
+  const isShown = isShownAmong(sessions);
   return sessions.filter(
-    (session) =>
-      isRetained(session) || (isManagerWorkerSession(session) && !session.agentIdentityId),
+    (session) => isShown(session) || (isManagerWorkerSession(session) && !session.agentIdentityId),
   );
 }
 
@@ -65,13 +64,13 @@ export function normalizeNewSessionPreview(session: Session): Session {
 }
 
 /**
- * Whether a preview with the time `at` may replace the stored one. It may unless it is known to be older.
+ * Whether a preview with the time `at` may replace the stored one: always, unless it is known to be older.
  */
 export function isPreviewCurrent(storedAt: string | null | undefined, at: string): boolean {
   return !toMs(storedAt) || !toMs(at) || toMs(at) >= toMs(storedAt);
 }
 
-/** Returns new maps with the previews of `sessions`, or `held` itself if nothing has changed. */
+/** Adds the previews of `sessions` to those in `held`. Returns `held` itself if nothing has changed. */
 export function projectSessionPreviews(
   held: SessionPreviews,
   sessions: IncomingSession[],
@@ -96,10 +95,9 @@ export function projectSessionPreviews(
 }
 
 /**
- * Whether a new record of a session can replace the old one without an effect on which sessions the list
- * shows.
+ * Whether two records of a session are equal in all fields that decide which sessions a list shows.
  */
-export const isListedAlike = (before: Session, after: Session): boolean =>
+export const hasSameVisibility = (before: Session, after: Session): boolean =>
   before.id === after.id &&
   before.agentType === after.agentType &&
   before.agentSessionId === after.agentSessionId &&

@@ -12,9 +12,9 @@ import { isProjectVisibleSession, sortSessions } from '@/model/session/sessionLi
 import {
   createListedSession,
   filterRetainedSessionProjection,
+  hasSameVisibility,
   hasSortKeyChanged,
   type IncomingSession,
-  isListedAlike,
   isPreviewCurrent,
   mergeSessionSnapshot,
   projectSessionPreviews,
@@ -27,9 +27,8 @@ interface SessionsState extends SessionPreviews {
   /** The visible sessions in list order. */
   sessions: Session[];
   /**
-   * To whom a session belongs, and whether this account may write in it. Only for sessions of other
-   * accounts and sessions that this account may not manage. The fields are added to every new record of
-   * these sessions, because the local database does not store them.
+   * For sessions of other accounts, and for sessions that this account may not manage. The fields are added
+   * to every new record of these sessions, because the local database does not store them.
    */
   access: Record<string, SessionAccess>;
   /** True until the first list of sessions is in the store. */
@@ -53,7 +52,8 @@ interface SessionsActions {
   setServerSyncing: (serverSyncing: boolean) => void;
   setPreview: (id: string, text: string, at: string) => void;
   /**
-   * Updates times and preview after something has happened in the conversation that is open on this device.
+   * Updates times and preview, but not the session's `activity`, after something has happened in the
+   * conversation that is open on this device.
    */
   applyActivity: (id: string, at: string, preview?: string, options?: ActivityOptions) => void;
   touchSession: (id: string, at: string, preview?: string) => void;
@@ -64,9 +64,8 @@ interface SessionsActions {
 export type SessionsStore = SessionsState & SessionsActions;
 
 /**
- * The sessions as the lists show them. Every relay event about a session changes this store, and each
- * change makes all subscribed screens compare their data. Therefore an action that has nothing to change
- * returns the same state object, so that no subscriber is called.
+ * The sessions as the lists show them. Each change of the state makes all subscribed screens compare their
+ * data. Therefore an action that has nothing to change returns the same state object.
  */
 export const useSessionsStore = create<SessionsStore>()((set) => ({
   sessions: [],
@@ -133,7 +132,7 @@ useSessionsStore.subscribe(() => incrementRuntimeMetric('store.sessions_notifica
  * Adds a session that was requested alone, not as part of a list. If the session is already in the store,
  * its activity stays as it is, because it may have changed during the request.
  */
-export function listSession(session: Session): void {
+export function putListedSession(session: Session): void {
   const { sessions, upsertSession } = useSessionsStore.getState();
   const isListed = sessions.some(({ id }) => id === session.id);
   upsertSession(isListed ? { ...session, activity: undefined } : session);
@@ -168,12 +167,13 @@ function withoutSession(state: SessionsState, id: string): Partial<SessionsState
 }
 
 /**
- * Most events change only a few fields of one session. In that case, the other sessions are not checked.
+ * Adds or changes one session. Most changes don't decide which sessions are shown. After such a change, the
+ * other sessions are not checked.
  */
 function upsertOne(state: SessionsStore, incoming: IncomingSession): Partial<SessionsState> {
   const held = state.sessions.find((session) => session.id === incoming.id);
   const next = held && mergeSessionSnapshot(held, incoming);
-  if (!next || !isListedAlike(held, next)) return upsertAll(state, [incoming]);
+  if (!next || !hasSameVisibility(held, next)) return upsertAll(state, [incoming]);
   const shown = previewsOf(state);
   const previews = projectSessionPreviews(shown, [next]);
   const listed = replaceSession(state, held.id, () => next);
@@ -212,7 +212,7 @@ function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<S
 }
 
 /**
- * Replaces the record of one session. Sorts the list again if a field has changed by which it is sorted.
+ * Replaces the record of one session. Sorts the list again if the change affects its order.
  */
 function replaceSession(
   state: SessionsStore,
@@ -256,14 +256,15 @@ function applyActivity(
     lastVisibleEventAt: showsPreview
       ? newerIso(session.lastVisibleEventAt, at)
       : session.lastVisibleEventAt,
-    userState: lastReadAt === undefined ? session.userState : readUserState(session, lastReadAt),
+    userState:
+      lastReadAt === undefined ? session.userState : userStateAfterReading(session, lastReadAt),
   }));
   const shown = showsPreview ? withPreview(state, id, preview, at) : state;
   if (listed === state) return shown;
   return shown === state ? listed : { ...shown, ...listed };
 }
 
-function readUserState(session: Session, lastReadAt: string | null): Session['userState'] {
+function userStateAfterReading(session: Session, lastReadAt: string | null): Session['userState'] {
   const held = session.userState;
   const readAt = mergeReadWatermark(held?.lastReadAt, lastReadAt) ?? null;
   if (held && held.manualUnread === false && readAt === (held.lastReadAt ?? null)) return held;

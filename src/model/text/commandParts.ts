@@ -23,8 +23,8 @@ const GAP = new RegExp(`((?:${IN_LINE}\\n){5,}${IN_LINE}|${BLANK}{41,})`, 'u');
 const ENDS = /^(\n?)([\s\S]*?)(\n[ \t]{0,40})?$/u;
 
 /**
- * Splits a command that waits for a person's permission into texts and gaps. The screen shows a mark for
- * each gap, so that the person notices the text after it. All parts together are the whole command.
+ * Splits a command into texts and gaps. The screen shows a mark for each gap, so that the person notices
+ * the text after it.
  */
 export function commandParts(command: string): (string | Gap)[] {
   return command

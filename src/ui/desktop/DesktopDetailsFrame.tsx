@@ -26,7 +26,7 @@ export function DesktopDetailsFrame({ sizeIn, page, ...frame }: Props) {
   return <DesktopModalFrame {...frame} frameRef={frameRef} style={sizeIn(useWindowDimensions())} />;
 }
 
-/** Focuses the first control of a new page, or on an earlier page the control that had the focus there. */
+/** Focuses the first control of a new page. On the way back, focuses the control that had the focus. */
 function useFocusOnPage(frameRef: RefObject<View | null>, page: string | undefined): void {
   const visitedPages = useRef<{ page: string | undefined; focusedTestId?: string }[]>([]);
   useEffect(() => {

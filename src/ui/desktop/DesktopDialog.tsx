@@ -118,7 +118,7 @@ const useStyles = themedStyles((colors) => ({
     paddingVertical: 8,
   },
   title: { flex: 1 },
-  // The actions don't make the header higher.
+  // Keeps the header equally high with and without actions.
   actions: { flexDirection: 'row', marginVertical: -8 },
   close: {
     width: 32,

@@ -79,7 +79,7 @@ const useStyles = themedStyles((colors) => ({
   compact: {
     minHeight: desktopControlMetrics.standardControlHeight,
     marginTop: 0,
-    // As wide as its text in a column too. React Native's type doesn't know `fit-content`.
+    // Without this, a column would stretch the button. React Native's type doesn't know `fit-content`.
     width: 'fit-content' as 'auto',
   },
   words: { flexDirection: 'row', alignItems: 'center', gap: 6 },

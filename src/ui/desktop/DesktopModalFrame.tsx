@@ -11,7 +11,6 @@ export interface DesktopModalFrameProps {
   frameRef: RefObject<View | null>;
   initialFocusRef?: RefObject<object | null>;
   returnFocusRef?: RefObject<object | null>;
-  /** Whether another dialog is open on top of this one. */
   suspended?: boolean;
   onEscape(): void;
   onPressBeside(): void;
@@ -20,10 +19,7 @@ export interface DesktopModalFrameProps {
   children: ReactNode;
 }
 
-/**
- * The frame of every modal on the desktop. When it opens, the focus moves into it. When it closes, the
- * focus moves back.
- */
+/** The frame of every modal on the desktop. */
 export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFrameProps) {
   const { suspended = false, initialFocusRef, returnFocusRef } = props;
   const styles = useStyles();

@@ -22,7 +22,7 @@ export const desktopTypography = {
   control: style(13, 18, '500'),
   metadata: style(12, 17, '400'),
   caption: style(11, 16, '400'),
-  /** Components that use it add a monospaced font. */
+  /** Has no font. Components that show code add a monospaced one. */
   code: { fontSize: 13, lineHeight: 19, fontWeight: '400' },
 } as const satisfies Record<string, TextStyle>;
 

@@ -1,6 +1,9 @@
 import { useEffect } from 'react';
 import { nextMenuIndex } from './menu/menuRules';
 
+// On the desktop, J, K and the arrow keys usually open another conversation. In a list with the props of
+// this file, these keys move the focus from row to row instead.
+
 const ARROWS: Record<string, string> = { j: 'ArrowDown', k: 'ArrowUp' };
 
 /**
@@ -30,10 +33,7 @@ const keysOf = (list: string) => ({
   onKeyDown: (event: unknown) => step(list, event as KeyboardEvent),
 });
 
-/**
- * Props for a row of a list. The arrow keys, J and K focus the neighbouring rows instead of opening another
- * conversation.
- */
+/** Props for a row of a list. */
 export const rowOf = (list: string) => ({ ...keysOf(list), dataSet: { rowOf: list } });
 
 const listNamed = (list: string) =>
@@ -49,12 +49,12 @@ export const rowsOfFolder = (list: string) =>
  */
 export const holdFocusInRows = (list: string): void => listNamed(list)?.focus();
 
-/** Moves the focus from the list to its first row when `folder` is there. */
+/** Moves the focus from the list to its first row when the rows of `folder` are shown. */
 export function useFocusOnFirstRow(list: string, folder: string | null): void {
   useEffect(() => {
     if (folder !== null && document.activeElement === listNamed(list)) rowsIn(list)[0]?.focus();
   }, [list, folder]);
 }
 
-/** Props for the view around an open file. Inside it, the arrow keys don't open another conversation. */
+/** Props for the view around an open file, in which the arrow keys don't open another conversation. */
 export const readsFile = { dataSet: { reads: 'file' } };

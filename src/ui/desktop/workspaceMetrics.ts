@@ -2,7 +2,6 @@ import { desktopControlMetrics } from './desktopTokens';
 
 /** Every workspace page has a header bar of this height. */
 export const DESKTOP_WORKSPACE_HEADER_HEIGHT = desktopControlMetrics.headerHeight;
-/** A small window has the same header height. */
 export const DESKTOP_WORKSPACE_COMPACT_HEADER_HEIGHT = DESKTOP_WORKSPACE_HEADER_HEIGHT;
 
 /** The greatest width of a conversation's text, also on the page that draws the conversation. */
@@ -14,7 +13,7 @@ export const DESKTOP_CHAT_COMPOSER_SHELL_WIDTH =
   DESKTOP_CHAT_READABLE_WIDTH + 2 * DESKTOP_CHAT_HORIZONTAL_GUTTER;
 export const DESKTOP_CHAT_COMPOSER_BOTTOM_GUTTER = 16;
 
-/** For views below a conversation. They are as wide as its text, with the same space on both sides. */
+/** For views below a conversation. They are as wide as the conversation's text. */
 export const desktopChatFoot = {
   width: '100%',
   maxWidth: DESKTOP_CHAT_COMPOSER_SHELL_WIDTH,

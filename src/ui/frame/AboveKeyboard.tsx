@@ -3,8 +3,8 @@ import { Keyboard, type KeyboardEvent, type StyleProp, View, type ViewStyle } fr
 import { os } from '@/platform/os';
 
 /**
- * Only iOS sends its events before the keyboard moves. `keyboardWillChangeFrame` also reports a keyboard
- * that grows while it is open, as a Chinese keyboard does for its row of suggestions.
+ * Only iOS sends events before the keyboard moves. `keyboardWillChangeFrame` is also sent when an open
+ * keyboard grows, as a Chinese keyboard does for its row of suggestions.
  */
 const [SHOW, HIDE] =
   os === 'ios'
@@ -12,8 +12,8 @@ const [SHOW, HIDE] =
     : (['keyboardDidShow', 'keyboardDidHide'] as const);
 
 /**
- * The upper edge of the keyboard on the screen, or undefined if no keyboard is open. In that case, an
- * iPhone on which the keyboard fades in and out (an accessibility setting) reports 0.
+ * The upper edge of the keyboard on the screen, or undefined if no keyboard is open. An iPhone may then
+ * report 0, if its keyboard fades in and out (an accessibility setting).
  */
 const topOfKeyboard = (): number | undefined =>
   (Keyboard.isVisible() && Keyboard.metrics()?.screenY) || undefined;

@@ -15,8 +15,8 @@ interface Props {
 }
 
 /**
- * A scroll area that shows a hint while there is more content below. Without the hint, people might not
- * notice, because some systems hide their scroll bars.
+ * A scroll area that shows a hint while there is more content below, because some systems hide their
+ * scroll bars.
  */
 export function HintedScroll({ children, style }: Props) {
   const styles = useStyles();

@@ -19,7 +19,7 @@ export interface ButtonProps {
   /** Round and as wide as the label, instead of as wide as the parent. */
   pill?: boolean;
   icon?: IconName;
-  /** Shows a spinner in place of the icon or, without one, of the label. */
+  /** Shows a spinner in place of the icon, or of the label if there is neither an icon nor a `busyLabel`. */
   busy?: boolean;
   busyLabel?: string;
   disabled?: boolean;

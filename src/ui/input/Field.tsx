@@ -141,9 +141,9 @@ const useStyles = themedStyles((colors) => ({
     minWidth: 0,
     alignSelf: 'stretch',
     paddingHorizontal: metrics.field.inset,
-    paddingVertical: metrics.field.lineInset,
-    // The box shows the focus, so the browser's focus ring is hidden. Browsers ignore the width without a
-    // style.
+    paddingVertical: metrics.field.paddingVertical,
+    // The box shows the focus, so the browser's focus ring is hidden. Browsers ignore `outlineWidth` without
+    // `outlineStyle`.
     outlineStyle: 'solid',
     outlineWidth: 0,
   },

@@ -12,14 +12,9 @@ export interface LongListProps<Item> extends FlashListProps<Item> {
 export function LongList<Item>({ ref, ...props }: LongListProps<Item>) {
   const ownRef = useRef<FlashListRef<Item>>(null);
   const list = ref ?? ownRef;
-  const keepOrder = useTabOrder(list);
+  const sortRows = useTabOrder(list);
   return (
-    <FlashList
-      {...props}
-      ref={list}
-      CellRendererComponent={Cell}
-      onCommitLayoutEffect={keepOrder}
-    />
+    <FlashList {...props} ref={list} CellRendererComponent={Cell} onCommitLayoutEffect={sortRows} />
   );
 }
 

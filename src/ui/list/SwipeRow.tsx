@@ -51,9 +51,7 @@ export interface SwipeRowProps extends AccessibilityProps {
   /** The name of the deletion for screen readers. */
   deleteLabel?: string;
   deleteWidth?: number;
-  /**
-   * Buttons with a text, shown instead of the delete button. For a row with other actions besides deletion.
-   */
+  /** Buttons with a text, shown instead of the delete button. */
   actions?: readonly SwipeAction[];
   disabled?: boolean;
   /** The page's background by default. It must be opaque, because the row covers its actions. */

@@ -2,27 +2,26 @@ import type { FlashListRef } from '@shopify/flash-list';
 import { type RefObject, useCallback, useEffect, useRef } from 'react';
 import { runtimePlatform } from '@/platform/os';
 
-const RESTS_AFTER_MS = 100;
+const SORT_DELAY_MS = 100;
 
 /**
  * In a browser, the Tab key and screen readers go through the rows in the order of the document. A list
  * that recycles its rows mixes up this order. Returns a function that sorts the rows in the document by
- * their position on the screen. The list has to call it after each layout. Undefined on phones, which don't
- * need this.
+ * their position on the screen. The list has to call it after each layout. Undefined on phones.
  */
 export function useTabOrder<Item>(
   listRef: RefObject<FlashListRef<Item> | null>,
 ): (() => void) | undefined {
-  const rest = useRef<ReturnType<typeof setTimeout>>(undefined);
-  useEffect(() => () => clearTimeout(rest.current), []);
-  const keepOrder = useCallback(() => {
-    clearTimeout(rest.current);
-    rest.current = setTimeout(() => {
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+  const sortSoon = useCallback(() => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => {
       const list: unknown = listRef.current?.getScrollableNode();
       if (list instanceof HTMLElement) orderRows(list);
-    }, RESTS_AFTER_MS);
+    }, SORT_DELAY_MS);
   }, [listRef]);
-  return runtimePlatform === 'web' ? keepOrder : undefined;
+  return runtimePlatform === 'web' ? sortSoon : undefined;
 }
 
 function orderRows(list: HTMLElement): void {

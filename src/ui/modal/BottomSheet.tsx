@@ -47,15 +47,13 @@ export interface BottomSheetProps extends SheetHeaderProps {
   bodyBackgroundColor?: string;
   /** Stays in view below the children. */
   footer?: ReactNode;
-  /**
-   * Shown on top of the body, and doesn't scroll. For example a toast: the toast of the screen would be
-   * hidden behind the sheet.
-   */
+  /** Shown on top of the body, such as a toast. The screen's own toast would be hidden behind the sheet. */
   overlay?: ReactNode;
   /** Gets the screen reader's focus when the sheet closes. */
   returnFocusRef?: RefObject<object | null>;
 }
 
+/** Slides up from the lower edge and covers the whole screen. */
 export function BottomSheet(props: BottomSheetProps) {
   const { width } = useWindowDimensions();
   const fitsDialog = surface === 'desktop' && !!props.preferDialogOnWeb && width >= 768;

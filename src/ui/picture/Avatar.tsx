@@ -35,9 +35,6 @@ const pictureUrl = (avatar: ProfileAvatar | null | undefined, source: PictureSou
     ? resolveProfileAvatarUrl(avatar[source], getApiBaseUrl(), avatar.version)
     : null;
 
-/**
- * Screen readers skip the picture unless `spoken` is set, because the name is usually beside the picture.
- */
 export function RoomIdentityAvatar({
   name,
   avatar,

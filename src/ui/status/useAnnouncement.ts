@@ -2,8 +2,8 @@ import { useEffect, useRef } from 'react';
 import { announce } from '@/platform/screenReader';
 
 /**
- * Makes a screen reader read out each new text, but not the first one. Use this instead of a live region:
- * that is also read out when its screen opens or its row is scrolled into view, and never on an iPhone.
+ * Makes a screen reader read out each new text, but not the first one. A live region can't do this: an
+ * iPhone never reads it out, and other devices also do so when its screen opens or its row comes into view.
  */
 export function useAnnouncement(text: string | null | undefined): void {
   const last = useRef(text);

@@ -27,7 +27,7 @@ interface Metrics {
   lastButtons: ViewStyle;
   /** The status at the end of a row, with an icon before it. */
   status: { icon: number; step: 'secondary' | 'metadata' };
-  /** "box" is the normal size. "pill" is smaller, for a button among other things. */
+  /** "box" is the normal shape. On the phone, "pill" makes a button smaller and round. */
   button: {
     label: 'sectionTitle' | 'compactAction';
     box: ViewStyle;
@@ -43,12 +43,12 @@ interface Metrics {
     minHeight: number;
     radius: number;
     inset: number;
-    lineInset: number;
+    paddingVertical: number;
     label: TextStyle;
   };
   /** The width and height of a button that shows only an icon. */
   iconButton: number;
-  /** A button or field with others beside it. */
+  /** A button or field that has other controls beside it. */
   control: { minHeight: number; borderRadius: number };
 }
 
@@ -83,7 +83,7 @@ const onPhone: Metrics = {
     minHeight: 54,
     radius: 14,
     inset: 16,
-    lineInset: 12,
+    paddingVertical: 12,
     label: { fontWeight: '500', paddingLeft: 2 },
   },
   iconButton: 44,
@@ -130,7 +130,7 @@ const onDesktop: Metrics = {
       minHeight: standardControlHeight,
       paddingHorizontal: 14,
       borderRadius: radiusControl,
-      // As wide as its text in a column too. React Native's type doesn't know `fit-content`.
+      // Without this, a column would stretch the button. React Native's type doesn't know `fit-content`.
       width: 'fit-content' as 'auto',
     },
     pill: {},
@@ -143,7 +143,7 @@ const onDesktop: Metrics = {
     minHeight: standardControlHeight,
     radius: radiusControl,
     inset: 12,
-    lineInset: 8,
+    paddingVertical: 8,
     label: {},
   },
   iconButton: iconButtonSize,
@@ -155,5 +155,5 @@ export const metrics = surface === 'desktop' ? onDesktop : onPhone;
 
 const { inset, icon, gap } = metrics.row;
 
-/** Where the text of a row with an icon begins. */
+/** Where the text of a row with an icon begins. The icon's column is 4 wider than the icon. */
 export const rowTextStart = inset + icon + 4 + gap;

@@ -28,7 +28,8 @@ export const textColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'onColor' ? fixedColors.onColor : colors[tokens[tone]];
 
 /**
- * The colour of an icon or a dot. These use the bright status colours, in which text would be hard to read.
+ * The colour of an icon or a dot. These bright status colours would make text hard to read, so `textColor`
+ * uses others.
  */
 export const markColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'error' || tone === 'success' || tone === 'warning'

@@ -2,7 +2,7 @@ import type { Operations } from '@/desktop/host/operations/operation';
 import { unlessGone } from '@/model/failure/apiErrorStatus';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
-import { listSession, useSessionsStore } from '@/model/stores/sessionsStore';
+import { putListedSession, useSessionsStore } from '@/model/stores/sessionsStore';
 import { db } from '@/storage/database/db';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { engineRuntime } from '@/sync/account/engineRuntime';
@@ -11,11 +11,11 @@ import type { SessionPageOptions } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 
-/** The engine only stores the session. `listSession` also shows the session in the window at once. */
+/** The engine only stores the session. `putListedSession` also shows the session in the window at once. */
 async function persistSession(session: Session): Promise<void> {
   await engineRuntime.persistSession(session);
   const isDeleted = await db.getSessionDeletion(session.id);
-  if (!isDeleted) listSession(session);
+  if (!isDeleted) putListedSession(session);
 }
 
 export const sessionCommands: Operations = {

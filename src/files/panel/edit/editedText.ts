@@ -16,8 +16,8 @@ export const fieldText = (text: string): string => withFieldLineEnds(text.replac
 
 /**
  * Applies the changes that the person made in the text field to the file's text. All other characters stay
- * the same, also line ends that the field shows differently. This is still so if the person undoes a
- * change, or cuts the whole text and pastes it again.
+ * the same, also line ends that the field shows differently. If the field shows the `original` text again,
+ * for example after an undo, that text is returned unchanged.
  */
 export function withFieldText(text: string, typed: string, original = text): string {
   // On a phone, pasted text may keep its own line ends in the field.
@@ -34,13 +34,13 @@ export function withFieldText(text: string, typed: string, original = text): str
   const lineEnd = lastLineEnd(before) || lastLineEnd(text) || lastLineEnd(original) || '\n';
   const inserted = edited.slice(start, edited.length - end).replaceAll('\n', lineEnd);
   const head = before + inserted;
-  // A "\n" after the "\r" would join it to one line end, so it is written as "\r" too.
+  // "\r" and a "\n" after it would become a single line end. Therefore the "\n" is written as "\r" too.
   return head + (head.endsWith('\r') ? after.replace(/^\n+/, asReturns) : after);
 }
 
 const asReturns = (lineEnds: string) => '\r'.repeat(lineEnds.length);
 
-/** The length of the common part. Comparing each character would delay typing, so the step is halved. */
+/** The length of the common part. Found by halving, because comparing each character would delay typing. */
 function sharedLength(a: string, b: string, cut: (of: string, from: number, to: number) => string) {
   const shorter = Math.min(a.length, b.length);
   let shared = 0;

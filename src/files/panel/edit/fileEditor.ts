@@ -48,7 +48,7 @@ export function createFileEditor(ports: FileEditorPorts) {
   const { send, t, setNotice, drafts } = ports;
   const store = createStore<FileEditorState>()(() => ({ file: null, text: null, busy: null }));
   const { getState, setState } = store;
-  /** The file as it was when the edit began. Of a stored draft's file, only the digest is known. */
+  /** The file as it was when the edit began. If the edit was stored as a draft, only the digest is known. */
   let origin = { digest: '', text: null as string | null };
 
   const edits = currentOnly();
@@ -106,7 +106,7 @@ export function createFileEditor(ports: FileEditorPorts) {
     for (let known: string | undefined = origin.digest; ; ) {
       const current = await readIfThere(file);
       if (!isWanted()) return null;
-      // The machine already has this text, so only the answer to an earlier request was lost.
+      // The machine already has this text, for example because only the answer to an earlier save was lost.
       if (current?.text === text) return { text };
       if (current?.digest === known) {
         const isWritten = async () => (await readIfThere(file))?.text === text;
@@ -178,7 +178,7 @@ export function createFileEditor(ports: FileEditorPorts) {
       setState({ text: null });
     },
 
-    /** Saves the text. If this is already running, a second call waits for the same result. */
+    /** Saves the text. A call during a running save waits for the result of that save. */
     save: singleFlight(
       () =>
         oneAtATime('saving', async (file) => {
@@ -192,7 +192,8 @@ export function createFileEditor(ports: FileEditorPorts) {
           if (!isOpen(file)) return forget(file, text);
           const last = getState().text;
           if (isMine && last !== text) {
-            // Some keyboards enter the last word only when "save" is pressed. Editing goes on then.
+            // Some keyboards enter the last word only when "save" is pressed. Since this word is not saved
+            // yet, editing goes on.
             origin = { digest: await sha256Hex(text), text };
             return keepOnDevice(file);
           }

@@ -19,7 +19,7 @@ interface AttachmentPreviewState {
   item: Attachment;
   preview: AttachmentPreviewResult;
   loading: boolean;
-  /** The progress of the running download, in percent. */
+  /** Of the running download, in percent. */
   progress: number | null;
 }
 
@@ -30,7 +30,7 @@ interface DownloadOutcome {
 
 const FOLDER = { mimeType: 'inode/directory', kind: 'folder' } as const;
 
-/** What the header names and a download saves. An item that the route calls a file may be a folder. */
+/** The item that the header names and a download saves. Reading it may have shown that it is a folder. */
 export function shownItem({ item, preview }: AttachmentPreviewState): Attachment {
   const path = preview.directory?.path;
   return path ? buildAttachmentMeta({ path, name: lastSegment(path), ...FOLDER }) : item;

@@ -67,11 +67,11 @@ export function ZoomableImage({ offscreen = false, onZoomChange, ...image }: Pro
         scale.value = next;
       })
       .onEnd(() => {
-        const rest = scale.value > ZOOMED_ABOVE ? withinZoom(scale.value) : 1;
-        scale.value = withTiming(rest);
-        x.value = withTiming(withinBox(x.value, drawnWidth * rest, width));
-        y.value = withTiming(withinBox(y.value, drawnHeight * rest, height));
-        scheduleOnRN(report, rest > 1);
+        const finalScale = scale.value > ZOOMED_ABOVE ? withinZoom(scale.value) : 1;
+        scale.value = withTiming(finalScale);
+        x.value = withTiming(withinBox(x.value, drawnWidth * finalScale, width));
+        y.value = withTiming(withinBox(y.value, drawnHeight * finalScale, height));
+        scheduleOnRN(report, finalScale > 1);
       });
     const drag = Gesture.Pan()
       .enabled(zoomed)

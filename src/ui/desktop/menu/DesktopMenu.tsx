@@ -85,8 +85,8 @@ export function DesktopMenuCard({
   const latestClose = useLatest(onClose);
 
   useEffect(() => {
-    // The modal's layer covers the whole window. Listeners on the document would also be called for an
-    // alert that is open above the menu.
+    // The listeners are added to the modal's layer, which covers the whole window. On the document, they
+    // would also be called for an alert that is open above the menu.
     const layer = (card.current as unknown as HTMLElement).parentElement;
     enabledItems(card.current)[0]?.focus({ preventScroll: true });
     const moveFocus = (event: KeyboardEvent) => {

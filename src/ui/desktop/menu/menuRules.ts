@@ -27,7 +27,6 @@ export function desktopListMenuPosition(
   };
 }
 
-/** Places a menu at the mouse pointer. */
 export const contextMenuPosition = (
   pointer: { x: number; y: number },
   viewport: Size,
