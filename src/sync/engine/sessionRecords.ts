@@ -149,13 +149,9 @@ export class SessionRecords {
     return written.map(({ id }) => id);
   }
 
-  /** Shows the changed sessions of a list at once. */
-  async announceList(sessionIds: readonly string[]): Promise<void> {
-    if (sessionIds.length > 0) await this.announceAll(sessionIds);
-  }
-
   /** Shows the given sessions, or all listed ones. Removes none from the screens. */
-  async announceAll(sessionIds?: readonly string[]): Promise<void> {
+  async announceList(sessionIds?: readonly string[]): Promise<void> {
+    if (sessionIds?.length === 0) return;
     await this.show(sessionIds);
     this.options.onChange.onSessionIndexTargetChange();
   }

@@ -404,7 +404,7 @@ export class SyncEngine {
       this.isClaimed = false;
       throw error;
     }
-    if (this.isOpen) return this.records.announceAll();
+    if (this.isOpen) return this.records.announceList();
     // All lists are shown in one step, since each step redraws the screens.
     const lists = await Promise.all([
       this.machines.readStored(),
@@ -418,7 +418,7 @@ export class SyncEngine {
 
   private async repair(): Promise<void> {
     try {
-      if (await this.options.store.repairSessions()) await this.records.announceAll();
+      if (await this.options.store.repairSessions()) await this.records.announceList();
     } catch (error) {
       this.report('repair failed', error);
     }
