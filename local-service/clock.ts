@@ -1,6 +1,6 @@
 /**
- * The times of changes. No two changes have the same millisecond. A client requests the next page of
- * changes by the time of the last one, and would miss a second change with that time.
+ * Gives each change a time of its own. A client requests the changes after the time of the last one that it
+ * has. It would miss a second change with the same time.
  */
 export class Clock {
   private last = 0;

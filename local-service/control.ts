@@ -49,7 +49,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
 
   return {
     /**
-     * Adds a fault to the next requests of a target such as "GET /sessions", "POST /rooms/*" or
+     * Adds a fault to the next requests with a name such as "GET /sessions", "POST /rooms/*" or
      * "chat.enqueue". `times` may be `Infinity`; over HTTP, use a large number.
      */
     next: (target: string, fault: Fault, times = 1): void => faults.plan(target, fault, times),
@@ -69,7 +69,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     requireNickname: (): void => {
       accounts.nicknameRequired = true;
     },
-    /** Null: no captcha. Its script is served at "/__control/captcha.js". */
+    /** With null, there is no captcha. The captcha's script is served at "/__control/captcha.js". */
     setCaptcha: (appId: string | null): void => {
       state.captchaAppId = appId;
     },
@@ -80,7 +80,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     setLatestCliVersion: (version: string): void => {
       state.releases.cliVersion = version;
     },
-    /** The answer to "GET /download/stable", which may be invalid. */
+    /** Sets the answer to "GET /download/stable". A test may set an invalid one. */
     setDownloadManifest: (manifest: object): void => {
       state.releases.manifest = manifest;
     },
@@ -110,11 +110,11 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       if (!account) throw new HttpError(404, 'account_not_found');
       return state.addMachine(account, record).record;
     },
-    /** Adds a machine that joins the account that claims this code. */
+    /** Adds a machine that joins the account in which this pairing code is entered. */
     addUnpairedMachine: (code: string, record: MachineSeed): void => {
       state.unpaired.set(code, record);
     },
-    /** As if the account had accepted an invitation. Its next list of machines contains the machine. */
+    /** Shares a machine as if the account had accepted an invitation. There is no event. */
     shareMachine: (id: string, accountId: string, permission: 'use' | 'view' = 'use'): void => {
       machines.redeem(accountId, machines.share(id, null, permission).token);
     },
@@ -134,7 +134,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       machines.announceStatus(id);
       return daemon.installationId;
     },
-    /** The machine's record shows these agents only after the next request "agents.refresh". */
+    /** Installs agents. The machine's record shows them only after the next request "agents.refresh". */
     installAgents: (machineId: string, agents: MachineAgentInfo[]): void => {
       machines.get(machineId).daemon.installedAgents = agents;
     },
@@ -187,7 +187,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       daemonOf(sessionId).openSession(sessionId).conversation.messages(),
     /** All messages that the agent has begun to answer, oldest first. */
     received: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.received,
-    /** Ends the agent's turn, and returns whether it had one. */
+    /** Stops the agent, and returns whether it was working. */
     stopAgent: (sessionId: string): boolean => {
       const { agent } = daemonOf(sessionId).openSession(sessionId);
       agent.stop();

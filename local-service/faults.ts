@@ -25,8 +25,8 @@ interface PlannedFault {
 }
 
 /**
- * The faults that tests have planned. A target is the name of a request in the log, such as "chat.enqueue".
- * A star in a target stands for any text: "GET /rooms/*". An exact name comes first.
+ * The faults that tests have planned. A target is the name of a request in the log, such as "chat.enqueue". A
+ * star in a target stands for any text: "GET /rooms/*". A target without a star is used first.
  */
 export class Faults {
   private planned: PlannedFault[] = [];

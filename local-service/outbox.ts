@@ -1,6 +1,5 @@
 /** Sends events to the connected clients. */
 export interface Outbox {
-  /** Sends an event to all connections of an account. */
   toAccount(accountId: string, event: string, payload: Record<string, unknown>): void;
   /**
    * Sends an event of a machine to all connections that follow the machine. With `accountId`, only to those

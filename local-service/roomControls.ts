@@ -54,7 +54,7 @@ export function roomControls(state: ServiceState) {
   }
 
   return {
-    /** `firstSequence` is a decimal number of any length. */
+    /** The first message gets the number `firstSequence`, a decimal number of any length. */
     addRoom: (
       ownerId: string,
       room: { name: string } & Partial<Pick<StoredRoom, 'id' | 'joinPolicy' | 'visibility'>>,

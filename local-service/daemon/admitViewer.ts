@@ -15,7 +15,7 @@ import type { Caller } from './streams';
 /** The folder for the zips of one account. */
 export const archivesOf = ({ accountId }: Caller) => `~/.archives/${accountId}`;
 
-/** Requests that give an agent instructions. The agent could do anything on the machine. */
+/** Requests that give an agent instructions. With them, a viewer could do anything on the machine. */
 const INSTRUCTING = /^(chat\.enqueue|chat\.queue\.edit|agent\.permission\.respond)$/;
 
 /**

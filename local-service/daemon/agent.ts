@@ -73,7 +73,7 @@ const ACTIVITY_REFRESH_MS = 60_000;
 /**
  * The agent of one session. It works on one message at a time:
  *
- *   idle ── enqueue ──► running ── end of turn ──► next in the queue, or idle
+ *   idle ── enqueue ──► running ── end of run ───► next in the queue, or idle
  *                       running ── enqueue ──► the message waits in the queue
  */
 export class Agent {

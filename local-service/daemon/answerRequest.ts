@@ -29,8 +29,8 @@ const methods = new Map([
 ]);
 
 /**
- * These methods also exist without the daemon's identity. They then upload into a folder of the person's
- * choice.
+ * These methods also accept requests without the daemon's identity, which upload into a folder that the
+ * person has chosen.
  */
 const withoutIdentity = new Map(Object.entries(directTransferMethods));
 

@@ -17,7 +17,7 @@ interface ArrivingFile {
   bytes: Buffer;
 }
 
-/** Uploads without checksums, which can't be resumed. The files are written only at the end. */
+/** Uploads into a folder that the person has chosen. An interrupted upload can't be resumed. */
 export class DirectTransfers {
   /** The keys of `parts` are relative paths in an uploaded folder. For a single file, the key is empty. */
   private readonly open = new Map<string, { path: string; parts: Map<string, ArrivingFile> }>();

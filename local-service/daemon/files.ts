@@ -90,7 +90,7 @@ export class Files {
     return file;
   }
 
-  /** If another file has the name, the new one gets a number. An identical file is not written again. */
+  /** If a different file has this name, the new one gets a number. An identical file is not written again. */
   async writeBeside(path: string, content: Uint8Array): Promise<string> {
     const { dir, name, ext } = parse(path);
     for (let count = 1; ; count += 1) {

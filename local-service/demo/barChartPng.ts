@@ -4,7 +4,6 @@ const WIDTH = 640;
 const HEIGHT = 480;
 const MARGIN = 40;
 
-/** A bar chart with one bar for each value. */
 export function barChartPng(values: readonly number[], colour: Colour): Buffer {
   const step = Math.floor((WIDTH - MARGIN) / values.length);
   const tops = values.map((value) =>

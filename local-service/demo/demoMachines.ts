@@ -11,7 +11,7 @@ const installer = (file: string, arch: string, megabytes: number, minimumSystem:
   minimumSystem,
 });
 
-/** A computer that waits for its pairing, a newer client for the machines, and two installers. */
+/** A computer that waits for its pairing, a newer version of the machines' program, and two installers. */
 export function addDemoMachines({ unpaired, releases }: ServiceState): void {
   unpaired.set('vt-demo-pair-code', {
     id: 'machine_studio',

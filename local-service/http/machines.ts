@@ -52,7 +52,7 @@ export function machineRoutes(app: FastifyInstance, state: ServiceState): void {
     ({ headers, params, body }) => {
       machines.owned(userOf(headers.authorization), params.id);
       const { id, token, expiresAt } = machines.share(params.id, body.expiresAt ?? null);
-      // If the app runs in a browser, its own address is also that of the web app.
+      // If the app runs in a browser, the web app has the same address.
       const webApp = headers.origin ?? WEB_APP_URL;
       return { grantId: id, inviteUrl: `${webApp}/machine-invites/${token}`, expiresAt };
     },

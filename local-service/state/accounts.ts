@@ -93,7 +93,6 @@ export class Accounts {
     return this.issue(credential);
   }
 
-  /** Reads the "Authorization" header. */
   authenticate(authorization: string | undefined): Credential {
     const credential = this.accessTokens.get(authorization?.replace(/^Bearer /, '') ?? '');
     if (!credential) throw new HttpError(401, 'unauthorized');

@@ -28,7 +28,6 @@ export function registerFile(
   return announced;
 }
 
-/** Adds a file with its content. */
 export function storeFile(
   rooms: Rooms,
   roomId: string,

@@ -122,7 +122,6 @@ export class Rooms {
       : new HttpError(403, 'room_forbidden');
   }
 
-  /** A room that the person may manage. */
   managed(userId: string, roomId: string): StoredRoom {
     const { room, member } = this.joined(userId, roomId);
     if (member.role === 'member') throw new HttpError(403, 'room_forbidden');
@@ -315,7 +314,6 @@ export class Rooms {
     view.browserSessions = [];
   }
 
-  /** Removes the agent from all its rooms. */
   dismissAgent(agentId: string): void {
     for (const room of this.rooms.values()) {
       const member = room.members.find(({ agentIdentityId }) => agentIdentityId === agentId);

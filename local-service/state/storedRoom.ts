@@ -10,7 +10,7 @@ import type {
   RoomOwnBinding,
 } from '@/model/room/room';
 
-/** One person's own data of a room. */
+/** What the service stores about a room for one person. */
 export interface RoomView {
   membershipStatus: RoomMembershipStatus;
   pinnedAt: string | null;

@@ -20,7 +20,7 @@ export function hasSound(pcm: Buffer): boolean {
   return Math.sqrt(samples.reduce((sum, s) => sum + s * s, 0) / samples.length) > QUIET;
 }
 
-/** The pitch of a tone, or 0 for silence. It is that of the median period, so pauses don't matter. */
+/** The pitch of a tone, or 0 for silence. Uses the median period, so that pauses don't matter. */
 export function pitchOf(samples: number[], sampleRate: number): number {
   const rises: number[] = [];
   samples.forEach((sample, i) => {

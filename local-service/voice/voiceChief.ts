@@ -7,8 +7,9 @@ export const CHIEF_VOICE = { hz: 660, sampleRate: 24_000, ms: 1000 } as const;
 const CHUNK_MS = 40;
 const CHUNK_BYTES = (2 * CHIEF_VOICE.sampleRate * CHUNK_MS) / 1000;
 const THINKING_MS = 300;
-/** These two numbers count frames of 40 ms. Less sound is noise, and a shorter silence is breathing. */
+/** In frames of 40 ms. A shorter sound is noise. */
 const FRAMES_OF_SPEECH = 3;
+/** A shorter silence is breathing. */
 const FRAMES_OF_PAUSE = 12;
 
 const QUESTION = ['今天的', '构建', '怎么样了？'];

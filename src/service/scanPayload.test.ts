@@ -20,11 +20,11 @@ test.each([
   ['share:s1', { kind: 'share', token: 's1' }],
   ['pair:p1', { kind: 'pair', token: 'p1' }],
   ['p1', { kind: 'pair', token: 'p1' }],
-])('the request in %j', (text, payload) => {
+])('what a person wants to do with %j', (text, payload) => {
   expect(parseScanPayload(text)).toMatchObject(payload);
 });
 
-test.each(['', '  ', 'qr:  ', 'share:', 'pair: '])('%j contains no request', (text) => {
+test.each(['', '  ', 'qr:  ', 'share:', 'pair: '])('%j has no meaning', (text) => {
   expect(parseScanPayload(text)).toBeNull();
 });
 

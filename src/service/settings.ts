@@ -20,7 +20,7 @@ export const SERVERS = {
 /** An earlier address of the service, which is still stored on some phones. */
 export const FORMER_SERVER_HOST = 'api.vantorel.example';
 
-/** Privacy page and documentation. */
+/** The public website, for example with the privacy page. */
 export const PUBLIC_SITE_URL = process.env.EXPO_PUBLIC_SITE_URL || SERVICE_URL;
 
 /**

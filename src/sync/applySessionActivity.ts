@@ -2,7 +2,7 @@ import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
-/** Shows and stores that something has just happened in a session on this phone. `at` is an ISO time. */
+/** Shows and stores that something has just happened in a session, such as a message of the user. */
 export function applySessionActivity(
   sessionId: string,
   at: string,

@@ -1,6 +1,6 @@
 /**
- * Has the name that browsers give to the error of a cancelled request, because callers handle both in the
- * same way.
+ * The error of a request that took too long. It has the same name as the error of a cancelled request,
+ * because callers treat both alike.
  */
 export function requestTimeoutError(): Error {
   const error = new Error('Request timeout');

@@ -1,11 +1,9 @@
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 
-/**
- * Requests of a signed-in phone that has scanned the code of another device, and gives this device access.
- */
+/** With these requests, a signed-in phone gives access to another device whose code it has scanned. */
 
-/** Signs the device that shows this code in to the account. */
+/** Signs in the device that shows this code. */
 export async function confirmQrLogin(qrToken: string): Promise<void> {
   await authApi('/auth/qr/confirm', jsonRequest('POST', { qrToken }));
 }

@@ -8,9 +8,7 @@ import { apiPath } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 import { makeChange, makeOrFind } from '@/service/makeChange';
 
-/**
- * The requests about the account that are needed to sign in. `profileAccountClient` also has all others.
- */
+/** The account requests that the sign-in needs. `profileAccountClient` has all account requests. */
 
 export async function getProfile(): Promise<AuthUser> {
   return readMember(await authApi('/auth/me'), 'user', readAuthUser);

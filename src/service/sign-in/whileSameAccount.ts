@@ -2,7 +2,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 
 const accountId = () => useAuthStore.getState().user?.id;
 
-/** Returns a function that tells whether the same account is still signed in as at this moment. */
+/** Remembers the signed-in account. The returned function tells whether this account is still signed in. */
 export function whileSameAccount(): () => boolean {
   const first = accountId();
   return () => accountId() === first;

@@ -63,7 +63,7 @@ export interface PersonalBodySnapshot extends PersonalSyncIdentity {
   firstAvailableSeq: number | null;
 }
 
-/** Older messages of the snapshot with the same revision. */
+/** Follows the snapshot with the same revision, and has the messages before those of the snapshot. */
 export type PersonalBodyPage = PersonalBodySnapshot;
 
 type PersonalBodyRevisionErrorCode =

@@ -24,7 +24,7 @@ import {
 import { publishSessionIndexIfBodyReady } from '@/storage/bodies/personalSessionBodySchema';
 import { withWriteTransaction } from '@/storage/database/database';
 
-/** Whether the phone lacks older messages. Not if it already has the oldest message of the machine. */
+/** Whether the machine has older messages than the phone. */
 const stillHasOlder = (source: PersonalBodySnapshot, firstCachedSeq: number | null): boolean =>
   source.hasOlder &&
   (firstCachedSeq === null ||

@@ -99,7 +99,10 @@ export const publishedFields = [
   'updatedAt',
 ] as const;
 
-/** `CAST`: an earlier version stored texts, and for SQLite any text is greater than any number. */
+/**
+ * SQL that copies the fields of sessions whose conversation is stored. `CAST`: an earlier version stored the
+ * revision as a text, and for SQLite any text is greater than any number.
+ */
 const publish = (which: string): string => `
   INSERT INTO personal_session_published_index (accountId, sessionId, ${publishedFields.join(', ')})
   SELECT sessions.userId, sessions.id, ${publishedFields.map((field) => `sessions.${field}`).join(', ')}

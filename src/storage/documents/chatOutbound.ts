@@ -126,7 +126,7 @@ const outbound = accountDocument<readonly OutboundChatMessage[]>(
   },
 );
 
-/** For these sessions no message is saved any more. A late answer could otherwise restore a deleted one. */
+/** Their messages are not saved any more. Otherwise a late answer could restore a deleted message. */
 const deletedSessions = new Set<string>();
 
 const messagesOf = (document: OutboundDocument, accountId: string, sessionId: string) =>

@@ -27,7 +27,7 @@ export interface Preference<Value> {
  *
  *     export const showsTimes = createPreference('vantorel:times', (stored) => stored !== 'false');
  *
- * Call its `load` before it is shown. Components follow it with `useModelState`.
+ * Call `load` before the preference is shown. Components follow the preference with `useModelState`.
  */
 export function createPreference<Value extends string | boolean>(
   key: string,

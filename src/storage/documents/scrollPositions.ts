@@ -3,7 +3,7 @@ import { setItem } from '@/platform/keyValue';
 /** The first message on the screen. It marks the place even after the messages have got other heights. */
 export interface ReadingPlace {
   messageId: string;
-  /** The distance from the top of the screen to the beginning of the message; negative if that is above. */
+  /** How far the message begins below the top of the screen; negative if it begins above. */
   top: number;
 }
 

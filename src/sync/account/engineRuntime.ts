@@ -9,7 +9,7 @@ import {
   type SessionModelChange,
   sessionAccountClient,
 } from '@/sync/account/clients/sessionAccountClient';
-import { draftTurns, withDraftUserState } from '@/sync/account/localSessionDraft';
+import { draftQueue, withDraftUserState } from '@/sync/account/localSessionDraft';
 import {
   type AccountMachineRequestMethod,
   isAccountMachineRequestMethod,
@@ -47,17 +47,15 @@ function relay() {
   return current;
 }
 
-/**
- * For each observed machine, the functions that end its observations. They outlast a change of the account.
- */
+/** For each machine, the functions that end its observations, which outlast a change of the account. */
 const observations = new Map<string, (() => void)[]>();
 
 /**
- * If the session is a draft session, runs `act`. Until then the service can't create the session. Returns
- * whether it is a draft session.
+ * If the session is a draft session, runs `act`, and keeps it a draft session until `act` has ended. Returns
+ * whether it was one.
  */
 const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<boolean> =>
-  draftTurns.run(sessionId, async () => {
+  draftQueue.run(sessionId, async () => {
     if ((await db.getSessionSyncTarget(sessionId))?.localCreationState !== 'draft') return false;
     await act?.();
     return true;

@@ -23,7 +23,7 @@ export interface LocalSessionPromoterDependencies {
  * the queue. So a pin, a deletion and the end of a promotion (see `createLocalSessionPromoter`) can't undo
  * each other.
  */
-export const draftTurns = keyedQueue();
+export const draftQueue = keyedQueue();
 
 /** Builds a draft session, which exists only on this phone. Its chat can be opened at once, even offline. */
 export function buildLocalSessionDraft(
@@ -121,7 +121,7 @@ export function createLocalSessionPromoter({
       throw new Error('Session creation identity mismatch');
     }
 
-    await draftTurns.run(sessionId, async () => {
+    await draftQueue.run(sessionId, async () => {
       if (!isOwnerSignedIn()) throw new Error('Account changed');
       const local = await read(sessionId);
       if (!local || local.deletedAt) throw new Error('Session was deleted');

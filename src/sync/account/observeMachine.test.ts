@@ -2,11 +2,11 @@ import { expect, test, vi } from 'vitest';
 import { observeMachine } from '@/sync/account/observeMachine';
 
 test.each([
-  ['granted', () => Promise.resolve(true), 1],
-  ['not granted', () => Promise.resolve(false), 0],
-  ['failed', () => Promise.reject(new Error('Machine is offline')), 0],
+  ['begins', () => Promise.resolve(true), 1],
+  ['is refused', () => Promise.resolve(false), 0],
+  ['fails', () => Promise.reject(new Error('Machine is offline')), 0],
 ])(
-  'two early calls of `release` end an observation that was %s at most once',
+  'if an observation %s after two calls of `release`, it is ended at most once',
   async (_, answer, releases) => {
     const unobserveMachine = vi.fn(async () => {});
     const observation = observeMachine('m', { observeMachine: answer, unobserveMachine });

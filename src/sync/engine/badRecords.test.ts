@@ -94,7 +94,7 @@ it('reads the next page even if a session of the full page was unreadable', asyn
 
 describe.each(['id', 'userId'])('an old session that is listed without its %s', (field) => {
   /** The session's activity is the oldest, so it is only in the list of changes. */
-  async function miss() {
+  async function missOldSession() {
     const world = await startWorld({ manualClock: true, replicas: false });
     const { phone, control } = world;
     await phone.signIn();
@@ -116,14 +116,14 @@ describe.each(['id', 'userId'])('an old session that is listed without its %s', 
   }
 
   it('is requested again soon', async () => {
-    const { phone, stored } = await miss();
+    const { phone, stored } = await missOldSession();
     phone.rewrite = undefined;
     await phone.pass(5000);
     expect(await stored()).toBe(121);
   });
 
   it('causes no further requests while it stays unreadable, and is read at the next start', async () => {
-    const { phone, control, stored } = await miss();
+    const { phone, control, stored } = await missOldSession();
     await phone.pass(5000);
     control.clearRequests();
     await phone.pass(45_000);

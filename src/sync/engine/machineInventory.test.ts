@@ -65,7 +65,7 @@ test.each([
   [403, 0],
   [500, 1],
 ])(
-  'if the request for a project fails with %i, %i of its sessions stay until the next request',
+  "if the request for a project's sessions fails with %i, %i of them stay until the next request",
   async (status, left) => {
     const { phone, control, projects } = await start();
     const id = projects()[0]?.id ?? '';
@@ -78,7 +78,7 @@ test.each([
   },
 );
 
-it('only the newest request for a project counts, and an expired token is renewed', async () => {
+it("only the newest request for a project's sessions counts, and an expired token is renewed", async () => {
   const { phone, control, projects } = await start();
   const id = projects()[0]?.id ?? '';
   const older = phone.engine.loadProjectSessions(id);
@@ -130,7 +130,7 @@ test.each([
   { backAfter: 7, asks: 2 },
   { backAfter: 60, asks: 6 },
 ])(
-  'if the machine of the open chat returns after $backAfter s, it is requested $asks times',
+  'if the machine of the open chat returns after $backAfter s, the machines are requested $asks times',
   async (machine) => {
     const { phone, control, asked } = await start();
     phone.app.useChatStore.getState().setSessionId('a');

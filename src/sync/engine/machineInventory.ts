@@ -40,7 +40,7 @@ interface InventoryEffects {
  * are sent and received. Events with a higher number than the list's request are applied again to the list.
  */
 export class MachineInventory {
-  private readonly turns = keyedQueue<'lists'>();
+  private readonly queue = keyedQueue<'lists'>();
   private lastNumber = 0;
   private newestList = 0;
   private known = new Set<string>();
@@ -102,7 +102,7 @@ export class MachineInventory {
   /** Returns the ids of the account's machines, or undefined if the list has an unreadable machine. */
   storeList({ machines: listed, requestNumber }: MachineList): Promise<string[] | undefined> {
     const { store, onChange } = this.options;
-    return this.turns.run('lists', async () => {
+    return this.queue.run('lists', async () => {
       if (requestNumber < this.newestList) return this.knowsAll ? [...this.known] : undefined;
       this.newestList = requestNumber;
       this.knowsAll = !listed.dropped;

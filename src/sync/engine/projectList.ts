@@ -9,7 +9,7 @@ type Edit = (projects: Project[]) => Project[];
 
 /** The account's projects. Each change rewrites the whole table, so changes run one after the other. */
 export class ProjectList {
-  private readonly turns = keyedQueue<'projects'>();
+  private readonly queue = keyedQueue<'projects'>();
   /** Changes made on this device. They are applied again to a list that was requested before the change. */
   private readonly edits: Edit[] = [];
   /** The last list with all fields that the service sends. The table has no columns for some of them. */
@@ -86,7 +86,7 @@ export class ProjectList {
 
   private rewrite(edit: Edit): Promise<void> {
     const { store, onChange } = this.options;
-    return this.turns.run('projects', async () => {
+    return this.queue.run('projects', async () => {
       const current = await this.read();
       const projects = edit(current);
       if (projects === current) return;

@@ -21,7 +21,7 @@ const readListedActivity = read.record<SessionActivity & { sessionId: string }>(
 
 interface KnownActivity {
   activity: SessionActivity | null;
-  /** Reports are numbered in the order in which they arrive. This one had the activity. */
+  /** The number of the report that had this activity. See `newReportNumber`. */
   reportNumber: number;
   /** When the activity was last shown and stored, by `performance.now`. */
   shownAt: number;
@@ -37,17 +37,17 @@ export class SessionActivities {
   private reportCount = 0;
   private readonly saving = replicaLoop<string[]>({
     pass: (requested) => this.store(requested.flat()),
-    onFailure: (error) => logFailure('storing what runs failed', error),
+    onFailure: (error) => logFailure('storing the activities failed', error),
   });
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
     /** Settles when the database is ready. Before that, the engine may still empty the tables. */
     private readonly open: () => Promise<void>,
-    private readonly findMissing: () => Promise<void>,
+    private readonly readNewestSessions: () => Promise<void>,
   ) {}
 
-  /** Numbers a report that has arrived but is passed to `report` later. */
+  /** Numbers a report that is handled later. Reports that arrive until then get higher numbers. */
   newReportNumber(): number {
     this.reportCount += 1;
     return this.reportCount;
@@ -78,7 +78,7 @@ export class SessionActivities {
     return known ? { ...session, activity: known.activity } : session;
   };
 
-  /** Stores the times of activities that were not stored in the last minute. */
+  /** Stores the activities that were last stored more than a minute ago. */
   async flush(): Promise<void> {
     const now = performance.now();
     const due = [...this.newest].filter(
@@ -87,13 +87,14 @@ export class SessionActivities {
     await this.saving.request(due.map(([id]) => id));
   }
 
-  /** Fetches all activities from the service. An event that arrives during the request is newer. */
+  /** Fetches all activities from the service. */
   async refresh(): Promise<void> {
     const { api, store } = this.options;
     const requestNumber = this.newReportNumber();
     const listed = readList(await api('/sessions/activities'), 'activities', readListedActivity);
     const running = new Map(listed.map(({ sessionId, ...activity }) => [sessionId, activity]));
     const ran = [...this.newest].flatMap(([id, { activity }]) => (activity ? id : []));
+    // An unreadable activity may belong to any session. No run counts as ended then.
     const maybeEnded = listed.dropped ? [] : [...ran, ...(await store.getWorkingSessionIds())];
     for (const id of new Set([...running.keys(), ...maybeEnded])) {
       this.report(id, running.get(id) ?? null, requestNumber);
@@ -120,6 +121,6 @@ export class SessionActivities {
         `[SyncEngine] handleSessionActivity: session ${id.slice(0, 8)} not in local store, backfilling`,
       );
     }
-    if (missing.size > 0) void this.findMissing();
+    if (missing.size > 0) void this.readNewestSessions();
   }
 }

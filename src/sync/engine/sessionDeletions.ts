@@ -91,10 +91,7 @@ export class SessionDeletions {
     onChange.onSessionDelete(sessionId, notice.deletionRevision);
   }
 
-  /**
-   * Handles the deleted sessions of a list. Handlers are called only for sessions that this device had, since
-   * most are unknown to it.
-   */
+  /** Handles the deleted sessions of a list. Most of them were never on this device, and need no handler. */
   async confirmListed(deletions: readonly ({ id: string } & DeletionNotice)[]): Promise<void> {
     const { store, onChange } = this.options;
     const toDrop = await store.confirmSessionDeletions(

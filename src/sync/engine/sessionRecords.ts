@@ -19,7 +19,7 @@ import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
  */
 type ReportOutcome = 'merged' | 'late' | 'drop' | 'repair' | 'deleted';
 
-/** A change of the user's own state of a session, and the fields that it sets. */
+/** The fields of a session's `userState` that the user is changing on this device. */
 interface UserChange {
   sessionId: string;
   fields: readonly ('pinnedAt' | 'manualUnread' | 'lastReadAt')[];
@@ -34,7 +34,7 @@ const isOlderThan = (report: SessionReport, stored?: Session): boolean =>
  * for each session.
  */
 export class SessionRecords {
-  private readonly turns = keyedQueue();
+  private readonly queue = keyedQueue();
   private readonly mergeReport: ReturnType<typeof createReportMerger>;
   private readonly userChangesOnTheirWay = new Set<UserChange>();
 
@@ -45,9 +45,8 @@ export class SessionRecords {
     this.mergeReport = createReportMerger(activities);
   }
 
-  /** Adds work to the session's queue. */
-  start(sessionId: string, work: () => Promise<unknown>): void {
-    this.turns
+  enqueue(sessionId: string, work: () => Promise<unknown>): void {
+    this.queue
       .run(sessionId, work)
       .catch((error) => logFailure('queued session write failed', error));
   }
@@ -93,7 +92,7 @@ export class SessionRecords {
     });
   }
 
-  /** Merges a session from a relay event. If the session is already stored, its activity is not merged. */
+  /** Merges a session from a relay event. The activity of a stored session is left to `SessionActivities`. */
   async mergeEvent(report: SessionReport): Promise<ReportOutcome> {
     const found: { stored?: Session; outcome: ReportOutcome } = { outcome: 'drop' };
     const [written] = await this.options.store.changeSessions([report.id], (_, stored) => {
@@ -150,13 +149,9 @@ export class SessionRecords {
     return written.map(({ id }) => id);
   }
 
-  /** Shows the changed sessions of a list at once. */
-  async announceList(sessionIds: readonly string[]): Promise<void> {
-    if (sessionIds.length > 0) await this.announceAll(sessionIds);
-  }
-
   /** Shows the given sessions, or all listed ones. Removes none from the screens. */
-  async announceAll(sessionIds?: readonly string[]): Promise<void> {
+  async announceList(sessionIds?: readonly string[]): Promise<void> {
+    if (sessionIds?.length === 0) return;
     await this.show(sessionIds);
     this.options.onChange.onSessionIndexTargetChange();
   }

@@ -22,7 +22,7 @@ export class SessionRepairs {
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
     private readonly records: SessionRecords,
-    private readonly findMissing: () => Promise<void>,
+    private readonly readNewestSessions: () => Promise<void>,
   ) {}
 
   /**
@@ -44,7 +44,7 @@ export class SessionRepairs {
     } catch (error) {
       incrementRuntimeMetric('sync.session_repair_failed');
       logFailure(`exact session repair failed for ${sessionId.slice(0, 8)}`, error);
-      await this.findMissing();
+      await this.readNewestSessions();
       if (await this.isResolved(sessionId, repair)) this.cancel(sessionId);
       else this.schedule(sessionId, repair);
     }
@@ -75,7 +75,7 @@ export class SessionRepairs {
     repair.failures += 1;
     repair.timer = setTimeout(() => {
       repair.timer = undefined;
-      this.records.start(sessionId, () => this.repair(sessionId));
+      this.records.enqueue(sessionId, () => this.repair(sessionId));
     }, delay);
     incrementRuntimeMetric('sync.session_repair_retry_scheduled');
   }

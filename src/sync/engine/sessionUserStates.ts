@@ -35,7 +35,7 @@ const sending = keyedQueue();
  * sent. If sending fails, a read mark is sent again later, and a pin stays on this device only.
  */
 export class SessionUserStates {
-  /** Sessions whose read mark was refused even when it was sent again. It is not sent until the next pass. */
+  /** Sessions whose read mark was refused when it was repeated. Only the next full pass sends it again. */
   private readonly refused = new Set<string>();
 
   constructor(

@@ -41,8 +41,8 @@ interface BootOptions {
   /** Shows the stored lists, and sends no requests. */
   localOnly?: boolean;
   /**
-   * Settles when the relay reports changes. The service's lists are read only then, or a change in between
-   * would be missed.
+   * Settles when the relay is ready to report changes. Only then are the service's lists read. Otherwise a
+   * change between the two would be missed.
    */
   listening?: Promise<void>;
 }
@@ -80,12 +80,12 @@ export class SyncEngine {
     /** Returns the account's current engine: a new one starts when the main screens are opened again. */
     private readonly getSuccessor: () => SyncEngine | null = () => null,
   ) {
-    const findMissing = () => this.lists.backfillMissingSessions();
-    this.activities = new SessionActivities(options, () => this.open(), findMissing);
+    const readNewestSessions = () => this.lists.backfillMissingSessions();
+    this.activities = new SessionActivities(options, () => this.open(), readNewestSessions);
     this.records = new SessionRecords(options, this.activities);
     this.deletions = new SessionDeletions(options, this.records, () => this.current.deletions);
     this.lists = new SessionLists(options, this.records, this.deletions, () => this.readMachines());
-    this.repairs = new SessionRepairs(options, this.records, findMissing);
+    this.repairs = new SessionRepairs(options, this.records, readNewestSessions);
     this.userStates = new SessionUserStates(options, this.records);
     this.projects = new ProjectList(options, options.shownProjects);
     this.recheck = new MachineRecheck(options.store, () => this.refreshMachines());
@@ -404,7 +404,7 @@ export class SyncEngine {
       this.isClaimed = false;
       throw error;
     }
-    if (this.isOpen) return this.records.announceAll();
+    if (this.isOpen) return this.records.announceList();
     // All lists are shown in one step, since each step redraws the screens.
     const lists = await Promise.all([
       this.machines.readStored(),
@@ -418,7 +418,7 @@ export class SyncEngine {
 
   private async repair(): Promise<void> {
     try {
-      if (await this.options.store.repairSessions()) await this.records.announceAll();
+      if (await this.options.store.repairSessions()) await this.records.announceList();
     } catch (error) {
       this.report('repair failed', error);
     }
@@ -484,7 +484,7 @@ export class SyncEngine {
 
   /** Handles an event after earlier ones, and only when `open` is done, which may empty the tables. */
   private inTurn(sessionId: string, work: () => Promise<unknown>): void {
-    this.records.start(sessionId, () =>
+    this.records.enqueue(sessionId, () =>
       this.isOpen && this.isClaimed ? work() : this.open().then(work),
     );
   }

@@ -6,7 +6,7 @@ import type { SyncAudience } from '@/sync/syncAudience';
 
 const DEFERRED_CLEAR_MS = 2000;
 
-/** Not cleared when the lifecycle stops, because a sign-out closes the main screens and so stops it. */
+/** Not cleared when the lifecycle stops: a sign-out closes the main screens, which stops the lifecycle. */
 let deferredClear: ReturnType<typeof setTimeout> | undefined;
 
 /** Runs a `SyncLifecycle` for the signed-in account, until the returned function is called. */

@@ -42,7 +42,7 @@ export function advanceOutgoingMessage(
 function draw(chat: ChatStore, id: string, effect: OutgoingMessageEffect): void {
   const shown = chat.messages.find((message) => message.id === id);
   if (effect.type === 'show') {
-    // The previews of attachments are not in the cache, but in the message on screen.
+    // Equal texts have the same attachments. Those on screen also have previews, which the cache lacks.
     const { attachments } = shown?.content === effect.message.content ? shown : effect.message;
     // The message on screen also keeps its time, so that it stays in its place.
     const { ts } = shown ?? effect.message;

@@ -39,8 +39,8 @@ const isUnsettled = ({ id, deliveryState, withdrawn }: OutboundChatMessage) =>
   !isTerminalDeliveryState(deliveryState);
 
 /**
- * Empties the outbound cache in the background: removes the messages that the replica has, and asks the
- * machine whether it has received the others. Sends no messages, and ignores failures.
+ * Empties the outbound cache: removes the messages that the replica has, and asks the machine whether it has
+ * received the others. Sends no messages, and ignores failures.
  */
 export class ChatOutboundReconciler {
   private readonly loop: ReplicaLoop<void> = replicaLoop({
@@ -106,7 +106,7 @@ export class ChatOutboundReconciler {
       const slice = messages.slice(start, start + MESSAGES_PER_READ);
       const messageIds = slice.flatMap(idsOfOutgoingMessage);
       const found = await store.getMessages(accountId, sessionId, { messageIds });
-      // The chat does not show the replica's copy of these messages yet, but the cached one. So it stays.
+      // The chat does not show the replica's copies of these messages yet, so the cached ones stay.
       if (this.options.isCatchingUp(sessionId)) return;
       const ids = new Set(found.filter(({ role }) => role === 'user').map(({ id }) => id));
       for (const message of slice) this.advance(sessionId, message, { type: 'replicated', ids });

@@ -8,8 +8,8 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
 
 /**
  * The states of a message of the user. From the press on "send" until the conversation's replica has the
- * message, it is in the outbound cache (`storage/documents/chatOutbound.ts`). Before and after that it is
- * null. The arrows are labelled with the events below.
+ * message, it is in the outbound cache (`storage/documents/chatOutbound.ts`). Before and after that, the
+ * state is null. The arrows are labelled with the events below.
  *
  *                 submitted, but can't be sent yet
  *    null ───────────────────────────────────────────▶ local_pending ─┐ resent, unanswered:
@@ -104,13 +104,11 @@ const ERROR_TEXT: Partial<Record<OutboundDeliveryState, string>> = {
 export const isUnacknowledged = ({ deliveryState: state }: OutgoingMessage): boolean =>
   state === 'sending' || state === 'local_pending' || state === 'unconfirmed';
 
-/** Whether the message may still have to be sent to the machine, or the news that it was deleted. */
+/** Whether the machine may still have to be told of the message, or of its deletion. */
 export const isOwed = (message: OutgoingMessage): boolean =>
   isUnacknowledged(message) || !!message.withdrawn;
 
-/**
- * The message and the unsent ones after it. If the message can't be sent, these must not be sent before it.
- */
+/** Returns the message and the unsent ones after it, which must not be sent before it. */
 export function unsentFrom<Message extends OutgoingMessage>(
   cached: Message[],
   id: string,

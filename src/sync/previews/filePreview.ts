@@ -7,7 +7,6 @@ import { inChunks, listDirectory, type MachineFile, readText } from '@/sync/prev
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';
 
 export interface AttachmentPreviewResult {
-  /** The text of a text file. */
   content: string | null;
   /** The URI of a picture's thumbnail; for PDF, audio and video a data URI. */
   data: string | null;

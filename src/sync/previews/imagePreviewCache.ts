@@ -25,7 +25,7 @@ const MAX_BYTES = 96 * 1024 * 1024;
 
 const folder = cacheFolder('chat-image-previews');
 /** Only one load for each thumbnail runs at a time, because they would write to the same partial file. */
-const turns = keyedQueue();
+const queue = keyedQueue();
 const partsInUse = new Set<string>();
 /** Counts how often the cache was cleared. A picture that was still loading at that time is not stored. */
 let generation = 0;
@@ -70,7 +70,7 @@ function ensureThumbnail(
   make: (digest: string) => Promise<Uint8Array<ArrayBuffer>>,
 ): Promise<string> {
   const startedIn = generation;
-  return turns.run(cacheKey, async () => {
+  return queue.run(cacheKey, async () => {
     const digest = await sha256Hex(cacheKey);
     const name = `${digest}.${svg ? 'svg' : 'jpg'}`;
     if (refresh || !(await folder.find(name))?.size) {

@@ -23,7 +23,7 @@ export const shouldRecoverVisibleBodyAfterRun = (
 ): boolean => presented && !!previous && !activity;
 
 /**
- * A text that changes if a value changes that is important for the replica, but not with names, times or the
+ * A text that changes only with the values that the replica depends on, and not with names, times or the
  * order.
  */
 export const buildPersonalBodyReplicaMachineSignal = (machines: readonly Machine[]): string =>

@@ -5,8 +5,8 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 export const isAccountReplicaSyncEnabled = (): boolean => surface !== 'browser';
 
 /**
- * Calls `start` for the signed-in account, and again after each change of the account. Before that, it calls
- * the function that the last `start` has returned. Call the function that `whileSignedIn` returns to end this.
+ * Runs work for the signed-in account: `start` begins the work, and returns the function that ends it. When
+ * the account changes, the old work is ended and new work begins. The returned function ends everything.
  */
 export function whileSignedIn(start: (accountId: string) => () => void): () => void {
   if (!isAccountReplicaSyncEnabled()) return () => {};

@@ -39,8 +39,9 @@ function guestLeaves({ control }: World, memory: Memory): void {
 }
 
 /**
- * Adds the guest machine again. If the phone has not noticed its absence, this waits until the list of
- * machines was read that follows a page of old sessions. Otherwise the phone could never notice the absence.
+ * Adds the guest machine again. Does nothing if the phone may have read a page of old sessions during the
+ * machine's absence, but not yet the list of machines after it. Otherwise the phone could never notice the
+ * absence.
  */
 function guestReturns({ control, phone }: World, memory: Memory): void {
   const { machines, remoteResolved } = phone.app.useMachinesStore.getState();

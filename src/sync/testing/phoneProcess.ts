@@ -6,15 +6,15 @@ const forever = () => new Promise<never>(() => {});
  */
 export class PhoneProcess {
   isAlive = true;
-  /** The number of steps so far. */
+  /** How many times a step has begun or ended. */
   steps = 0;
   /** The number of running steps. */
   busy = 0;
-  /** The number of the step before which the process dies. */
+  /** The process dies when `steps` reaches this number. */
   diesAt = Number.POSITIVE_INFINITY;
   private readonly cleanUps: (() => void)[] = [];
 
-  /** Counts a step. Returns false if the process is dead. */
+  /** Counts the beginning or the end of a step. Returns false if the process is dead. */
   count(): boolean {
     if (++this.steps >= this.diesAt) this.kill();
     return this.isAlive;

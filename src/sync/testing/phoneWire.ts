@@ -29,7 +29,7 @@ function frameName(data: string | Uint8Array): string {
   return event ?? method ?? type;
 }
 
-/** A browser keeps no more cookies of one site. */
+/** A browser keeps at most this many cookies of one site. */
 const MOST_COOKIES = 150;
 
 /** Real HTTP calls and sockets for one process. The test decides what happens to each passage (`fateOf`). */

@@ -4,7 +4,10 @@ import type { PersonalBodyDelta } from '@/storage/bodies/bodyRevision';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
 
-/** The writer prints such a report, as a line of JSON, after each write until `crash.test.ts` kills it. */
+/**
+ * This program writes to the database until `crash.test.ts` kills it. After each write, it prints such a
+ * report as a line of JSON.
+ */
 export interface CrashWriterReport {
   /** The database as it was at the start. */
   found?: { revision: number; messages: number; machines: string[] };

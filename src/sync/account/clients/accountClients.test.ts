@@ -78,7 +78,7 @@ test('a session is created in a project, changed and deleted', async () => {
 });
 
 describe('machines', () => {
-  test('one is paired, renamed and removed', async () => {
+  test('a machine is paired, renamed and removed', async () => {
     control.addUnpairedMachine('vt-aaaa-bbbb-cccc', { id: ODD_ID });
     control.next('POST /machines/pair/claim', { type: 'alter', answer: { machineId: 'other' } });
     expect(await machines.claimPair('vt-aaaa-bbbb-cccc')).toEqual({ machineId: ODD_ID });
@@ -99,7 +99,7 @@ describe('machines', () => {
     expect(isMachineAccountUnauthorized(await claim())).toBe(true);
   });
 
-  test('one is shared with another account, which accepts, and the sharing is revoked', async () => {
+  test('a machine is shared with another account, which accepts, and the sharing is revoked', async () => {
     const expiresAt = '2100-01-01T00:00:00.000Z';
     expect(await machines.createGrant(HOME.machineId, expiresAt)).toMatchObject({ expiresAt });
     const { grantId, inviteUrl } = await machines.createGrant(HOME.machineId);

@@ -36,7 +36,7 @@ export const openRelaySocket: OpenRelaySocket = (url, events) => {
     send: (data) => socket.send(data as string | Uint8Array<ArrayBuffer>),
     close(code, reason) {
       socket.onmessage = socket.onclose = null;
-      // Android ignores `close` until the socket is open. Without this line it would stay open.
+      // Android ignores `close` until the socket is open. Without this line, the socket would stay open.
       socket.onopen = () => socket.close(code, reason);
       // Some platforms report an error if a socket is closed before it is open, and require a handler.
       socket.onerror = () => {};

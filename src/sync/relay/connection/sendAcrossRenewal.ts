@@ -13,9 +13,7 @@ export interface MachineWaits {
   connectTimeoutMs?: number;
   /** How long to wait for the answer after the request was sent; 30 s unless given. */
   responseTimeoutMs?: number;
-  /**
-   * Whether to send the request once more if the connection is lost before the answer. Only if it just reads.
-   */
+  /** If the connection is lost, the request is sent once more. Only for requests that change nothing. */
   repeatable?: boolean;
 }
 

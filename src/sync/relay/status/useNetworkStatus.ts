@@ -2,7 +2,6 @@ import { useEffect, useState } from 'react';
 import { getNetworkReport, subscribeNetwork } from '@/platform/network';
 import { type NetworkStatus, nativeNetworkStatus } from '@/sync/relay/status/connectivity';
 
-/** Whether the device reports that it is online. */
 export function useNetworkStatus(): NetworkStatus {
   const [status, setStatus] = useState<NetworkStatus>('unknown');
   useEffect(() => {

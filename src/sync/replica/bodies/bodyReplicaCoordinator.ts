@@ -71,7 +71,7 @@ export class PersonalBodyReplicaSyncCoordinator {
    * One queue for each session, so that nothing is written between reading its revision and storing the
    * next.
    */
-  private readonly sessionTurns = keyedQueue();
+  private readonly sessionQueue = keyedQueue();
   /** Sessions with a gap: a stream has sent this revision, but earlier ones must be fetched first. */
   private readonly missed = new Map<string, number>();
   /** Deltas from the streams that are not stored yet, in their order. */
@@ -331,7 +331,7 @@ export class PersonalBodyReplicaSyncCoordinator {
     this.dispatch({ type: 'announced', marks: [{ sessionId, bodyRevision: toRevision }] });
     this.arrived.add(delta);
     try {
-      await this.sessionTurns.run(sessionId, async () => {
+      await this.sessionQueue.run(sessionId, async () => {
         if (!this.arrived.delete(delta)) return;
         const missed = this.missed.get(sessionId);
         if (missed !== undefined) {
@@ -387,7 +387,7 @@ export class PersonalBodyReplicaSyncCoordinator {
     sessionId: string,
     step: (cached: number) => Result | Promise<Result>,
   ): Promise<Result> {
-    return this.sessionTurns.run(sessionId, async () => step(await this.cachedRevision(sessionId)));
+    return this.sessionQueue.run(sessionId, async () => step(await this.cachedRevision(sessionId)));
   }
 
   private async commit(delta: PersonalBodyDelta, source: 'pages' | 'stream_batches') {

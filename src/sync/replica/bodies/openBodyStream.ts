@@ -49,7 +49,7 @@ export function openBodyStream(
   const streamId = `body_${appInstallationId}_${machineId}`;
   const address = { ...personalSyncIdentity(daemonInstallationId), appInstallationId, streamId };
   let stream: BodyStream = { address, stage: 'down', generation: 0, asked: 0 };
-  // Does not wait for the replica's next pass, since the current one can take half a minute.
+  // Subscribes again after a failure.
   let retryTimer: ReturnType<typeof setTimeout> | undefined;
 
   function dispatch(event: BodyStreamEvent): void {

@@ -11,9 +11,9 @@ import { startPolling } from '@/sync/relay/startPolling';
 const POLL_MS = 10_000;
 
 /**
- * There is no event if a room is read on another device. Call this while a list of rooms is shown: as long as
- * a room is unread, it asks the service every 10 s how far the rooms were read. The returned function ends
- * this.
+ * Call this while a list of rooms is shown. As long as a room is unread, the service is asked every 10 s how
+ * far the rooms were read, because there is no event when another device reads a room. The returned function
+ * ends the requests.
  */
 export const followRoomReadMarks = (): (() => void) =>
   startPolling(() => fetchReadMarks().catch(() => {}), POLL_MS);

@@ -72,7 +72,7 @@ const byUrgency = (a: RoomSummary, b: RoomSummary): number =>
 
 /**
  * Whether the part of the history that the user may see (its beginning is called the floor) now begins later.
- * Older messages must then be removed. Without another value, the floor is 1.
+ * Older messages must then be removed. If the stored room has no floor, its floor is 1.
  */
 const hasHigherFloor = (room: RoomSummary, stored?: RoomSummary): boolean =>
   compareRoomSequence(room.historyFromSequence ?? '0', stored?.historyFromSequence ?? '1') > 0;

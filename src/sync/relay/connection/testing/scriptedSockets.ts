@@ -6,7 +6,7 @@ export interface ScriptedSocket<Frame = RelayFrame> {
   sent: Frame[];
   sentBinary: Uint8Array[];
   isClosed: boolean;
-  /** What the client closed it with. */
+  /** The code and the reason with which the client closed the socket. */
   closedWith?: { code?: number; reason?: string };
   /** What the service does. */
   opens(): void;
@@ -18,7 +18,7 @@ export interface ScriptedSocket<Frame = RelayFrame> {
   closes(code: number, reason?: string): void;
 }
 
-/** For tests: sockets that do what the test says, and an even clock without jitter. */
+/** For tests: sockets that do what the test says. Pauses between attempts are not random. */
 export function scriptedSockets<Frame = RelayFrame>({ opensAtOnce = true } = {}) {
   const sockets: ScriptedSocket<Frame>[] = [];
   const script = { refusesToOpen: false };
