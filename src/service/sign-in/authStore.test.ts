@@ -11,10 +11,13 @@ import { createAuthStore } from '@/service/sign-in/authStore';
 const ada: AuthUser = { id: 'ada', name: 'Ada' };
 const ben: AuthUser = { id: 'ben', name: 'Ben' };
 
+const allFailures: Record<string, number>[] = [];
+
 /** A store that refuses as many reads, writes and removals as `failures` contains. */
 function disk(entries: Record<string, string> = {}) {
   const held = new Map(Object.entries(entries));
   const failures = { getItem: 0, setItem: 0, removeItem: 0 };
+  allFailures.push(failures);
   const attempt = async <Result>(operation: keyof typeof failures, run: () => Result) => {
     if (failures[operation]-- > 0) throw new Error(`${operation} refused`);
     return run();
@@ -31,7 +34,11 @@ let storage: ReturnType<typeof disk>;
 beforeEach(() => {
   storage = disk();
 });
-afterEach(() => vi.useRealTimers());
+afterEach(() => {
+  vi.useRealTimers();
+  // Otherwise, a sign-out whose record can't be removed would go on trying during the next test files.
+  for (const failures of allFailures.splice(0)) failures.removeItem = 0;
+});
 
 /** The state of the sign-in after a restart of the app. */
 async function restarted(from: KeyValueStore = storage) {
