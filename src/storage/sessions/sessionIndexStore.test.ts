@@ -2,6 +2,7 @@ import { beforeEach, describe, expect, test, vi } from 'vitest';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import type { Session } from '@/model/session/session';
+import { sortSessions } from '@/model/session/sessionList';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { getDb } from '@/storage/database/database';
 import { db } from '@/storage/database/db';
@@ -68,7 +69,7 @@ async function receiveBody(sessionId: string, toRevision: number, ts = 0): Promi
   });
 }
 
-const listed = async () => (await db.getSessions()).map(({ id }) => id);
+const listed = async () => sortSessions(await db.getSessions()).map(({ id }) => id);
 
 beforeEach(() => db.clearAll());
 

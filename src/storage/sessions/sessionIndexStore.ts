@@ -73,7 +73,7 @@ const emptyTables = (tables: string[]) => tables.map((table) => `DELETE FROM ${t
 export class MobileSQLiteStore {
   constructor(private readonly opener: () => Promise<Database>) {}
 
-  /** The sessions that lists show, in the order in which they show them. */
+  /** The sessions that lists show, in no order. */
   async getSessions(only?: readonly string[]): Promise<Session[]> {
     const sessions = await findSessions(
       await this.opener(),

@@ -19,9 +19,9 @@ export const SELECT_PROJECTS = `
  * All sessions as one text, for `findSessions`. Rows and values leave SQLite one call at a time, and for a
  * long list those calls take several times as long as the query.
  */
-const packed = (source: string, order: string): string => `
+const packed = (source: string): string => `
   SELECT '[' || group_concat(session) || ']' AS packed FROM (
-    SELECT json_array(${names(sessionColumns)}) AS session FROM ${source} ORDER BY ${order}
+    SELECT json_array(${names(sessionColumns)}) AS session FROM ${source}
   )`;
 
 /**
@@ -55,23 +55,19 @@ function publishedColumn(column: string): string {
 
 /**
  * Sessions as lists may show them: those whose conversation is on the phone, with the figures of
- * what is here and not of what the service announces, and those that were made here.
+ * what is here and not of what the service announces, and those that were made here. The store of the
+ * lists puts them in order: for thousands of sessions, SQLite would need twice the time.
  */
 export const publishedSessions = (condition = 'TRUE'): string =>
-  packed(
-    `(
+  packed(`(
     SELECT ${Object.keys(sessionColumns).map(publishedColumn).join(', ')}
     FROM sessions LEFT JOIN personal_session_published_index AS published
       ON published.accountId = sessions.userId AND published.sessionId = sessions.id
     WHERE ${condition} AND sessions.deletedAt IS NULL
       AND (published.sessionId IS NOT NULL OR sessions.localCreationState IS NOT NULL)
       AND NOT EXISTS (SELECT 1 FROM session_deletions WHERE sessionId = sessions.id)
-  )`,
-    'coalesce(lastUserMessageAt, createdAt) DESC, createdAt DESC, id',
-  );
+  )`);
 
 export const sessionSyncTargets = (condition: string): string =>
-  packed(
-    `sessions WHERE ${condition}`,
-    'coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC',
-  );
+  packed(`sessions WHERE ${condition}
+    ORDER BY coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC`);

@@ -8,6 +8,9 @@ export interface LongListProps<Item> extends FlashListProps<Item> {
   ref?: RefObject<FlashListRef<Item> | null>;
 }
 
+/** On its own, FlashList first draws two rows, then two more, and has the whole page laid out after each. */
+const FIRST_ROWS = { initialDrawBatchSize: 16 };
+
 /** A list that draws only the rows in view. */
 export function LongList<Item>({ ref, ...props }: LongListProps<Item>) {
   const ownRef = useRef<FlashListRef<Item>>(null);
@@ -19,6 +22,7 @@ export function LongList<Item>({ ref, ...props }: LongListProps<Item>) {
       ref={list}
       CellRendererComponent={Cell}
       onCommitLayoutEffect={keepOrder}
+      overrideProps={FIRST_ROWS}
     />
   );
 }
