@@ -55,8 +55,8 @@ function publishedColumn(column: string): string {
 
 /**
  * Sessions as lists may show them: those whose conversation is on the phone, with the figures of
- * what is here and not of what the service announces, and those that were made here. The store of the
- * lists puts them in order: for thousands of sessions, SQLite would need twice the time.
+ * what is here and not of what the service announces, and those that were made here. In no order,
+ * since the store of the lists sorts them anyway, and SQLite would need twice the time for thousands.
  */
 export const publishedSessions = (condition = 'TRUE'): string =>
   packed(`(

@@ -8,7 +8,7 @@ export interface LongListProps<Item> extends FlashListProps<Item> {
   ref?: RefObject<FlashListRef<Item> | null>;
 }
 
-/** On its own, FlashList first draws two rows, then two more, and has the whole page laid out after each. */
+/** By default, FlashList fills the view two rows at a time, and has the page laid out after each pair. */
 const FIRST_ROWS = { initialDrawBatchSize: 16 };
 
 /** A list that draws only the rows in view. */
