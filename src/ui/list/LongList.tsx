@@ -8,13 +8,22 @@ export interface LongListProps<Item> extends FlashListProps<Item> {
   ref?: RefObject<FlashListRef<Item> | null>;
 }
 
+/** By default, FlashList fills the view two rows at a time, and has the page laid out after each pair. */
+const FIRST_ROWS = { initialDrawBatchSize: 16 };
+
 /** A list that draws only the rows in view. */
 export function LongList<Item>({ ref, ...props }: LongListProps<Item>) {
   const ownRef = useRef<FlashListRef<Item>>(null);
   const list = ref ?? ownRef;
   const sortRows = useTabOrder(list);
   return (
-    <FlashList {...props} ref={list} CellRendererComponent={Cell} onCommitLayoutEffect={sortRows} />
+    <FlashList
+      {...props}
+      ref={list}
+      CellRendererComponent={Cell}
+      onCommitLayoutEffect={sortRows}
+      overrideProps={FIRST_ROWS}
+    />
   );
 }
 
