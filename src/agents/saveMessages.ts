@@ -22,6 +22,7 @@ const CODES = [
   'response_failed',
 ] as const;
 
+// The machine's daemon is too old to test agents.
 const METHOD_UNKNOWN = /unknown method|agent\.workspace\.validate/i;
 const UNREACHABLE =
   /machine_offline|not connected|no connection|timed out|disconnected|not authenticated/i;

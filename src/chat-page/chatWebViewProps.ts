@@ -19,7 +19,9 @@ export interface AttachmentPreviewRequest {
 }
 
 export interface ChatWebViewProps {
-  /** Oldest first. A message that changes is a new object. */
+  /**
+   * Oldest first. A changed message has to be a new object, because the same object is not compared again.
+   */
   messages: readonly ChatMessage[];
   runPhase: RunPhase;
   activeToolCallCount?: number;
@@ -69,7 +71,7 @@ export interface LongScreenshot {
 }
 
 export interface ChatWebViewHandle {
-  /** Empty if nothing is selected, and always without `desktop`. */
+  /** Always empty if `desktop` is false, because only a desktop's page reports the selection. */
   selectedText(): string;
   scrollToBottom(): void;
   scrollToTop(): void;

@@ -23,7 +23,10 @@ export const isWorkerSessionUrl = (value: string | null | undefined): boolean =>
 
 type LinkedSession = Pick<Session, 'id' | 'userId' | 'machineId' | 'workDir' | 'canManage'>;
 
-/** An agent writes these links, so they open only the user's own workers of the same project. */
+/**
+ * These links are written by an agent, which could name any session. So they open only the user's own
+ * workers of the same project.
+ */
 export function canOpenWorkerSession(
   current: LinkedSession,
   target: LinkedSession,
