@@ -68,10 +68,13 @@ export interface ChatWebViewMessage {
   thinking?: string;
   toolCalls?: ChatWebViewToolCall[];
   status?: ChatMessageStatus;
+  /** Whether the message failed only because the agent could not take it at that moment. */
   ephemeralFailure: boolean;
   /** Present while the message waits in the machine's queue. */
   queueMessageId?: string;
+  /** Says that a reply could not be sent to WeChat. */
   channelDelivery?: ChannelDeliveryStatusPayload;
+  /** Present while the reply is being sent to WeChat. */
   wechatRpaDelivery?: WeChatRpaPendingReply;
 }
 
@@ -153,7 +156,9 @@ export type ChatWebViewCommand =
       brandLogoDataUrl: string;
       brandQrSvg: string;
     }
-  /** Answered with "messagesPresented" once everything sent before it is on the screen. */
+  /**
+   * Answered with "messagesPresented" when everything that was sent before this command is on the screen.
+   */
   | { type: 'ackPresentation'; presentationToken: string }
   | { type: 'viewportChanged' };
 

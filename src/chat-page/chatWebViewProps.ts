@@ -24,6 +24,7 @@ export interface ChatWebViewProps {
    */
   messages: readonly ChatMessage[];
   runPhase: RunPhase;
+  /** How many tools the running turn has used so far, as the machine has counted them. */
   activeToolCallCount?: number;
   isLoading: boolean;
   /** The names of the speakers, for a screen reader. */

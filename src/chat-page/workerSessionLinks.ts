@@ -5,7 +5,7 @@ const WORKER_ID_PREFIX = 'sess_worker_';
 export const WORKER_SESSION_URL_PREFIX = SESSION_URL_PREFIX + WORKER_ID_PREFIX;
 const LONGEST_ID = 256;
 
-/** The worker session that a link in a manager agent's conversation points to. */
+/** The id of the worker session that a link points to. Null for any other link. */
 export function parseWorkerSessionUrl(value: string | null | undefined): string | null {
   const url = (value ?? '').trim();
   const encoded = url.slice(SESSION_URL_PREFIX.length);

@@ -34,7 +34,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     view.reset(initialScroll);
   }
 
-  /** Adds messages. A reply that was still growing is then complete. */
+  /** Adds messages. After a new message, no earlier reply grows any more. */
   function add(messages: ChatWebViewMessage[]): void {
     streaming.finishAll();
     conversation.add(messages);

@@ -52,7 +52,7 @@ export class Conversation implements ConversationState {
     this.replace([...older, ...this.messages]);
   }
 
-  /** Sorts new messages in by their time, after existing ones of the same time. */
+  /** Adds new messages in the order of their times, after existing ones of the same time. */
   add(messages: ChatWebViewMessage[]): void {
     this.replace([...this.messages, ...messages]);
     this.sort();

@@ -22,7 +22,7 @@ interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   /** Its line height decides how high the input may grow. */
   inputStyle?: TextStyle;
   inputRef?: RefObject<TextInput | null>;
-  /** Replaces the focus state that the input's own events give. */
+  /** Whether the card looks focused. If undefined, the input's own events decide. */
   inputFocused?: boolean;
   /** The plus button with its menu, in front of the toolbar. */
   plus?: ReactNode;

@@ -6,7 +6,9 @@ const LINE = /[^\n]+\n?/g;
 /** Lines with fewer characters than this fit on every screen. */
 const SHORT_LINE = 24;
 const DEEPEST_INDENT = 16;
-/** The indent of a wrapped line's rest, in characters. An odd number doesn't look like the next level. */
+/**
+ * How much further the rest of a wrapped line is indented. An odd number doesn't look like a next level.
+ */
 const HANG = 3;
 
 let lastNumber = 0;
@@ -26,7 +28,9 @@ export function codeBlockHtml(code: string, language = ''): string {
   );
 }
 
-/** Indents the rest of a wrapped line like its beginning, so that the shape of the code stays readable. */
+/**
+ * Indents the rest of a wrapped line a little further than its beginning, to keep the shape of the code.
+ */
 function lineHtml(line: string): string {
   if (line.length < SHORT_LINE) return codeHtml(line);
   const indent = line.replaceAll('\t', '  ').search(/[^ ]|$/);

@@ -30,8 +30,8 @@ const MARKDOWN_BOUNDARY =
   /^(?:(?:#{1,6}|[-*+>]|\d+[.)])\s+\S|([-*_])\1{2,}$|\*\*[^*]|[\u4e00-\u9fff][^`]*[。；：，、])/;
 
 /**
- * Repairs the fences of code blocks. AI models write them on the same line as a sentence or code
- * (_glued_), and forget to close them. Nothing inside a closed block is changed. In a text that still
+ * Repairs the fences of code blocks. AI models often write a fence on the same line as a sentence or code
+ * (_glued_), or forget to close a block. Nothing inside a closed block is changed. In a text that still
  * grows, an open block stays open.
  */
 export function normalizeMalformedCodeFences(text: string, growing = false): string {

@@ -85,7 +85,7 @@ export function extractMathExpressions(text: string): ExtractedMaths {
   if (!/\$|\\[[(]/.test(text)) return { markdown: text, ...NONE };
 
   const expressions: Expression[] = [];
-  // With a word that the text doesn't contain, no part of the text looks like a placeholder.
+  // The text doesn't contain this word, so no part of the text looks like a placeholder.
   const end = `END${unusedWord(text)}`;
   const placeholder = new RegExp(`VTMATH(?:INLINE|BLOCK)TOKEN(\\d+)${end}`, 'g');
   const alone = `VTMATHBLOCKTOKEN\\d+${end}`;

@@ -126,7 +126,7 @@ export function createDisclosures({
     selectedId = rowOf(text instanceof Element ? text : (text?.parentElement ?? null))?.dataset.id;
   });
 
-  // The browser's page search opens a fold by itself when it finds something there.
+  // The browser's page search opens a fold by itself when it finds something there. This counts as a press.
   container.addEventListener(
     'toggle',
     ({ target }) => {

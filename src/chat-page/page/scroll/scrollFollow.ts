@@ -115,7 +115,7 @@ export class ScrollFollow {
         const exact = before + shift - this.nudge;
         if (this.isCarried() && exact > 0) this.setNudge(before - exact);
         else {
-          // Offsets are whole pixels of the device. The content is pushed by the remaining fraction.
+          // Offsets are whole pixels of the device, so the content is pushed by the remaining fraction.
           top = Math.max(0, Math.ceil(exact));
           this.setNudge((top - exact) % 1);
         }
@@ -187,8 +187,9 @@ export class ScrollFollow {
     Math.max(0, this.root.scrollHeight - this.spaceBelow.offsetHeight - this.root.clientHeight);
 
   /**
-   * Whether a finger or its momentum moves the page. A new offset would end this movement on an iPhone,
-   * so the content is pushed instead. At the top of the page the push would be seen.
+   * Whether a finger or its momentum moves the page. A new offset would end this movement on an iPhone, so
+   * the content is pushed instead. At the top of the page the push would be visible, so there the page is
+   * scrolled instead.
    */
   private isCarried(): boolean {
     return this.byTouch && !!this.gesture?.moved && this.root.scrollTop > 0;
@@ -365,7 +366,7 @@ export class ScrollFollow {
     clearTimeout(this.settleTimer);
     this.settleTimer = setTimeout(() => {
       this.settleTimer = undefined;
-      // A busy page learns only in its next frame that it is still being scrolled.
+      // A busy page learns only in its next frame that it is still being scrolled, so wait for this frame.
       requestAnimationFrame(() => {
         if (this.settleTimer === undefined) this.settled();
       });

@@ -109,7 +109,7 @@ export class TranscriptSelection {
     if (index === undefined) return this.gapAt(selectedEnds()[which]);
     const first = this.firstDrawn();
     const block = this.list.blocks[index - first];
-    // The message's turn has been folded meanwhile.
+    // The message has been folded meanwhile, so the end moves to the beginning of its item.
     if (block) return [block.element, 0];
     this.away[which] = end;
     return [index < first ? this.list.above : this.list.below, 0];

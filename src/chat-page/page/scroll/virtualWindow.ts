@@ -68,7 +68,7 @@ export class VirtualWindow {
     this.coverScreen();
   }
 
-  /** Draws the changes of the conversation: those at its end, or those around the reader's place. */
+  /** Draws the conversation again after a change: its end, or the items around the reader's place. */
   refresh(atBottom: boolean): void {
     this.dropExtraItems();
     const places = atBottom ? [] : this.placesOnScreen();
