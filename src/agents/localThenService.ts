@@ -55,8 +55,8 @@ export function localThenService<Value>(source: Source<Value>) {
     load,
 
     /**
-     * Loads again because something may have changed. If a request is running, all calls share the next
-     * one: when the app starts, there are several reasons to load at the same time.
+     * Loads again because something may have changed. Several calls while a request is running cause only
+     * one more request: when the app starts, there are several reasons to load at the same time.
      */
     reload(): void {
       requests.cancel();
@@ -71,7 +71,8 @@ export function localThenService<Value>(source: Source<Value>) {
     },
 
     /**
-     * Call this after an accepted change. A running request is repeated, because it may miss the change.
+     * Call this when the service has accepted a change. The local copy and answers to earlier requests may
+     * lack the change, so they are not shown any more. A running request is repeated.
      */
     invalidate(): void {
       hasAnswer = true;

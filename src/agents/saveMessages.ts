@@ -1,7 +1,7 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 
-/** The codes in the texts of errors. Of several codes in a text, the first in this list counts. */
+/** Codes that the text of an error may contain. If there are several, the first in this list counts. */
 const CODES = [
   'server_upgrade_required',
   'cleanup_failed',
@@ -22,6 +22,7 @@ const CODES = [
   'response_failed',
 ] as const;
 
+// The machine's daemon is too old to test agents.
 const METHOD_UNKNOWN = /unknown method|agent\.workspace\.validate/i;
 const UNREACHABLE =
   /machine_offline|not connected|no connection|timed out|disconnected|not authenticated/i;

@@ -12,11 +12,14 @@ import type { ThemeColors } from '@/ui/theme/theme';
  * the conversation. The app sends the whole conversation once, and afterwards only changes.
  */
 
-/** Whether the details of a tool call, which stay on its machine, have been fetched. */
+/**
+ * How far the app has come with fetching the details of a tool call. They stay on the machine until the
+ * reader opens the call.
+ */
 export type ToolDetailStatus =
   'loading' | 'loaded' | 'offline' | 'unsupported' | 'unavailable' | 'error';
 
-/** A tool call with the details that were fetched for it from the running machine. */
+/** A tool call with the details that the app has fetched from the machine. */
 export interface DetailedToolCall extends ChatToolCall {
   command?: string;
   argsSummary?: unknown;
@@ -32,8 +35,8 @@ export interface ChatWebViewToolCall extends DetailedToolCall {
 }
 
 /**
- * The index of a tool call in its message. `toolIndex` is this index, or the machine's number for the
- * call.
+ * The index of a tool call in its message. `toolIndex` is the number that the machine has given to the
+ * call. If no call has this number, it is the index itself.
  */
 export function placeOfToolCall(
   calls: readonly DetailedToolCall[] | undefined,
@@ -57,15 +60,21 @@ export interface ChatWebViewMessage {
   content: string;
   /** Whether the agent asks for a permission. The content is then the command that it wants to run. */
   isQuestion?: boolean;
-  /** Without inline previews. The page requests a preview when the attachment comes near the screen. */
+  /**
+   * A preview is sent as an address, never as data. The page requests missing previews when the attachment
+   * comes near the screen.
+   */
   attachments?: ChatWebViewAttachment[];
   thinking?: string;
   toolCalls?: ChatWebViewToolCall[];
   status?: ChatMessageStatus;
+  /** Whether the message failed only because the agent could not take it at that moment. */
   ephemeralFailure: boolean;
   /** Present while the message waits in the machine's queue. */
   queueMessageId?: string;
+  /** Says that a reply could not be sent to WeChat. */
   channelDelivery?: ChannelDeliveryStatusPayload;
+  /** Present while the reply is being sent to WeChat. */
   wechatRpaDelivery?: WeChatRpaPendingReply;
 }
 
@@ -147,7 +156,9 @@ export type ChatWebViewCommand =
       brandLogoDataUrl: string;
       brandQrSvg: string;
     }
-  /** Answered with "messagesPresented" once everything sent before it is on the screen. */
+  /**
+   * Answered with "messagesPresented" when everything that was sent before this command is on the screen.
+   */
   | { type: 'ackPresentation'; presentationToken: string }
   | { type: 'viewportChanged' };
 
@@ -191,10 +202,16 @@ export type ChatWebViewEvent =
       scrollTop: number;
       place?: ReadingPlace;
     }
-  /** The selected text. Sent when the focus leaves the page, and before the shortcut for copying. */
+  /**
+   * The selected text. Sent when the focus leaves the page, and before the key press of the app's shortcut
+   * for copying.
+   */
   | { type: 'selection'; text: string }
   | { type: 'keyPress'; press: KeyPress }
-  /** A button was pressed by mouse, which has moved the focus into the page. */
+  /**
+   * A button was pressed by mouse, which has moved the focus into the page. The app moves it back to the
+   * composer.
+   */
   | { type: 'buttonPress' }
   | { type: 'perfSnapshot'; metrics: Record<string, PageMetric> }
   | { type: 'longScreenshot'; requestId: string; dataUrl: string; width: number; height: number }

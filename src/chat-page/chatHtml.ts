@@ -50,9 +50,9 @@ ${SPEAKERS_HTML}
 }
 
 /**
- * "</script" in the source would end the element, and "<script" after a "<!--" would keep it from
- * ending. So the "s" is written as an escape, which means the same in JavaScript and hides the tag from
- * the HTML parser.
+ * Makes a script safe inside a `<script>` element. A "</script" in its source would end the element, and a
+ * "<script" after a "<!--" would keep the element from ending. So the "s" is written as an escape, which
+ * means the same in JavaScript and hides the tag from the HTML parser.
  */
 export function inlineScript(source: string): string {
   return source.replace(

@@ -14,7 +14,7 @@ import { previewSizes } from '@/sync/previews/previewSizes';
 
 const TOOL_RESULT_PREVIEW_CHARS = 1200;
 
-/** Only the address of a preview crosses the channel, never the picture itself. */
+/** Whether a preview is an address. A preview that contains the picture itself is not sent to the page. */
 export function isBridgeSafePreviewUrl(preview: unknown): preview is string {
   return typeof preview === 'string' && /^(?:file|content|blob|https?):/i.test(preview);
 }
@@ -24,7 +24,10 @@ export function attachmentToWeb({ previewData, ...attachment }: Attachment): Cha
   return { ...attachment, previewData, previewSize: previewSizes.get(previewData) };
 }
 
-/** Terminal colours are removed from each text first. JSON would spell out their control characters. */
+/**
+ * Removes terminal colours from each text before the conversion to JSON, which would spell out their
+ * control characters.
+ */
 const structuredResult = (result: unknown): string =>
   JSON.stringify(
     result,

@@ -72,7 +72,7 @@ it('requests the confirmation at growing intervals until the read mark is accept
   expect(taken().map(({ at }) => at)).toEqual([0, 500, 1500, 3500, 7500, 12_500, 17_500]);
 });
 
-it('requests no confirmation in the background, from a lost page or after it was closed', () => {
+it('requests no confirmation in the background, from a lost page or after the conversation was closed', () => {
   const { host, says, taken, update } = hosting({ presentationToken: 't' });
   const quiet = () => {
     taken();
@@ -121,7 +121,7 @@ it.each([
   [{ scrollTop: 10, distanceFromBottom: 150 }, 'bottom'],
   [{ scrollTop: 0, distanceFromBottom: 900 }, 'bottom'],
   [{ scrollTop: Number.POSITIVE_INFINITY, distanceFromBottom: 900 }, 'bottom'],
-])('opens a conversation left at %o', (initialScrollPosition, kind) => {
+])('a conversation that was left at %o opens at "%s"', (initialScrollPosition, kind) => {
   const { says, taken } = hosting({ initialScrollPosition });
   says({ type: 'ready' });
   expect(taken()[1]).toMatchObject({ type: 'init', initialScroll: { kind } });
@@ -192,7 +192,7 @@ it.each([
   expect(taken().at(-1)).toMatchObject({ msgId: 'a', ...image, previewUrl });
 });
 
-it('matches long screenshots to their requests and leaves none waiting', async () => {
+it('matches long screenshots to their requests and leaves no request waiting', async () => {
   const { host, says, taken } = hosting();
   says({ type: 'ready' });
   const asked = [1, 2, 3].map(() => host.captureLongScreenshot().catch(({ message }) => message));

@@ -34,7 +34,7 @@ export interface ChatPageInputs extends ChatWebViewProps {
   visible: boolean;
 }
 
-/** An old phone that has just started may take ten seconds. */
+/** After this time, the screen offers to try again. An old phone may need ten seconds to start a page. */
 const LONGEST_START_MS = 20_000;
 
 /**
@@ -48,6 +48,7 @@ const LONGEST_START_MS = 20_000;
 export class ChatPageHost implements ChatWebViewHandle {
   private ready = false;
   private shown: ShownConversation | null = null;
+  /** The reader's place, as the page has reported it last. */
   private reported: ChatScrollOffsets | null = null;
   /** Where the reader was when the last page was lost. The next page opens there. */
   private resumeAt: ChatScrollOffsets | null = null;
@@ -73,12 +74,12 @@ export class ChatPageHost implements ChatWebViewHandle {
   }
 
   /**
-   * To be called when the page is gone. Nothing is sent until the next page is ready. That page gets the
-   * same messages and the reader's place.
+   * Call this when the page is gone. Nothing is sent until the next page is ready. The next page gets the
+   * same messages and opens at the reader's place.
    */
   pageLost = (): void => {
     this.forgetPage();
-    // If the page is lost several times while it starts, it gets no more time.
+    // A page that is lost again while it starts gets no extra time, so a running timer stays.
     this.startTimer ??= setTimeout(
       () => this.inputs.visible && this.pageFailed(),
       LONGEST_START_MS,
@@ -125,8 +126,8 @@ export class ChatPageHost implements ChatWebViewHandle {
   viewportChanged = () => this.post({ type: 'viewportChanged' });
 
   scrollToBottom = () => {
-    // If the conversation is opened again before the page has reported its new place, the newest
-    // message is shown.
+    // Remember the new place now. The page reports it only later, and the conversation may be opened again
+    // before that.
     this.reported &&= { ...this.reported, distanceFromBottom: 0 };
     this.post({ type: 'scrollToBottom' });
   };
@@ -153,7 +154,10 @@ export class ChatPageHost implements ChatWebViewHandle {
     if (this.ready) this.frame()?.post(JSON.stringify(command));
   }
 
-  /** Messages are sent before the request to confirm that they were drawn. */
+  /**
+   * Sends the inputs that have changed. The messages come before the request to confirm that they were
+   * drawn.
+   */
   private sendChanges(changed: (name: keyof ChatPageInputs) => boolean): void {
     const { inputs } = this;
     const theme = { isDark: inputs.isDark, colors: inputs.colors };
@@ -164,12 +168,12 @@ export class ChatPageHost implements ChatWebViewHandle {
       else this.scrollToTop();
     }
 
-    const openingScroll = scrollTo(this.resumeAt ?? inputs.initialScrollPosition);
+    const openingScroll = openingPlace(this.resumeAt ?? inputs.initialScrollPosition);
     const { commands, shown } = conversationCommands(this.shown, {
       ...inputs,
       theme,
       openingScroll,
-      readingScroll: this.reported ? scrollTo(this.reported) : openingScroll,
+      readingScroll: this.reported ? openingPlace(this.reported) : openingScroll,
     });
     this.shown = shown;
     if (shown) this.resumeAt = null;
@@ -277,6 +281,7 @@ export class ChatPageHost implements ChatWebViewHandle {
 
   private countMetrics(metrics: Record<string, PageMetric>): void {
     for (const [name, metric] of Object.entries(metrics)) {
+      // The page reports its totals since it was started. Only what is new is added here.
       const growth = (field: keyof PageMetric) =>
         Math.max(0, metric[field] - (this.metrics[name]?.[field] ?? 0));
       incrementRuntimeMetric(`webview.${name}.count`, growth('count'));
@@ -286,7 +291,7 @@ export class ChatPageHost implements ChatWebViewHandle {
   }
 }
 
-function scrollTo(position: ChatScrollOffsets | null | undefined): ChatWebViewInitialScroll {
+function openingPlace(position: ChatScrollOffsets | null | undefined): ChatWebViewInitialScroll {
   if (!position) return { kind: 'bottom' };
   const { scrollTop, distanceFromBottom, place } = position;
   const known = !!place || (Number.isFinite(scrollTop) && scrollTop > 0);

@@ -2,11 +2,11 @@ import type { TFunction } from 'i18next';
 import type { PageTexts } from '@/chat-page/page/texts';
 
 /** A placeholder for a number that only the page knows. The page replaces it. */
-const mark = (name: string) => `__${name}__` as unknown as number;
+const placeholder = (name: string) => `__${name}__` as unknown as number;
 
 /** The page's texts in the language of `t`. */
 export function chatPageTexts(t: TFunction): PageTexts {
-  const count = mark('COUNT');
+  const count = placeholder('COUNT');
   return {
     msgSending: t('msg_sending'),
     msgStillSending: t('msg_still_sending'),
@@ -38,8 +38,8 @@ export function chatPageTexts(t: TFunction): PageTexts {
     processMessages: t('process_messages', { count }),
     processTools: t('process_tools', { count }),
     processMessagesWithTools: t('process_messages_with_tools', {
-      messages: mark('MESSAGES'),
-      tools: mark('TOOLS'),
+      messages: placeholder('MESSAGES'),
+      tools: placeholder('TOOLS'),
     }),
     oneMessage: t('process_messages', { count: 1 }),
     oneTool: t('process_tools', { count: 1 }),

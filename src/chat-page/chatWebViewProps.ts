@@ -19,9 +19,12 @@ export interface AttachmentPreviewRequest {
 }
 
 export interface ChatWebViewProps {
-  /** Oldest first. A message that changes is a new object. */
+  /**
+   * Oldest first. A changed message has to be a new object, because the same object is not compared again.
+   */
   messages: readonly ChatMessage[];
   runPhase: RunPhase;
+  /** How many tools the running turn has used so far, as the machine has counted them. */
   activeToolCallCount?: number;
   isLoading: boolean;
   /** The names of the speakers, for a screen reader. */
@@ -69,7 +72,7 @@ export interface LongScreenshot {
 }
 
 export interface ChatWebViewHandle {
-  /** Empty if nothing is selected, and always without `desktop`. */
+  /** Always empty if `desktop` is false, because only a desktop's page reports the selection. */
   selectedText(): string;
   scrollToBottom(): void;
   scrollToTop(): void;

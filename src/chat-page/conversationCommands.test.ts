@@ -25,18 +25,22 @@ const question: ChatMessage = {
 };
 const answer: ChatMessage = { id: 'a', role: 'agent', ts: 20, content: 'Hel', thinking: 'Hm' };
 const other = (id: string, ts: number): ChatMessage => ({ id, role: 'agent', ts, content: id });
-const again = [{ type: 'init', initialScroll: readingScroll }];
+const wholeAgain = [{ type: 'init', initialScroll: readingScroll }];
 
 it.each<[string, ChatMessage[], object[]]>([
-  ['copies of the same', [{ ...question }, { ...answer }], []],
-  ['one more', [question, answer, other('n', 30)], [{ type: 'addMessage', message: { id: 'n' } }]],
+  ['the same messages in new objects', [{ ...question }, { ...answer }], []],
   [
-    'two more',
+    'one more message',
+    [question, answer, other('n', 30)],
+    [{ type: 'addMessage', message: { id: 'n' } }],
+  ],
+  [
+    'two more messages',
     [question, other('m', 15), answer, other('n', 30)],
     [{ type: 'addMessages', messages: [{ id: 'm' }, { id: 'n' }] }],
   ],
   [
-    'older, newer and grown at once',
+    'an older, a newer and a longer message at once',
     [other('o', 1), question, { ...answer, content: 'Hello' }, other('n', 30)],
     [
       { type: 'prependMessages', messages: [{ id: 'o' }] },
@@ -44,10 +48,18 @@ it.each<[string, ChatMessage[], object[]]>([
       { type: 'streamToken', msgId: 'a', token: 'lo' },
     ],
   ],
-  ['older with one in between', [other('o', 1), question, other('m', 15), answer], again],
-  ['older at the end', [question, answer, other('o', 1)], again],
-  ['one exchanged for another', [question, other('n', 30)], again],
-  ['a message that was queued', [{ ...question, queueMessageId: 'q' }, answer], again],
+  [
+    'an older message, and one between the others',
+    [other('o', 1), question, other('m', 15), answer],
+    wholeAgain,
+  ],
+  ['an older message at the end of the list', [question, answer, other('o', 1)], wholeAgain],
+  ['one message in place of another', [question, other('n', 30)], wholeAgain],
+  [
+    'a message that is now in the queue',
+    [{ ...question, queueMessageId: 'q' }, answer],
+    wholeAgain,
+  ],
   [
     'a rewritten answer at a new time',
     [question, { ...answer, ts: 21, content: 'He' }],

@@ -32,8 +32,8 @@ export interface WantedConversation extends ShownConversation {
 }
 
 /**
- * Returns the commands that change the page from `shown` to `wanted`, and the conversation that it shows
- * afterwards. That conversation is null while the page waits for its "init".
+ * Returns the commands that change the page from `shown` to `wanted`, and the conversation that the page
+ * shows afterwards. The returned conversation is null as long as the page has to wait for an "init".
  */
 export function conversationCommands(
   shown: ShownConversation | null,
@@ -63,7 +63,7 @@ export function conversationCommands(
   return { commands, shown: wanted };
 }
 
-/** Returns null if only a new "init" can make the change. */
+/** Returns null if no commands can make the change, so that the whole conversation has to be sent again. */
 function listChanges(
   sent: readonly ChatMessage[],
   messages: readonly ChatMessage[],
@@ -77,6 +77,7 @@ function listChanges(
   const commands: ChatWebViewCommand[] = [];
   if (added.some((message) => message.ts < oldest.ts)) {
     const anchor = messages.findIndex((message) => message.id === oldest.id);
+    // Older messages can only be put in front of all others, which must still follow each other.
     const inOnePiece = sent.every((message, index) => messages[anchor + index]?.id === message.id);
     if (anchor === 0 || !inOnePiece) return null;
     commands.push({ type: 'prependMessages', messages: added.slice(0, anchor).map(chatMsgToWeb) });
@@ -89,6 +90,7 @@ function listChanges(
   for (const message of messages) {
     const before = sentById.get(message.id);
     if (!before || before === message) continue;
+    // No command changes `queueMessageId`.
     if (before.queueMessageId !== message.queueMessageId) return null;
     commands.push(...messageChanges(before, message));
   }
@@ -127,8 +129,8 @@ function messageChanges(before: ChatMessage, now: ChatMessage): ChatWebViewComma
 }
 
 /**
- * Each reading of the history makes new lists of the same tool calls. An unchanged list is not sent.
- * Only the answer to a request for details is always sent, because the page waits for it.
+ * Compares the contents, because the tool calls are new objects whenever the history is read. The answer to
+ * a request for details is always sent, even if it changes nothing, because the page waits for it.
  */
 function toolCallsChanged(before: DetailedToolCall[] | undefined, now: DetailedToolCall[]) {
   return before !== now && (now.some((call) => call.detailStatus) || !deepEqual(before, now));

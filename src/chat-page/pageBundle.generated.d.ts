@@ -1,4 +1,4 @@
-// The module itself is built from page/ by scripts/lib/chatPageBundle.mjs whenever a tool starts.
+// scripts/lib/chatPageBundle.mjs builds the module itself from page/ whenever Metro or Vitest starts.
 export const script: string;
 export const sheet: string;
 export const mathsScript: string;

@@ -5,7 +5,7 @@ const WORKER_ID_PREFIX = 'sess_worker_';
 export const WORKER_SESSION_URL_PREFIX = SESSION_URL_PREFIX + WORKER_ID_PREFIX;
 const LONGEST_ID = 256;
 
-/** The worker session that a link in a manager agent's conversation points to. */
+/** The id of the worker session that a link points to. Null for any other link. */
 export function parseWorkerSessionUrl(value: string | null | undefined): string | null {
   const url = (value ?? '').trim();
   const encoded = url.slice(SESSION_URL_PREFIX.length);
@@ -23,7 +23,10 @@ export const isWorkerSessionUrl = (value: string | null | undefined): boolean =>
 
 type LinkedSession = Pick<Session, 'id' | 'userId' | 'machineId' | 'workDir' | 'canManage'>;
 
-/** An agent writes these links, so they open only the user's own workers of the same project. */
+/**
+ * These links are written by an agent, which could name any session. So they open only the user's own
+ * workers of the same project.
+ */
 export function canOpenWorkerSession(
   current: LinkedSession,
   target: LinkedSession,

@@ -87,7 +87,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
           closeMenu();
         }}
         plus={
-          // Everything in the menu needs the machine, which is known only with the session.
+          // Everything in the menu needs the machine, which is unknown until the session is loaded.
           facts.session && (
             <ComposerPlus
               menuOpen={menuOpen}
@@ -129,7 +129,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
 type Surroundings = Omit<Props, 'showToast'> &
   Pick<ChatComposerProps, 'bottomInset' | 'onInputFocus' | 'toolbarActions' | 'plus'>;
 
-/** A component of its own, so that a key press redraws only the composer. */
+/** Separate from `ChatComposerBlock`, so that a key press redraws only the composer. */
 function DraftComposer({ chat, ...surroundings }: Surroundings) {
   const { hasFailedUpload, ...state } = useChatComposerState(chat);
   useComposerField(chat, surroundings.textInputRef);

@@ -87,11 +87,11 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     },
     onRefused: () => view().showToast(ports.t('spaces_send_failed'), 'error'),
     onAcknowledged() {
-      // Goes through the engine, which also reports the read time to the service.
+      // The engine also reports the read time to the service.
       if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId).catch(() => {});
     },
-    // During the attempt, a resent message is shown as "sending". If the replica has the message, its
-    // row then gets the replica's status again.
+    // During the attempt, a resent message is shown as "sending". If the replica has the message, the row
+    // must show the replica's status again.
     onResent: history.reload,
   });
   const queue = createChatQueue(session, sender, draft, () => view().focusInput());
@@ -160,7 +160,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       );
       endOthers = endAll(endWhereabouts, endTarget);
     },
-    /** Resolves when a dictation is over and the message that waited for its last words is entered. */
+    /**
+     * Ends a dictation. Resolves when the last words have arrived, and a message that waited for them is
+     * stored to be sent.
+     */
     leave: voice.leave,
     stop(): void {
       for (const model of [...running].reverse()) model.stop();

@@ -28,18 +28,18 @@ const questions = (hasConsent = true) => ({
   tellUnsupported: vi.fn(),
 });
 
-const HOST = { ...RESTRICTED, fileAccess: 'host-full' } as const;
-const [EVERYTHING, PARTLY] = [
+const RESTRICTED_BUT_ALL_FILES = { ...RESTRICTED, fileAccess: 'host-full' } as const;
+const [FULL_ACCESS, PARTLY_ENFORCED] = [
   { hostFullAccess: true, limitedProtection: false },
   { hostFullAccess: false, limitedProtection: true },
 ];
 test.each([
-  [FULL, runtime('partial', 'print'), EVERYTHING, true],
+  [FULL, runtime('partial', 'print'), FULL_ACCESS, true],
   [FULL, runtime('hard'), undefined, false],
   [RESTRICTED, runtime('hard', 'print'), undefined, true],
-  [RESTRICTED, runtime('partial', 'print'), PARTLY, true],
+  [RESTRICTED, runtime('partial', 'print'), PARTLY_ENFORCED, true],
   [RESTRICTED, runtime('partial'), undefined, false],
-  [HOST, runtime('hard', 'print'), EVERYTHING, true],
+  [RESTRICTED_BUT_ALL_FILES, runtime('hard', 'print'), FULL_ACCESS, true],
 ])('the needed confirmation is sent, case %#', async (permissionPolicy, info, flags, onDesktop) => {
   const form = openForm(anAgent('a', { permissionPolicy }), [machineWith('X', info)]);
   form.choose({ type: 'fields', fields: { systemPrompt: 'Be brief' } });
@@ -85,11 +85,11 @@ test('without consent nothing is submitted', async () => {
 });
 
 test.each<[string, Partial<AgentFormValues>, Machine[], boolean]>([
-  ['a new name, without its machine', { displayName: ' Ada ' }, [], true],
-  ['a new folder, without its machine', { workDir: '/b' }, [], false],
+  ['a new name while the machine is missing', { displayName: ' Ada ' }, [], true],
+  ['a new folder while the machine is missing', { workDir: '/b' }, [], false],
   ['no description', { description: ' ' }, [machineWith('X', runtime('hard', 'f'))], false],
   [
-    'a manager on a runtime that has none',
+    'a manager on a runtime without manager mode',
     { sessionMode: 'manager' },
     [machineWith('X', runtime('hard', 'f'))],
     false,

@@ -21,7 +21,7 @@ function ableRuntime({ values, available }: AgentFormState): MachineAgentInfo | 
   return runtime && agentInfoSupportsExecutionMode(runtime, mode) ? runtime : undefined;
 }
 
-/** Whether the machine or the agent's program on it is missing; null if both are there. */
+/** What the agent lacks: its machine, or its program on the machine. Null if both are there. */
 export function missingForAgent({ values, available }: AgentFormState) {
   const machine = machineOf(available, values.machineId);
   if (!machine) return 'machine_not_found';
@@ -40,8 +40,8 @@ function withConfirmation(
 export interface SubmitQuestions {
   askConsent(): Promise<boolean>;
   /**
-   * `reason`: whether the machine or the program is missing, or the mode that the selected runtime doesn't
-   * support.
+   * `reason`: the code for a missing machine or program. If both are there, the execution mode that the
+   * program doesn't support.
    */
   tellUnsupported(
     reason: NonNullable<ReturnType<typeof missingForAgent>> | ManagedAgentExecutionMode,
@@ -49,9 +49,9 @@ export interface SubmitQuestions {
 }
 
 /**
- * The draft that the phone submits; null if it can't be submitted or the person gives no consent. Whether
- * the runtime supports the manager mode is checked only by the machine's test. The same is true for the
- * program's identity.
+ * The draft that the phone submits; null if it can't be submitted or the person gives no consent. Unlike
+ * the desktop, the phone checks neither the manager mode nor the program's fingerprint. Its machine does so
+ * when it tests the draft.
  */
 export async function prepareSubmit(
   form: AgentFormState,
@@ -69,13 +69,16 @@ export async function prepareSubmit(
   return runtime ? withConfirmation(draft, runtime) : draft;
 }
 
-/** Whether the change needs the machine. A stored agent's name and description don't. */
+/**
+ * Whether the machine has to test the form's changes. It does not for a stored agent's new name or
+ * description.
+ */
 export const concernsMachine = ({ stored, values }: Pick<AgentFormState, 'stored' | 'values'>) =>
   !stored || agentWorkspaceRequiresValidation(draftOfValues(stored), draftOfValues(values));
 
 /**
- * The draft that the desktop submits; null if the machine can't run the agent like this. Full
- * access and partly enforced restrictions require a known executable.
+ * The draft that the desktop submits; null if the machine can't run the agent like this. For full access
+ * and for partly enforced restrictions, the machine must have reported the program's fingerprint.
  */
 export function prepareDesktopAgentDraft(form: AgentFormState): AgentWorkspaceDraft | null {
   const draft = draftOfValues(form.values);
@@ -85,8 +88,8 @@ export function prepareDesktopAgentDraft(form: AgentFormState): AgentWorkspaceDr
   if (!runtime) return null;
   if (draft.sessionMode === 'manager' && runtime.supportsManagerMode !== true) return null;
   const confirmed = withConfirmation(draft, runtime);
-  const isBound = confirmed.permissionConfirmation !== undefined;
-  return isBound || !needsPermissionConfirmation(draft.permissionPolicy, runtime)
+  const hasConfirmation = confirmed.permissionConfirmation !== undefined;
+  return hasConfirmation || !needsPermissionConfirmation(draft.permissionPolicy, runtime)
     ? confirmed
     : null;
 }

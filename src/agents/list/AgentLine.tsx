@@ -19,7 +19,7 @@ interface Props {
   roomsStep: TextStep;
 }
 
-/** An agent in a list: its picture, its name, and the number of its rooms in which it is active. */
+/** An agent in a list: its picture, its name, and in how many of its rooms it is active ("1/3"). */
 export function AgentLine({ agent, isOffline, rooms, avatarSize, ...texts }: Props) {
   const { displayName: name, avatar } = agent;
   return (

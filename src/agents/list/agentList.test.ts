@@ -48,7 +48,7 @@ test('the stored agents show after a failed request, and a reconnection loads th
   expect(shown()).toEqual(['a', 'b']);
 });
 
-test('the list counts as empty only after its own request was answered', async () => {
+test('a list without agents counts as loading until its own request is answered', async () => {
   const ports = fakeAgentPorts();
   const answer = holdNext(ports.client.listAgents);
   onTestFinished(forgetListAnswers);

@@ -27,7 +27,10 @@ export interface AgentListState {
   refreshFailed: boolean;
 }
 
-/** Whether the account's agents are known. Another screen may have loaded them. */
+/**
+ * Whether this or another screen has loaded the account's agents. An empty list counts only if it came from
+ * the service.
+ */
 export function areAgentsKnown(accountId: string): boolean {
   const held = getAgentListSnapshot(accountId);
   return !!held && (held.length > 0 || listAnswers.getState().agents === 'answered');
@@ -35,7 +38,7 @@ export function areAgentsKnown(accountId: string): boolean {
 
 export type AgentList = ReturnType<typeof createAgentList>;
 
-/** The list of one account's agents. It shows a list in memory, which stays when the screen closes. */
+/** The list of one account's agents. It stays in memory, so the next screen shows it at once. */
 export function createAgentList(
   ports: AgentPorts,
   tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,
@@ -64,7 +67,7 @@ export function createAgentList(
     isCurrent,
     async readLocal() {
       const agents = await local.getAgents(accountId);
-      // An empty local copy doesn't mean that the account has no agents.
+      // The account may have agents although the local copy is empty, so wait for the service.
       return agents.length > 0 ? agents : null;
     },
     async ask() {
@@ -85,7 +88,7 @@ export function createAgentList(
     },
     show(listed) {
       const isListed = ({ id }: Agent) => listed.some((agent) => agent.id === id);
-      // An agent that is missing may be one whose record can't be read, so it stays.
+      // If records of the list could not be read, a missing agent may be one of them. So it stays.
       const missing = listed.dropped ? shown().filter((agent) => !isListed(agent)) : [];
       show([...listed, ...missing]);
       pinning.showPending();
@@ -140,6 +143,7 @@ export function createAgentList(
         subscribeAgentDeletions((agentId) => deletedIds.add(agentId)),
         watchAgentChanges((machineId) => {
           if (!isCurrent()) return;
+          // The machine was removed, so its agents can't work. Show this before the service answers.
           if (machineId) {
             show(shown().map((agent) => projectAgentWorkspaceRuntimeUnavailable(agent, machineId)));
           }

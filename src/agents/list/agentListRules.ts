@@ -41,7 +41,10 @@ export const formatAgentRoomParticipationCompact = ({
 
 export interface AgentCreationAvailability {
   state: 'no-machines' | 'available' | 'unavailable';
-  /** The user's own machine if there is only one. The screen then opens its page. */
+  /**
+   * Set if no agent can be created and the user owns exactly one machine. The screen then opens this
+   * machine's page.
+   */
   machineId?: string;
 }
 
@@ -56,7 +59,10 @@ export function resolveAgentCreationAvailability(
   return { state: 'unavailable', ...(owned.length === 1 && { machineId: owned[0]?.id }) };
 }
 
-/** Pinned agents first. Within both groups, the last changed agent comes first. */
+/**
+ * Pinned agents first. Within both groups, the last changed agent comes first. Agents with an unreadable
+ * time keep their order.
+ */
 export const sortAgents = (agents: readonly Agent[]): Agent[] =>
   [...agents].sort(
     (a, b) =>

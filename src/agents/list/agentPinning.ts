@@ -6,18 +6,18 @@ interface List {
   isCurrent(): boolean;
   has(agentId: string): boolean;
   change(agentId: string, change: Partial<Agent>): void;
-  /** Called when the service has accepted a change. No older list may then undo the change. */
+  /** Called when the service has accepted a change. No list requested before may undo the change. */
   invalidate(): void;
   tellFailed(): void;
 }
 
 /** Pins and unpins agents. The change is shown at once, and undone if the service refuses it. */
 export function agentPinning(ports: AgentPorts, list: List) {
-  /** Changes that the service has not confirmed yet. */
+  /** Changes that the service has not confirmed yet: the new `pinnedAt` for each agent's id. */
   const pending = new Map<string, string | null>();
 
   return {
-    /** Call this whenever a list was loaded, because it doesn't contain the unconfirmed changes yet. */
+    /** Shows the unconfirmed changes again. Call this after loading a list, which lacks these changes. */
     showPending(): void {
       for (const [agentId, pinnedAt] of pending) list.change(agentId, { pinnedAt });
     },

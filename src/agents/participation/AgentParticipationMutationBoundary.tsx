@@ -21,7 +21,7 @@ const askToWait = () => alert(i18n.t('agent_mode_applying'));
 /** While an agent in a room is being changed, its screen can't be closed and allows no other action. */
 export function AgentParticipationMutationBoundary({ children }: { children: ReactNode }) {
   const [isBusy, setIsBusy] = useState(false);
-  // `isBusy` changes only when the screen is drawn again, and a second press may come before that.
+  // `isBusy` changes only when the screen is drawn again. A second press may come earlier.
   const isBusyNow = useRef(false);
   usePreventRemove(isBusy, askToWait);
   const guard = useMemo<ParticipationActionGuard>(

@@ -11,7 +11,7 @@ function stop(age: number, answer: { ok: boolean; error?: string }) {
   return { request, stopped: stopRoomAgentTask(aSession('s', { activity }), 'daemon', request) };
 }
 
-test('a run that still counts as active is stopped on its machine', async () => {
+test('a run that was active five minutes ago is stopped on its machine', async () => {
   const { request, stopped } = stop(300_000, { ok: true });
   await stopped;
   expect(request).toHaveBeenCalledExactlyOnceWith('X', 'chat.abort', {

@@ -36,6 +36,7 @@ export function ManagedAgentPermissionSettings(props: Props) {
   const { t } = useTranslation();
   const current = managedAgentExecutionMode(value);
   const isRestricted = current === 'restricted';
+  // If the person switches to full access and back, the restrictions are the same as before.
   const [lastRestricted, remember] = useState<PermissionPolicy>();
   if (isRestricted && lastRestricted !== value) remember(value);
   const [wasRefused, setWasRefused] = useState(false);
@@ -45,6 +46,7 @@ export function ManagedAgentPermissionSettings(props: Props) {
   async function chooseMode(mode: ManagedAgentExecutionMode): Promise<void> {
     setWasRefused(isUnavailable(mode));
     if (isUnavailable(mode) || mode === current) return;
+    // The person has to confirm the restricted mode, because it may keep the agent from working in rooms.
     const isConfirmed =
       mode === 'native-full' ||
       (await confirm({

@@ -26,7 +26,7 @@ export const NOT_FOUND = Object.assign(new Error('agent_not_found'), { code: 'NO
 /** Waits until all answers have been handled, except those that `holdNext` holds back. */
 export const settle = () => new Promise((resolve) => setTimeout(resolve));
 
-/** Holds back the answer to the next call, until the returned function is called with it. */
+/** Holds back the answer to the next call. Pass the answer to the returned function to let it arrive. */
 export function holdNext<Value>(call: { mockReturnValueOnce(answer: Promise<Value>): unknown }) {
   let answer: (value: Value) => void = () => {};
   call.mockReturnValueOnce(new Promise<Value>((resolve) => (answer = resolve)));

@@ -21,7 +21,7 @@ export function createChatFontPreference(
   let loading: Promise<unknown> | undefined;
 
   return {
-    /** The same object until the preference changes. */
+    /** Returns the same object until the preference changes, as React requires. */
     getSnapshot: () => snapshot,
     subscribe: preference.subscribe,
     /** Only the first call reads the store. */

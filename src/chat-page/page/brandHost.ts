@@ -1,4 +1,4 @@
-/** The host name, with its port, of an address as people or settings write it. */
+/** The host name and port of an address, which may lack the "https://". */
 export function brandHost(address: string, publicHost: string): string {
   const text = address.trim();
   if (!text) return publicHost;

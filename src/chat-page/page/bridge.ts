@@ -3,7 +3,7 @@ import type { ChatWebViewCommand, ChatWebViewEvent } from '@/chat-page/channel';
 const app = () =>
   (window as { ReactNativeWebView?: { postMessage(text: string): void } }).ReactNativeWebView;
 
-/** Whether the document is inside the app. It can also be opened alone. */
+/** Whether the page runs inside the app. In a browser, the document can also be opened alone. */
 export const hasApp = (): boolean => !!app();
 
 export function post(event: ChatWebViewEvent): void {
@@ -12,13 +12,13 @@ export function post(event: ChatWebViewEvent): void {
 
 export function listenForCommands(apply: (command: ChatWebViewCommand) => void): void {
   const receive = ({ data, source }: MessageEvent) => {
-    // The app's commands have no `source`. Messages from other windows are ignored.
+    // Ignore messages from other windows. The app's commands have no `source`.
     if (source && source !== window) return;
     const command = typeof data === 'string' ? parse(data) : data;
     if (command?.type) apply(command);
   };
   window.addEventListener('message', receive);
-  // Android's web view sends the messages to the document.
+  // Android's web view sends the app's messages to the document, and not to the window.
   document.addEventListener('message', (event) => receive(event as MessageEvent));
 }
 

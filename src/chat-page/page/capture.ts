@@ -9,19 +9,22 @@ type CaptureCommand = Extract<ChatWebViewCommand, { type: 'captureLongScreenshot
 export interface CapturedPage {
   scrollRoot: HTMLElement;
   container: HTMLElement;
-  /** Every item of the conversation, also those outside the rendered window. */
+  /** Returns the HTML of all items, also of those that are not in the document. */
   buildFullHtml: () => string;
   post: (event: ChatWebViewEvent) => void;
 }
 
-/** Up to iOS 17 a larger drawing surface stays empty on an iPhone. */
+/** The most pixels that a canvas may have. Up to iOS 17, a larger canvas stays empty on an iPhone. */
 const pixelBudget = () => (/ OS 1[67]_/.test(navigator.userAgent) ? 4096 * 4096 : 32_000_000);
-/** A taller drawing surface stays empty. */
+/** A canvas with a longer side stays empty. */
 const LONGEST_SIDE = 65_535;
 const MAX_SCALE = 2;
 const IMAGE_WAIT_MS = 3000;
 const EMBEDDED_IMAGE_SIDE = 720;
-/** Terminal colour codes, halves of emoji and the like. With any of them, the whole drawing fails. */
+/**
+ * Characters that XML forbids, such as terminal colour codes and halves of emoji. A single one would make
+ * the whole drawing fail.
+ */
 const FORBIDDEN_IN_XML = /[^\t\n\r\u0020-\ud7ff\ue000-\ufffd\u{10000}-\u{10ffff}]/gu;
 
 /** Draws the whole conversation and the brand footer into one PNG; answers with exactly one event. */
@@ -75,7 +78,7 @@ async function embedImage(image: HTMLImageElement): Promise<void> {
     image.src = toDataUrl(await loadPicture(image.src));
     await image.decode();
   } catch {
-    // The picture is gone or belongs to another site. Its name is shown instead.
+    // The picture is gone, or belongs to another site and can't be read. Its name is shown instead.
     showThumbnailFallback(image);
     image.replaceWith(image.matches('.md img') ? image.alt : '');
   }
@@ -97,14 +100,14 @@ function loadPicture(src: string): Promise<HTMLImageElement> {
 function toDataUrl(picture: HTMLImageElement): string {
   const { naturalWidth, naturalHeight } = picture;
   const scale = Math.min(1, EMBEDDED_IMAGE_SIDE / Math.max(naturalWidth, naturalHeight));
-  const { canvas, context } = surface(naturalWidth * scale, naturalHeight * scale);
+  const { canvas, context } = newCanvas(naturalWidth * scale, naturalHeight * scale);
   context.drawImage(picture, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL();
 }
 
 /**
- * Returns the height of the copy, which is laid out for a moment where neither the reader nor the
- * page's script sees it. The page's own height would be wrong: it has estimates for items that are not
+ * Lays out the copy for a moment, hidden from the reader and from the page's script, and returns its
+ * height. The height of the page itself would be wrong, because it has estimates for items that are not
  * drawn, and includes what the reader has opened.
  */
 function layOut(copy: HTMLElement): number {
@@ -141,7 +144,10 @@ function toImage(copy: HTMLElement, width: number, height: number): Promise<HTML
   });
 }
 
-/** A long conversation is drawn smaller rather than refused. */
+/**
+ * Draws the image on a canvas. A long conversation is made smaller, so that the canvas doesn't get too
+ * large.
+ */
 function toPng(image: HTMLImageElement, width: number, height: number) {
   const scale = Math.min(
     Math.max(1, devicePixelRatio || 1),
@@ -149,7 +155,7 @@ function toPng(image: HTMLImageElement, width: number, height: number) {
     Math.sqrt(pixelBudget() / (width * height)),
     LONGEST_SIDE / height,
   );
-  const { canvas, context } = surface(width * scale, height * scale);
+  const { canvas, context } = newCanvas(width * scale, height * scale);
   context.fillStyle = getComputedStyle(document.body).backgroundColor;
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(image, 0, 0, width * scale, height * scale);
@@ -158,7 +164,7 @@ function toPng(image: HTMLImageElement, width: number, height: number) {
   return { dataUrl, width: canvas.width, height: canvas.height };
 }
 
-function surface(width: number, height: number) {
+function newCanvas(width: number, height: number) {
   const canvas = document.createElement('canvas');
   canvas.width = Math.max(1, Math.floor(width));
   canvas.height = Math.max(1, Math.floor(height));

@@ -12,8 +12,8 @@ import { nameSpeakers } from '@/chat-page/page/message/speakers';
 import { themeVariables } from '@/chat-page/page/themeVariables';
 
 /**
- * Returns the function that applies a command to the page. The conversation changes at once, and is
- * mostly drawn in the next frame.
+ * Returns the function that applies a command to the page. The page's copy of the conversation changes at
+ * once. Most changes are drawn in the next frame.
  */
 export function createController(scrollRoot: HTMLElement, container: HTMLElement) {
   const page = createPage(scrollRoot, container);
@@ -34,7 +34,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     view.reset(initialScroll);
   }
 
-  /** Adds messages. A reply that was still growing is then complete. */
+  /** Adds messages. After a new message, no earlier reply grows any more. */
   function add(messages: ChatWebViewMessage[]): void {
     streaming.finishAll();
     conversation.add(messages);
@@ -131,8 +131,8 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
 }
 
 /**
- * The first frame draws the messages, and by the second they are on the screen. A hidden page has no
- * frames, and confirms nothing.
+ * Tells the app that the messages are on the screen. They are drawn in the first frame, and visible when
+ * the second one begins. A hidden page has no frames, so it confirms nothing.
  */
 function acknowledge(presentationToken: string): void {
   if (!presentationToken) return;

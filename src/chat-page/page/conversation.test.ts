@@ -19,7 +19,7 @@ it('sorts new messages by their time, after existing ones of the same time', () 
   expect(conversation.getMessages().map(({ id }) => id)).toEqual(['a', 'd', 'b', 'e', 'c']);
 });
 
-it('a finished turn stays folded when the next run is reported before its question', () => {
+it('a finished turn stays folded when the next run is reported before the message that started it', () => {
   const conversation = new Conversation();
   const states: boolean[] = [];
   const note = () => states.push(conversation.isTurnOpen());

@@ -9,7 +9,7 @@ export class Conversation implements ConversationState {
   private versions = new WeakMap<ChatWebViewMessage, number>();
   private lastVersion = 0;
   private runPhase: RunPhase = 'idle';
-  /** The id of the last message before the current run. */
+  /** The id of the last message before the current run. Undefined if it is unknown. */
   private lastBeforeRun?: string;
   private activeToolCallCount?: number;
 
@@ -18,8 +18,9 @@ export class Conversation implements ConversationState {
   getActiveToolCallCount = () => this.activeToolCallCount;
 
   /**
-   * Whether the last turn is still running. A run may be reported before the user's message that started
-   * it has arrived. The last turn on the page is then a finished one, which stays folded.
+   * Whether the last turn on the page is still running. A run may be reported before the user's message
+   * that started it has arrived. Until then, the last turn on the page is the previous one, which is
+   * finished and stays folded.
    */
   isTurnOpen = () => this.runPhase !== 'idle' && this.messages.at(-1)?.id !== this.lastBeforeRun;
 
@@ -35,7 +36,7 @@ export class Conversation implements ConversationState {
   }
 
   setRun(runPhase: RunPhase = 'idle', activeToolCallCount = 0): void {
-    // If the run is past its first phase, some of its messages may already be on the page.
+    // Only in its first phase, "thinking", a run is sure to have no messages on the page yet.
     if (this.runPhase === 'idle')
       this.lastBeforeRun = runPhase === 'thinking' ? this.messages.at(-1)?.id : undefined;
     this.runPhase = runPhase;
@@ -51,7 +52,7 @@ export class Conversation implements ConversationState {
     this.replace([...older, ...this.messages]);
   }
 
-  /** Sorts new messages in by their time, after existing ones of the same time. */
+  /** Adds new messages in the order of their times, after existing ones of the same time. */
   add(messages: ChatWebViewMessage[]): void {
     this.replace([...this.messages, ...messages]);
     this.sort();

@@ -82,6 +82,7 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
   watchThumbnails(container);
 
   let pendingFrame: number | undefined;
+  /** Whether the next drawing shows something that the reader has asked for. */
   let answersReader = false;
 
   function drawSoon(): void {

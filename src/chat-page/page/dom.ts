@@ -14,7 +14,7 @@ export const rowOf = (target: EventTarget | null) => closest(target, '[data-id]'
 
 export const rowSelector = (messageId: string) => `[data-id="${CSS.escape(messageId)}"]`;
 
-/** Listens until the returned function is called. An `AbortSignal` would need Chrome 90. */
+/** Listens until the returned function is called. Chrome 80 can't end a listener with an `AbortSignal`. */
 export function listen(
   target: EventTarget,
   types: readonly string[],
@@ -34,7 +34,7 @@ export function identityOf(node: Node | null | undefined): string | undefined {
   return id ?? (toolMessageId ? `tool:${toolMessageId}` : detailKey);
 }
 
-/** Returns `lowest` if it is greater than `highest`. */
+/** Limits a value to a range. If `lowest` is greater than `highest`, returns `lowest`. */
 export const clamp = (value: number, lowest: number, highest: number): number =>
   Math.max(lowest, Math.min(value, highest));
 

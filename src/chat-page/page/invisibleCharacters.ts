@@ -4,8 +4,9 @@ import { escapeHtml } from '@/model/text/escapeHtml';
 import { type DrawSign, signOf, visibleCode, visibleName } from '@/model/text/visibleText';
 
 /**
- * An invisible character in a name or a command could deceive the reader, so it is shown as a sign. The
- * style sheet draws the sign. The character itself stays in the document, so that it is copied too.
+ * An invisible character in a name or a command could deceive the reader, so its code is shown, such as
+ * "[U+202E]". The style sheet draws this sign. The character itself stays in the document, so that it is
+ * copied too.
  */
 const signHtml: DrawSign = (character) =>
   `<span class="unseen" data-sign="${signOf(character)}"><em>${character}</em></span>`;
@@ -19,20 +20,23 @@ export const codeHtml = (code: unknown): string => visibleCode(escapeHtml(code),
 
 export const nameHtml = (name: unknown): string => visibleName(escapeHtml(name), signHtml);
 
-/** For a name that is already HTML. */
+/** Like `nameHtml`, for a name that is already HTML. */
 export const labelHtml = (html: string): string =>
   html.replace(/<[^>]*>|[^<]+/g, (part) =>
     part.startsWith('<') ? part : visibleName(part, signHtml),
   );
 
-/** Shows a command in its true order, even if it has letters of a script that runs leftwards. */
+/**
+ * Shows a command in the order in which it is run, even if it has letters of a script that is written from
+ * right to left.
+ */
 const inOrder = (html: string): string => `<span class="in-order">${html}</span>`;
 
 export const commandHtml = (command: unknown): string => inOrder(codeHtml(command));
 
 /**
- * A command that waits for a permission. Many line breaks or blanks in a row are shown as one sign.
- * Otherwise they could push the rest of the command out of sight.
+ * A command that waits for a permission. Many line breaks or blanks in a row could push the rest of the
+ * command out of sight, so one sign with their number is shown instead.
  */
 export const questionHtml = (command: string): string =>
   inOrder(

@@ -27,7 +27,8 @@ export function selectedEnds(): End[] {
  */
 export function keepSelection(redraw: () => void, saved = selectedEnds().map(saveEnd)): void {
   redraw();
-  // Reading the selection after a change makes the browser lay out the page at once.
+  // If nothing is selected, don't read the selection: after a change, this makes the browser lay out the
+  // page at once.
   if (saved.length === 0) return;
   // An empty selection is kept too: with a pressed mouse button, the reader goes on selecting from there.
   const [anchorNow, focusNow] = selectedEnds();

@@ -1,6 +1,6 @@
 import { pageSettings } from '@/chat-page/page/settings';
 
-/** Used if the document's settings have no such text. */
+/** The texts that are used if the document's settings lack them. */
 const defaults = {
   msgSending: '发送中…',
   msgStillSending: '发送中…',

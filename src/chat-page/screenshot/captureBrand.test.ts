@@ -15,7 +15,7 @@ it.each([
   expect(getCaptureBrandHref(address)).toBe(`https://${host}`);
 });
 
-it('draws a code that a scanner reads, inside a quiet zone', () => {
+it('draws a QR code that a scanner can read, with a white margin', () => {
   const text = 'https://a."b';
   const svg = createCaptureBrandQrSvg(text);
   expect(svg).toContain('viewBox="0 0 29 29"');

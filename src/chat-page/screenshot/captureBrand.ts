@@ -5,6 +5,7 @@ import { PUBLIC_SITE_URL } from '@/service/settings';
 
 export const PUBLIC_HOST = brandHost(PUBLIC_SITE_URL, '');
 
+/** The width of the white margin that scanners need, in squares of the code. */
 const QUIET_ZONE = 4;
 
 export function normalizeCaptureBrandUrl(text: string): string {
@@ -15,7 +16,7 @@ export function getCaptureBrandHref(serviceUrl: string): string {
   return `https://${normalizeCaptureBrandUrl(serviceUrl)}`;
 }
 
-/** Dark on white in both themes, since scanners need that. The page sets the size. */
+/** Dark on white in both themes, because scanners need this. The page's style sheet sets the size. */
 export function createCaptureBrandQrSvg(text: string): string {
   const { size, data } = create(text, { errorCorrectionLevel: 'M' }).modules;
   const side = size + 2 * QUIET_ZONE;

@@ -117,7 +117,7 @@ export function createChatScreenActions(
 
     refusesInput,
 
-    /** The press on the status line of a message. */
+    /** Called for a press on the status line of an unsent message. */
     async handleResendPress(messageId: string): Promise<void> {
       if (refusesReadOnly()) return;
       const pressed = useChatStore.getState().messages.find(({ id }) => id === messageId);

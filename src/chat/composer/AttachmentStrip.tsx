@@ -112,7 +112,7 @@ const keepsItsSwipe = { overscrollBehaviorX: 'contain' } as ViewStyle;
 const centred = { alignItems: 'center', justifyContent: 'center' } as const;
 
 const useStyles = themedStyles((colors) => ({
-  // The cards scroll to the edges of the screen.
+  // The negative margins let the cards scroll up to the edges of the screen.
   strip: { flexGrow: 0, marginHorizontal: -12 },
   cards: { gap: 8, paddingHorizontal: 12 },
   card: {

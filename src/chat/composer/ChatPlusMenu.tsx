@@ -18,7 +18,7 @@ export function ChatPlusMenu(props: ChatPlusMenuProps) {
   return <ComposerActionMenu items={useChatPlusMenuItems(props)} />;
 }
 
-/** All items need the machine. While it is offline, a press only says so and the menu stays. */
+/** All items need the machine. While it is offline, a press only says so, and the menu stays open. */
 export function useChatPlusMenuItems(props: ChatPlusMenuProps): ComposerMenuItem[] {
   const { t } = useTranslation();
   const offers = [

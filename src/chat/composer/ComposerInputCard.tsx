@@ -22,7 +22,7 @@ interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   /** Its line height decides how high the input may grow. */
   inputStyle?: TextStyle;
   inputRef?: RefObject<TextInput | null>;
-  /** Replaces the focus state that the input's own events give. */
+  /** Whether the card looks focused. If undefined, the input's own events decide. */
   inputFocused?: boolean;
   /** The plus button with its menu, in front of the toolbar. */
   plus?: ReactNode;
@@ -89,7 +89,8 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
         ref={field}
         multiline
         disableFullscreenUI
-        // Android would cut a longer text that the app puts into the field, such as a refused message.
+        // The app may put a longer text into the field, such as a refused message. Android would cut this
+        // text.
         maxLength={input.maxLength && Math.max(input.maxLength, input.value.length)}
         onKeyPress={(event) => {
           noteTyping();
@@ -151,7 +152,7 @@ function useGrowingInput({ value, inputStyle, compact = false, desktop }: Compos
   };
 }
 
-/** A style that only browsers know. Phones ignore it. */
+/** Lets the field grow with its text in browsers. Phones ignore this style. */
 const growsWithItsText = { fieldSizing: 'content' } as TextStyle;
 
 const useStyles = themedStyles((colors, isDark) => ({

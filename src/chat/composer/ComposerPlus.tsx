@@ -20,8 +20,8 @@ interface Props {
 }
 
 /**
- * The plus button of a composer's card, and its menu. Tab and screen readers come to the menu right
- * after the button, although it is drawn above the whole toolbar. The card grows to hold the menu: on
+ * The plus button of a composer's card, and its menu. Tab and screen readers come to the menu right after
+ * the button, although the menu is drawn above the whole toolbar. The card grows to hold the menu: on
  * Android, touches outside the card would also reach the conversation's page beneath.
  */
 export function ComposerPlus({ menuOpen, onToggleMenu, disabled, testID, children }: Props) {

@@ -31,8 +31,8 @@ export function ComposerPrimaryButton(props: ComposerPrimaryButtonProps) {
   const { t } = useTranslation();
   const filled = useFilled();
   const stops = shouldShowChatStopButton(props);
-  // A double tap on "send" must not stop the run that it has started. A double tap on "stop" must not
-  // stop the next message of the queue.
+  // "Stop" can be pressed only after a moment. Otherwise a double tap on "send" would stop the run that it
+  // has started, and one on "stop" also the next message of the queue.
   const isSettled = useSettled(stops && !isStopping);
 
   // "Send" and "stop" are two elements, so that a press can't begin on one and end on the other.

@@ -10,7 +10,7 @@ import type { ReasoningEffortChoice } from './reasoningEffortChoice';
 
 interface ModelControl {
   label: string;
-  /** Whether the model can be changed. Otherwise it is only shown. */
+  /** Whether the model can be changed. If not, the button only shows the model's name. */
   canOpen: boolean;
   /** Whether the list of models is open. */
   isOpen: boolean;

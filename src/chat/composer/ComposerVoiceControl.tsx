@@ -11,12 +11,12 @@ import { levelMeterBars } from './levelMeter';
 
 interface ComposerVoiceControlProps {
   phase: VoicePhase;
-  /** Also called while the last recording is still being refined. The new one replaces it. */
+  /** Also called while the last recording is still being refined. The new recording replaces it. */
   onStart(): void;
   onStop(): void;
-  /** Only starting is disabled. A recording can always be stopped. */
+  /** Whether no recording can be started. A running one can always be stopped. */
   disabled?: boolean;
-  /** Only the bars follow the level, so that a new level redraws nothing else. */
+  /** How loud the person speaks. Only the bars subscribe, so that a new level redraws nothing else. */
   meter: VoiceDraft['meter'];
 }
 
@@ -92,7 +92,7 @@ const useStyles = themedStyles((colors) => ({
   meter: {
     width: 104,
     height: 44,
-    // The card keeps its height when the meter takes the button's place.
+    // The meter is higher than the button that it replaces. With these margins, the card keeps its height.
     marginVertical: -2,
     flexDirection: 'row',
     alignItems: 'center',

@@ -5,7 +5,7 @@ import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Says that the composer holds a waiting message in place of the draft. */
+/** Says that a waiting message is being edited, which is in the composer in place of the draft. */
 export function QueuedEditBanner({ onCancel }: { onCancel?(): void }) {
   const styles = useStyles();
   const { t } = useTranslation();

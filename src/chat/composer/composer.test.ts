@@ -31,11 +31,11 @@ test.each([
   ['one line that wraps', 53.2, 54],
   ['a\n'.repeat(9), 0, 129],
   ['a', Number.NaN, 30],
-])('%j measured as %d is %i high', (value, contentHeight, height) => {
+])('a field with %j, measured as %d, is %i high', (value, contentHeight, height) => {
   expect(resolveComposerTextInputHeight({ value, contentHeight, lineHeight: 25 })).toBe(height);
 });
 
-test('the meter draws a level beyond its scale as the loudest, and none as silence', () => {
+test('the meter draws a level beyond its scale as the loudest, and an unknown level as silence', () => {
   const heights = (level?: number) => levelMeterBars(level).map(({ height }) => height);
   expect(heights(2)).toEqual([19, 21, 22, 25, 30, 35, 37, 34, 28, 24, 21, 19]);
   expect(heights(Number.NaN)).toEqual([6, 7, 7, 7, 8, 9, 9, 9, 8, 7, 7, 6]);

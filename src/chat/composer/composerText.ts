@@ -4,8 +4,9 @@ export const hasSendableComposerContent = (text: string, attachmentCount: number
   text.trim() !== '' || attachmentCount > 0;
 
 /**
- * An input that was cleared by a send may still report the sent text once more. `pendingClearedValue` is
- * that text until the input reports something new.
+ * Decides what to do with a text that the input reports. After the input was emptied by a send, it may
+ * report the sent text once more. `pendingClearedValue` is the sent text until the input reports something
+ * new.
  */
 export function resolveComposerInputChange(change: {
   nextValue: string;
@@ -17,7 +18,7 @@ export function resolveComposerInputChange(change: {
   return nextValue === '' ? 'keep-clear-guard' : 'accept';
 }
 
-/** Puts an invocation behind the draft, with a space before and after it. */
+/** Adds the invocation of a capability to the end of the draft, with a space before and after it. */
 export function appendCapabilityInvocation(draft: string, invocation: string): string {
   return `${draft}${/\S$/.test(draft) ? ' ' : ''}${invocation} `;
 }

@@ -29,8 +29,9 @@ export const exchanged = (before: string, text: string): ExchangedText => ({
 export const fieldLags = runtimePlatform !== 'web';
 
 /**
- * A message may come back into an empty field while the person is typing the next one. The typed text is
- * then put on a line of its own. To be called when no input method is composing a word.
+ * Puts the text that was typed behind a returned message on a line of its own. A message may come back into
+ * an empty field while the person is already typing the next one. Call this only while no input method is
+ * composing a word.
  */
 export function setApart(text: string, returned: string): string {
   const typed = text.startsWith(returned) && text.slice(returned.length).trimStart();
@@ -38,8 +39,8 @@ export function setApart(text: string, returned: string): string {
 }
 
 /**
- * A phone's field may not show the new `text` yet. It then reports the text from `before`, changed by
- * the last key press. This returns `text` with the same change.
+ * Returns `text` with the change that the last key press has made. A phone's field may not show the new
+ * `text` yet. It then reports `before` with this change.
  */
 export function repeatChange(reported: string, text: string, before: string): string {
   const isEmptied = !reported && !before;

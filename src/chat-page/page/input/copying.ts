@@ -25,7 +25,7 @@ export function watchCopying(conversation: Conversation): void {
   const cancel = () => clearTimeout(timer);
 
   watchTouches(document, (target, start) => {
-    // Reset here too, since not every long press ends in a click.
+    // Reset `longPressed` here too, since not every long press ends in a click.
     longPressed = false;
     cancel();
     const row = closest(target, '.msg-row');
@@ -51,6 +51,7 @@ export function watchCopying(conversation: Conversation): void {
       const endsLongPress = longPressed;
       longPressed = false;
       if (!closest(event.target, MESSAGE_BUTTON)) {
+        // Lifting the finger after a long press is no press on what lies below it.
         if (endsLongPress) {
           event.preventDefault();
           event.stopPropagation();
@@ -106,7 +107,7 @@ function copyCode(button: HTMLElement): void {
 }
 
 function copyMessage(button: HTMLElement, conversation: Conversation): void {
-  // A reply may have grown since its button was drawn.
+  // A reply may have grown since its button was drawn, so copy the current text.
   const message = button.matches(MESSAGE_BUTTON) && conversation.find(button.dataset.msgId);
   const text = message ? displayText(message) : (button.dataset.copyText ?? '');
   if (!text.trim()) return;

@@ -6,7 +6,10 @@ import { WORKER_SESSION_URL_PREFIX } from '@/chat-page/workerSessionLinks';
 import { isLocalResourceHref, normalizeLocalResourceHref } from '@/model/message/localResource';
 
 const IMAGE_LONG_PRESS_MS = 500;
-/** A click within this time after a touch on a worker's card is ignored. Some web views send one. */
+/**
+ * Some web views send a click after a touch that has already opened a worker's session. Clicks on the card
+ * within this time are ignored.
+ */
 const GHOST_CLICK_MS = 700;
 
 const PICTURE = '[data-resource-path][data-resource-kind="image"]';
@@ -24,12 +27,13 @@ export function watchPresses(container: HTMLElement): void {
 
   const cancelLongPress = () => clearTimeout(longPressTimer);
 
-  // Android also sends a menu request for a long press. The two count as one press.
+  // For a long press, Android also sends a "contextmenu" event. The two count as one press.
   let touching = false;
   function longPress(picture: HTMLElement): void {
     cancelLongPress();
     if (!(touching && longPressed))
       post({ type: 'imageLongPress', path: picture.dataset.resourcePath ?? '' });
+    // After a finger's long press, the next click is ignored. After a right click, there is none to ignore.
     longPressed = touching;
   }
 
@@ -45,7 +49,8 @@ export function watchPresses(container: HTMLElement): void {
         end(event) {
           touching = false;
           cancelLongPress();
-          // Otherwise the browser would click the menu that the app has opened above this page.
+          // Without this, lifting the finger would also press the menu that the app has opened above this
+          // page.
           if (longPressed && event.cancelable) event.preventDefault();
         },
       };

@@ -5,7 +5,7 @@ export interface Point {
   y: number;
 }
 
-/** What happens to a touch after its start. */
+/** Is told what happens to a touch after its start. */
 export interface TouchFollower {
   move?: (point: Point) => void;
   /** The finger was lifted ("touchend"), or the system took the touch ("touchcancel"). */
@@ -13,8 +13,8 @@ export interface TouchFollower {
 }
 
 /**
- * Listens to each touch on the element where it began. The page may remove that element from the document
- * during the touch. The touch's events then don't reach `root` any more.
+ * Follows each touch with listeners on the element where it began, and not on `root`. If the page removes
+ * this element from the document during the touch, the touch's events don't reach `root` any more.
  */
 export function watchTouches(
   root: EventTarget,

@@ -3,10 +3,12 @@ import { escapeHtml } from '@/model/text/escapeHtml';
 import { withoutColours } from '@/model/text/terminalText';
 
 const LINE = /[^\n]+\n?/g;
-/** No screen wraps a line shorter than this. */
+/** Lines with fewer characters than this fit on every screen. */
 const SHORT_LINE = 24;
 const DEEPEST_INDENT = 16;
-/** How far the rest of a wrapped line is indented. An odd number never looks like the next level. */
+/**
+ * How much further the rest of a wrapped line is indented. An odd number doesn't look like a next level.
+ */
 const HANG = 3;
 
 let lastNumber = 0;
@@ -26,14 +28,16 @@ export function codeBlockHtml(code: string, language = ''): string {
   );
 }
 
-/** A line that wraps goes on under its own beginning, so the shape of the code stays readable. */
+/**
+ * Indents the rest of a wrapped line a little further than its beginning, to keep the shape of the code.
+ */
 function lineHtml(line: string): string {
   if (line.length < SHORT_LINE) return codeHtml(line);
   const indent = line.replaceAll('\t', '  ').search(/[^ ]|$/);
   return `<span class="code-line" style="--hang:${Math.min(indent, DEEPEST_INDENT) + HANG}ch">${codeHtml(line)}</span>`;
 }
 
-/** The code that a Copy button copies. It is read from the block itself. */
+/** The code that a Copy button copies, read from the code block in the document. */
 export function codeBlockText(copyId: string): string | undefined {
   const button = document.querySelector<HTMLElement>(`[data-code-id="${CSS.escape(copyId)}"]`);
   const shown = button?.closest('.code-block-wrap')?.querySelector('code')?.textContent;

@@ -25,12 +25,13 @@ const REST_OF_LABEL = /^(?:[-+,:][\w./](?!.*\{$)|\s*\{[\d\s,-]+\}|\w*\s+[a-z_]+=
  * `bash ls`. Two plain words after the language are always code.
  */
 const LABEL_OR_CODE = /^(?:\s+\S+(?:\s+(?:[\w-]+=|\{\d).*)?|[\w.]+|\{[^"{}]+\}|\[[^"[\]]+\])\s*$/;
+/** A line that looks like prose: a heading, a list, a rule, bold text, or a Chinese sentence. */
 const MARKDOWN_BOUNDARY =
   /^(?:(?:#{1,6}|[-*+>]|\d+[.)])\s+\S|([-*_])\1{2,}$|\*\*[^*]|[\u4e00-\u9fff][^`]*[。；：，、])/;
 
 /**
- * Repairs the fences of code blocks. AI models write them on the same line as a sentence or code
- * (_glued_), and forget to close them. Nothing inside a closed block is changed. In a text that still
+ * Repairs the fences of code blocks. AI models often write a fence on the same line as a sentence or code
+ * (_glued_), or forget to close a block. Nothing inside a closed block is changed. In a text that still
  * grows, an open block stays open.
  */
 export function normalizeMalformedCodeFences(text: string, growing = false): string {
@@ -44,6 +45,7 @@ export function normalizeMalformedCodeFences(text: string, growing = false): str
     const end = repairedEnd ?? closingLine(index, opening);
     if (end !== null) index = end;
     else if (growing) break;
+    // A block that is quoted, or indented by more than three characters, is left open.
     else if (opening.prefix.length <= 3 && !opening.prefix.trim()) {
       index = closeLeakingCodeFence(lines, index, opening);
     }
@@ -94,7 +96,7 @@ function repairJoinedCodeFence(lines: string[], index: number): number | null {
 
 /**
  * Splits the text after an opening fence if code is glued to the language. `endsSoon`: whether the block
- * has no other line of code. A text that may be a label or code is then code.
+ * has no other line of code. If so, a text that may be a label or code counts as code.
  */
 function splitGluedInfo(
   info: string,
@@ -140,7 +142,7 @@ function closingLineOf(lines: string[]) {
   };
 }
 
-/** Ends an open block where the prose after it begins, and returns the line of its closing fence. */
+/** Adds the missing closing fence above the prose that follows the code. Returns the fence's line. */
 function closeLeakingCodeFence(lines: string[], start: number, opening: FenceOpening): number {
   let lastCode = start;
   let sawBlank = false;

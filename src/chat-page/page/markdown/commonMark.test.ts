@@ -25,7 +25,10 @@ const DIFFERENT_ON_PURPOSE = new Set([
   356,
 ]);
 
-/** Whether the page follows the example. It reads typed HTML, "\[" and "\(" in another way. */
+/**
+ * Whether the page draws the example as CommonMark does. The page shows typed HTML as text, and reads "\["
+ * and "\(" as the beginning of a formula.
+ */
 function applies({ markdown, section, number }: Example): boolean {
   const outsideTargets = markdown.replace(/\(<.*?>|: *<.*?>/g, '');
   return (

@@ -8,7 +8,10 @@ const tex = String.raw;
 /** Fences are written as three apostrophes here. */
 const md = (text: string) => text.replaceAll("'''", '```');
 
-/** The HTML with each formula as ‹its characters› or «on a line of its own», and code blocks bare. */
+/**
+ * The HTML in short: ‹a formula in a sentence›, «a formula on a line of its own», and code blocks without
+ * their headers.
+ */
 function outline(markdown: string, growing = false): string {
   const bare = (html: string) => html.replace(/<[^>]*>|[\u2061-\u2063]/g, '');
   return renderMarkdown(md(markdown), { growing })

@@ -14,6 +14,7 @@ const BARE_ADDRESS = (() => {
 
 const LONGEST_PARAGRAPH = 8000;
 const DEEPEST_SPAN = 6;
+/** A text may have this many open brackets, and one more for every `CHARACTERS_A_BRACKET` characters. */
 const SPARE_BRACKETS = 4;
 const CHARACTERS_A_BRACKET = 64;
 
@@ -44,7 +45,7 @@ export class BoundedLexer extends Lexer {
     return super.lex(source);
   }
 
-  /** The source as the author wrote it, if parts of it were replaced before. */
+  /** Returns the source as the author wrote it. A subclass that replaces parts of it undoes this here. */
   protected asWritten(source: string): string {
     return source;
   }
@@ -70,6 +71,7 @@ export class BoundedLexer extends Lexer {
         this.state = state;
       }
     }
+    // The renderer shows this token as plain source.
     tokens.push({ type: 'html', block: false, pre: true, raw: source, text: source });
     return tokens;
   }
@@ -99,7 +101,7 @@ export class MarkdownLexer extends BoundedLexer {
   }
 }
 
-/** A bare address ends at full-width punctuation, as it does at a blank. */
+/** Finds a bare address, such as "www.a.example". It ends at a blank or at full-width punctuation. */
 function bareAddress(this: TokenizerThis, source: string) {
   const address = !this.lexer.state.inLink && BARE_ADDRESS.exec(source)?.[0];
   return address ? this.lexer.options.tokenizer?.url(address) : undefined;

@@ -15,7 +15,7 @@ import {
 } from '@/model/message/localResource';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
-/** The page's rules for the converter: nothing that a message holds becomes markup or script. */
+/** Turns tokens into HTML. Markup and scripts that a message contains are only shown as text. */
 export class MarkdownRenderer extends Renderer {
   constructor(private readonly maths: ExtractedMaths) {
     super();
@@ -27,7 +27,7 @@ export class MarkdownRenderer extends Renderer {
     return 'pre' in token ? `<span class="md-source">${sourceHtml(text)}</span>` : escapeHtml(text);
   }
 
-  /** After a tag such as <pre>, the converter would put the text into the page without escaping it. */
+  /** Always escapes the text. After a tag such as <pre>, the converter itself would not. */
   override text(token: Tokens.Text | Tokens.Escape): string {
     if (token.type === 'escape') return escapeHtml(token.text);
     if (token.tokens) return this.parser.parseInline(token.tokens);
@@ -67,7 +67,7 @@ export class MarkdownRenderer extends Renderer {
 
   override link(token: Tokens.Link): string {
     const href = this.target(token);
-    // A label that repeats the address is plain text: the underscores of "pkg/__init__.py" are no
+    // A label that repeats the address is shown as it is: the underscores of "pkg/__init__.py" are no
     // emphasis.
     const isItsOwnLabel = token.autolink || token.text.replace(/\\([[\]\\])/g, '$1') === href;
     const label = isItsOwnLabel
@@ -106,7 +106,10 @@ export class MarkdownRenderer extends Renderer {
   }
 }
 
-/** Splits the text: browsers take seconds for a long text node that keeps changing between two fonts. */
+/**
+ * Splits the text into short pieces, because browsers take seconds for a long text node that keeps changing
+ * between two fonts.
+ */
 function sourceHtml(text: string): string {
   return (text.match(/.{1,200}\S{0,40}\s?/gsu) ?? []).map(escapeHtml).join('<wbr>');
 }

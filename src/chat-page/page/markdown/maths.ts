@@ -58,7 +58,7 @@ const DELIMITED: [pattern: RegExp, display: boolean][] = [
 
 /**
  * A formula that defines macros is shown as source: macros that call each other can turn a few lines into
- * millions of signs.
+ * millions of symbols.
  */
 const DEFINES_MACRO = /\\(?:[egx]?def|(?:future)?let|(?:new|renew|provide)command)(?![a-zA-Z])/;
 /**
@@ -85,6 +85,7 @@ export function extractMathExpressions(text: string): ExtractedMaths {
   if (!/\$|\\[[(]/.test(text)) return { markdown: text, ...NONE };
 
   const expressions: Expression[] = [];
+  // The text doesn't contain this word, so no part of the text looks like a placeholder.
   const end = `END${unusedWord(text)}`;
   const placeholder = new RegExp(`VTMATH(?:INLINE|BLOCK)TOKEN(\\d+)${end}`, 'g');
   const alone = `VTMATHBLOCKTOKEN\\d+${end}`;
@@ -97,12 +98,12 @@ export function extractMathExpressions(text: string): ExtractedMaths {
     });
   const asWritten = (piece: string) => replace(piece, ({ written }) => written);
 
-  // Tags are not masked: the text between "$a < b$" and "$c > d$" only looks like one.
+  // Tags are not masked, because the text between "$a < b$" and "$c > d$" looks like one.
   let { masked, restore } = maskMarkup(text, ['code', 'links', 'urls']);
   for (const [pattern, display] of DELIMITED) {
     masked = masked.replace(pattern, (match, inner: string) => {
       const tex = asWritten(restore(inner));
-      // Delimiters on both sides of code or of an address do not belong together.
+      // Delimiters with code or an address between them do not belong together.
       if (/`|~~~|:\/\//.test(tex)) return match;
       expressions.push({ written: asWritten(restore(match)), tex: unquoted(tex), display });
       return `VTMATH${display ? 'BLOCK' : 'INLINE'}TOKEN${expressions.length - 1}${end}`;
@@ -117,7 +118,7 @@ export function extractMathExpressions(text: string): ExtractedMaths {
   };
 }
 
-/** Removes the ">" of a quotation from a formula that has several lines in it. */
+/** Removes the ">" at the beginning of each line from a formula in a quotation. */
 function unquoted(tex: string): string {
   return /\n[ >]*> *$/.test(tex) ? tex.replace(/\n[ >]*>/g, '\n') : tex;
 }

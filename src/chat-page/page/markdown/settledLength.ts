@@ -2,7 +2,7 @@ import { gluedFenceOpening } from '@/chat-page/page/markdown/codeFences';
 import { closesFence, type FenceOpening, parseFenceOpening } from '@/model/text/codeFence';
 
 const LIST_ITEM = /^ {0,3}(?:[-*+]|\d{1,9}[.)])(?:\s|$)/;
-/** The next characters may still turn such a line into a list item. */
+/** Matches an empty line, or a line of digits. The next characters may turn it into a list item. */
 const UNDECIDED = /^\d*$/;
 
 /**

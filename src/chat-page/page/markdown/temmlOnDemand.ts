@@ -9,11 +9,11 @@ import { MATHS_ELEMENT_ID } from '@/chat-page/page/settings';
 declare const temml: typeof Temml;
 
 const renderToString: typeof Temml.renderToString = (...formula) => {
-  // Web views before Chrome 109 would run the parts of a formula together. The caller shows the
-  // formula's source.
+  // Web views before Chrome 109 can't draw formulas: they would run the parts together. After this error,
+  // the caller shows the formula's source.
   if (!('MathMLElement' in window)) throw new Error('This browser draws no MathML.');
   const unread = document.getElementById(MATHS_ELEMENT_ID);
-  // An inline script runs as it is put into the document.
+  // Putting the library's code into the document as a script runs it at once.
   unread?.replaceWith(
     Object.assign(document.createElement('script'), { text: unread.textContent }),
   );

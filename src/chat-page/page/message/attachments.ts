@@ -17,7 +17,8 @@ export function attachmentsHtml(message: ChatWebViewMessage): string {
   const images = new Map<string, ChatWebViewAttachment>();
   const attached = getInlinePreviewAttachments(message.attachments);
   const referenced = referencedImages(message.content);
-  // An image that the text refers to is `attached` too once it has a thumbnail, but keeps its place.
+  // An image that the text refers to is also in `attached` once it has a thumbnail. It keeps its place
+  // among the images of the text.
   const others = attached.filter(({ path }) => !referenced.some((image) => image.path === path));
   for (const image of [...others, ...referenced]) {
     if (!image.path || images.has(image.path)) continue;
@@ -29,7 +30,7 @@ export function attachmentsHtml(message: ChatWebViewMessage): string {
 
 /** If a thumbnail fails to load, an icon and the file's name are shown. They can still be pressed. */
 export function watchThumbnails(container: HTMLElement): void {
-  // Load errors do not bubble.
+  // Load errors do not bubble, so listen in the capture phase.
   container.addEventListener(
     'error',
     ({ target }) => showThumbnailFallback(target as Element),

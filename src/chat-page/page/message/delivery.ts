@@ -4,7 +4,7 @@ import type { ChannelDeliveryStatusPayload } from '@/model/message/messagePayloa
 import type { WeChatRpaPendingReply } from '@/model/session/session';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
-/** The machine does not type into WeChat while somebody is using it. */
+/** A reply with one of these reasons waits until nobody uses the machine, which types it into WeChat. */
 const PERSON_AT_MACHINE = new Set([
   'recent_mouse_activity',
   'recent_mouse_click',

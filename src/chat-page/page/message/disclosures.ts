@@ -18,7 +18,7 @@ export interface DisclosuresConfig {
 
 /**
  * Everything that the reader can unfold. Folded messages and tool groups are drawn only when they are
- * opened. The details of a tool are requested then.
+ * opened. The details of a tool are requested when the reader opens the tool.
  */
 export function createDisclosures({
   container,
@@ -126,7 +126,7 @@ export function createDisclosures({
     selectedId = rowOf(text instanceof Element ? text : (text?.parentElement ?? null))?.dataset.id;
   });
 
-  // The browser's page search opens a fold by itself when it finds something there.
+  // The browser's page search opens a fold by itself when it finds something there. This counts as a press.
   container.addEventListener(
     'toggle',
     ({ target }) => {
@@ -138,6 +138,7 @@ export function createDisclosures({
   return {
     /** Opens the parts of a freshly drawn block that the reader had open before. */
     reopen,
+    /** Receives the messages on the screen before they are drawn again, so that no new fold hides them. */
     staysInSight(messageIds: string[]): void {
       idsInSight = new Set(messageIds.filter((id) => conversation.find(id)?.content));
     },

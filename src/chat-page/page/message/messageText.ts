@@ -6,7 +6,7 @@ import { maskMarkup } from '@/model/text/maskMarkup';
 const IMAGE_REFERENCE_LINE = /^[ \t]*!\[[^\]\n]*\]\((<[^>\n]+>|[^)\s]+)\)[ \t]*$/gm;
 const WORKER_LINK = /^\s*\[(?:\\[\s\S]|[^\]\\])+\]\(vantorel:\/\/session\/sess_worker_[^)]+\)/;
 
-/** The text that is shown and copied: without the references of the images shown above it. */
+/** The text that is shown and copied. It lacks references to images that are shown above the text. */
 export function displayText({ role, content, attachments }: ChatWebViewMessage): string {
   const text = stripAttachmentRefs(content, getInlinePreviewAttachments(attachments));
   if (role !== 'user' || !text.includes('![')) return text;

@@ -26,7 +26,7 @@ export type ChatRenderItem = {
   /** A finished turn: its answer, with everything that led to it folded. */
   | {
       type: 'collapsed-run';
-      /** The leading messages and the trailing tools. */
+      /** All that is folded: the messages before the answer, and the tools after it. */
       messages: ChatWebViewMessage[];
       leadingMessages: ChatWebViewMessage[];
       finalMessage: ChatWebViewMessage;
@@ -107,9 +107,7 @@ function managerRunItems(run: Messages): ChatRenderItem[] {
   );
 }
 
-/**
- * Makes an item of each message for which `isAlone` is true. `join` makes items of the messages between.
- */
+/** Messages for which `isAlone` is true become items. `join` makes items of the messages between them. */
 function splitAt(
   messages: Messages,
   isAlone: (message: ChatWebViewMessage) => boolean,

@@ -28,7 +28,7 @@ function page(steps: Step[], runPhase: RunPhase = 'idle', activeCount?: number) 
   return { rendering, items, html: items.map(rendering.renderItemHtml).join('') };
 }
 
-/** The HTML of a message, whose tool calls are converted as the app does it. */
+/** The HTML of a message. Its tool calls are first converted in the way of the app. */
 const row = (step: Step) => {
   const toolCalls = step.toolCalls?.map(toolCallToWeb);
   return messageHtml({ ...step, toolCalls, id: 'm', ts: 0, ephemeralFailure: false });
@@ -201,7 +201,7 @@ describe('a tool call', () => {
       ['参数', `[\n  [\n    &quot;${REDACTED}&quot;\n  ]\n]`, '结果', REDACTED],
     ],
     [
-      'that only quotes it',
+      'whose command quotes system context',
       { command: `${context} y` },
       ['命令', '&lt;environment_context&gt;x&lt;/environment_context&gt; y'],
     ],
@@ -216,7 +216,7 @@ describe('a tool call', () => {
       ],
     ],
     [
-      'that stayed on a machine now offline',
+      'whose result is on a machine that is offline',
       { resultOmitted: true, detailStatus: 'offline' },
       ['执行结果未同步，结果保存在运行机器上。', '需要运行机器在线才能查看详情。'],
     ],
@@ -235,7 +235,7 @@ describe('images', () => {
   const content = '![p.jpg](</a/p.jpg>)\n![](b/q.webp)\n\nlook\n```\n![r](r.png)\n```';
   const message = user(content, { attachments: [photo] });
 
-  it('are shown once each, but not from code', () => {
+  it('are shown once each, except those in code', () => {
     const attributes = row(message).match(/(?<=(?:data-resource-(?:path|mime)|src)=")[^"]+/g);
     expect(attributes).toEqual([
       '/a/p.jpg',

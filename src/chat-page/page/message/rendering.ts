@@ -24,7 +24,7 @@ export interface ConversationState {
 export interface MessageRendering {
   /** The whole transcript, finished turns folded. */
   buildRenderItems: (messages: readonly ChatWebViewMessage[]) => ChatRenderItem[];
-  /** Neighbouring tools grouped, nothing folded: the content of an opened process section. */
+  /** The content of an opened fold: neighbouring tools are grouped, and nothing is folded. */
   buildProcessRenderItems: (messages: readonly ChatWebViewMessage[]) => ChatRenderItem[];
   renderItemHtml: (item: ChatRenderItem) => string;
   /** The row of one message, with the attribute `data-id`. */
@@ -75,6 +75,7 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
 
   function shouldShowTypingIndicator(): boolean {
     const phase = state.getRunPhase();
+    // While a text is written, the dots are shown only until its beginning has arrived.
     if (phase === 'streaming_text')
       return !state.isTurnOpen() || state.getMessages().at(-1)?.role !== 'agent';
     return phase === 'thinking' || phase === 'tool_running';
@@ -99,7 +100,7 @@ const beginsTurn = ({ role, queueMessageId }: ChatWebViewMessage) =>
 
 const hasTools = ({ toolCalls }: ChatWebViewMessage) => !!toolCalls?.length;
 
-/** The summary has only the ids of its messages. They are drawn when it is first opened. */
+/** A folded part of a turn. It has only the ids of its messages until the reader first opens it. */
 function processSummaryHtml(folded: readonly ChatWebViewMessage[]): string {
   if (!folded.length) return '';
   const ids = folded.map(({ id }) => id);

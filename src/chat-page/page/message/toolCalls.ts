@@ -119,8 +119,8 @@ function sectionHtml(label: PageTextKey, code: string, leftOut = 0): string {
   const footer = leftOut
     ? `<div class="tool-code-truncated">${escapeHtml(pageText('toolCodeTruncated', { count: leftOut }))}</div>`
     : '';
-  // The HTML parser drops the first line break after <pre>. So one is added here. Otherwise a line break
-  // at the beginning of the code would be lost.
+  // The HTML parser drops the first line break after <pre>. An extra one is added, so that the code keeps a
+  // line break at its beginning.
   return (
     `<div class="tool-section"><div class="tool-label">${escapeHtml(pageText(label))}</div>` +
     `<pre class="tool-code">\n${code}</pre>${footer}</div>`

@@ -16,7 +16,7 @@ export function createToolGroups(
   messagesIn: (ids?: string) => ChatWebViewMessage[],
   isOpened: (messageId: string) => boolean,
 ) {
-  /** By the last shown tool of a group: how many more tools the group shows when it is drawn again. */
+  /** How many more tools a group shows when it is drawn again, by the id of the last tool it has shown. */
   const lastTools = new Map<string, number>();
   const shownBy = (group: Element) => Number(contentOf(group)?.dataset.renderedCount ?? 0);
 

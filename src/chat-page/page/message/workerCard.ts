@@ -26,9 +26,7 @@ const KINDS = new Map<string, WorkerEventKind>([
 const REPORT =
   /^\[((?:\\[\s\S]|[^\]\\])+)\]\((vantorel:\/\/session\/sess_worker_[\w-]+)\)([\s\S]*)$/;
 
-/**
- * A preview is made from this many characters of a report. The patterns are too slow for a long report.
- */
+/** A preview is made from only this many characters, because the patterns are slow with a long report. */
 const PREVIEW_SOURCE_LENGTH = 1000;
 
 const CIRCLE = '<circle cx="12" cy="12" r="9"/>';

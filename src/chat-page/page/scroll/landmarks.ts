@@ -1,4 +1,4 @@
-/** The children of these elements may change one by one, so a child is the landmark. */
+/** The children of these elements may change one by one, so the children are the landmarks. */
 const MADE_OF_BLOCKS = 'div, details, blockquote, ul, ol';
 /** These can't be landmarks: spacers, a button that floats above the text, and parts of a line. */
 const NO_LANDMARK = '.chat-virtual-spacer, .msg-copy-btn, span';
@@ -7,8 +7,9 @@ const FOLDED = 'details:not([open]) > :not(summary)';
 
 interface Landmark {
   element: Element;
-  /** The part of the element's height that is above the point to be kept. */
+  /** Which point of the element has to stay in its place: 0 is its top edge, 1 its bottom edge. */
   part: number;
+  /** Where this point is in the content, in pixels from the top. */
   offset: number;
 }
 
@@ -25,8 +26,8 @@ export class Landmarks {
    */
   private chosen?: Element;
   /**
-   * The line at the top of the screen. It is the landmark when the width changes, which breaks all
-   * lines anew.
+   * The element at the top of the screen. If the width changes, all lines break anew, and this element is
+   * the landmark.
    */
   private firstLine?: Landmark;
   private width = 0;
@@ -37,7 +38,7 @@ export class Landmarks {
     const { top, bottom } = this.root.getBoundingClientRect();
     const seen = inSight(this.root, top, bottom);
     this.chosen = chosen ? seen.find((element) => element.contains(chosen)) : undefined;
-    // Elements that begin above the screen come last, since what is above the screen is not being read.
+    // Elements that begin above the screen come last, since nobody is reading their first lines.
     const isCut = (element: Element) => element.getBoundingClientRect().top < top;
     const [whole, cut] = [seen.filter((it) => !isCut(it)), seen.filter(isCut)];
     this.landmarks = [this.chosen, ...whole, ...cut].flatMap((element) =>
@@ -57,9 +58,9 @@ export class Landmarks {
    * How far the landmarks were pushed down since `remember`. Undefined if none of them is shown any more.
    */
   shift(): number | undefined {
-    const isTurned = this.root.clientWidth !== this.width;
+    const hasNewWidth = this.root.clientWidth !== this.width;
     const landmarks =
-      isTurned && this.firstLine ? [this.firstLine, ...this.landmarks] : this.landmarks;
+      hasNewWidth && this.firstLine ? [this.firstLine, ...this.landmarks] : this.landmarks;
     const left = landmarks.find(({ element }) => element.isConnected && !isFolded(element));
     return left && this.offsetOf(left.element, left.part) - left.offset;
   }

@@ -33,7 +33,7 @@ export interface ScrollFollowConfig {
  *   following ◀──coming to rest near the end, or resume()── reading
  *
  * A finger, a mouse button or a selection holds the page still in either state. The browsers' own
- * scroll anchoring is switched off. Not all have it, and so the page behaves the same in all of them.
+ * scroll anchoring is switched off: not all browsers have it, and the page should behave the same in all.
  */
 export class ScrollFollow {
   private following = true;
@@ -50,15 +50,18 @@ export class ScrollFollow {
    */
   private lastTop = 0;
   /**
-   * The end of the page after the reader has opened or closed something. The page does not go there
-   * until the end changes again.
+   * Where the page ended after the reader has opened or closed something. A following page doesn't scroll
+   * to this end, but waits until the end changes again.
    */
   private endLeftAlone?: number;
   private frame?: number;
   private glide?: { target: () => number; distance: number; began: number };
   private settleTimer?: ReturnType<typeof setTimeout>;
   private reportTimer?: ReturnType<typeof setTimeout>;
-  /** By how many pixels the content is pushed down: less than one, except while a fling goes on. */
+  /**
+   * By how many pixels the content is pushed down: less than one, except while the momentum of a swipe
+   * moves the page.
+   */
   private nudge = 0;
   private readonly root: HTMLElement;
   private readonly landmarks: Landmarks;
@@ -112,14 +115,14 @@ export class ScrollFollow {
         const exact = before + shift - this.nudge;
         if (this.isCarried() && exact > 0) this.setNudge(before - exact);
         else {
-          // Offsets are whole pixels of the device. The content is pushed by the remaining fraction.
+          // Offsets are whole pixels of the device, so the content is pushed by the remaining fraction.
           top = Math.max(0, Math.ceil(exact));
           this.setNudge((top - exact) % 1);
         }
       }
       this.setSpaceBelow(top - this.bottom());
       const now = this.root.scrollTop;
-      // A page that was pulled beyond one of its ends springs back by itself.
+      // A page that was pulled beyond one of its ends springs back by itself, so it isn't scrolled here.
       const springs = top === before && (now < 0 || now > top);
       if (now !== top && !springs) this.root.scrollTop = top;
       this.lastTop = top;
@@ -184,8 +187,9 @@ export class ScrollFollow {
     Math.max(0, this.root.scrollHeight - this.spaceBelow.offsetHeight - this.root.clientHeight);
 
   /**
-   * Whether a finger or its momentum moves the page. A new offset would end this movement on an iPhone,
-   * so the content is pushed instead. At the top of the page the push would be seen.
+   * Whether a finger or its momentum moves the page. A new offset would end this movement on an iPhone, so
+   * the content is pushed instead. At the top of the page the push would be visible, so there the page is
+   * scrolled instead.
    */
   private isCarried(): boolean {
     return this.byTouch && !!this.gesture?.moved && this.root.scrollTop > 0;
@@ -228,7 +232,7 @@ export class ScrollFollow {
       this.scrollTo(target());
       return;
     }
-    // Only the last screenful is animated, since what is further off is not in the document.
+    // Only the last screenful is animated, since what is further away may not be in the document.
     const screen = this.root.clientHeight;
     const distance = clamp(this.root.scrollTop - target(), -screen, screen);
     this.glide = { target, distance, began: performance.now() };
@@ -298,7 +302,10 @@ export class ScrollFollow {
     };
   }
 
-  /** A pressed mouse button holds the page still. Text that moves under the pointer would be selected. */
+  /**
+   * A pressed mouse button holds the page still, because text that moved under the pointer would be
+   * selected. A press on the scroll bar doesn't count.
+   */
   private pressed = ({ button, clientX }: MouseEvent): void => {
     const { left } = this.root.getBoundingClientRect();
     if (button !== 0 || clientX >= left + this.root.clientWidth) return;
@@ -325,7 +332,7 @@ export class ScrollFollow {
   private scrolled(): void {
     const top = this.readersTop();
     const distance = top - this.lastTop;
-    // Scrolling by scroll bar, key or screen reader comes without a touch or a turn of the wheel.
+    // Only the new offset shows that the reader has scrolled by scroll bar, key or screen reader.
     if (Math.abs(distance) > SCROLL_SLOP_PX) this.moved(distance);
     if (!this.canFollow()) {
       this.lastTop = top;
@@ -337,7 +344,10 @@ export class ScrollFollow {
     this.report();
   }
 
-  /** Text is also selected by keys, and by the system's handles, for which the page gets no touches. */
+  /**
+   * Holds the page still while text is selected. The page gets no touches when text is selected by keys or
+   * by the system's handles.
+   */
   private selectionChanged = (): void => {
     const selection = getSelection();
     const selecting = !!selection && !selection.isCollapsed;
@@ -356,7 +366,7 @@ export class ScrollFollow {
     clearTimeout(this.settleTimer);
     this.settleTimer = setTimeout(() => {
       this.settleTimer = undefined;
-      // A busy page learns only in its next frame that it is still being scrolled.
+      // A busy page learns only in its next frame that it is still being scrolled, so wait for this frame.
       requestAnimationFrame(() => {
         if (this.settleTimer === undefined) this.settled();
       });

@@ -81,7 +81,7 @@ export class Transcript {
     if (height > 0) this.heights.set(item.key, { signature, height });
   }
 
-  /** Adds up the items from `start` up to `end`: measured where they were drawn, estimated elsewhere. */
+  /** Adds up the heights of the items from `start` up to `end`. Heights of undrawn items are estimated. */
   heightOf(start = 0, end = this.entries.length): number {
     return this.entries.slice(start, end).reduce((sum, entry) => sum + this.entryHeight(entry), 0);
   }
@@ -101,8 +101,8 @@ export class Transcript {
   }
 
   /**
-   * Is part of the signature, since the title of a running group may name more tools than the group
-   * holds.
+   * The number in the title of a tool group. It may be greater than the number of tools in the group, so it
+   * is a part of the signature.
    */
   private toolCount(item: ChatRenderItem): number | undefined {
     return item.type === 'tool-group' ? this.rendering.toolCountOf(item.messages) : undefined;

@@ -23,7 +23,8 @@ export class TranscriptSelection {
     private readonly transcript: Transcript,
     private readonly list: BlockList,
   ) {
-    // "Select all" means the whole conversation. It puts both ends into the spacers by itself.
+    // "Select all" puts both ends into the spacers. There they mean the whole conversation, so older ends
+    // are forgotten.
     document.addEventListener('selectstart', ({ target }) => {
       if (target === document.body) this.away = [];
     });
@@ -91,7 +92,10 @@ export class TranscriptSelection {
     });
   }
 
-  /** A closed fold doesn't contain its messages. An end in it is saved as one in the first message. */
+  /**
+   * An end in a closed fold is saved as one in the fold's first message, because the messages themselves
+   * are not in the document.
+   */
   private save(end: End): SavedEnd {
     const saved = saveEnd(end);
     const block = this.list.blocks.find(({ element }) => element.contains(end[0]));
@@ -105,7 +109,7 @@ export class TranscriptSelection {
     if (index === undefined) return this.gapAt(selectedEnds()[which]);
     const first = this.firstDrawn();
     const block = this.list.blocks[index - first];
-    // The message's turn has been folded meanwhile.
+    // The message has been folded meanwhile, so the end moves to the beginning of its item.
     if (block) return [block.element, 0];
     this.away[which] = end;
     return [index < first ? this.list.above : this.list.below, 0];

@@ -13,7 +13,7 @@ const INITIAL_BOTTOM_RENDERED_ITEMS = 16;
 const WINDOW_SHIFT_ITEMS = 16;
 /** The window moves when the screen comes this close to its edge. */
 const WINDOW_OVERSCAN_PX = 640;
-/** A window that moves under the reader is filled over several frames, so that none is long. */
+/** When the window moves, each frame draws only this many items more, so that no frame takes long. */
 const ITEMS_A_FRAME = 4;
 const MESSAGE_MARGIN_PX = 28;
 
@@ -68,7 +68,7 @@ export class VirtualWindow {
     this.coverScreen();
   }
 
-  /** Draws the changes of the conversation: those at its end, or those around the reader's place. */
+  /** Draws the conversation again after a change: its end, or the items around the reader's place. */
   refresh(atBottom: boolean): void {
     this.dropExtraItems();
     const places = atBottom ? [] : this.placesOnScreen();
@@ -188,8 +188,8 @@ export class VirtualWindow {
       this.moveTo(0);
       this.config.scrollTo(scrollTop);
     } else {
-      // The heights have changed since the offset was stored. The distance from the end has changed
-      // least.
+      // The heights have changed since the offset was stored. So the distance from the end is used, which
+      // has changed least.
       const offset = this.transcript.heightOf() - this.root.clientHeight - distanceFromBottom;
       const index = this.transcript.indexAtOffset(offset);
       this.moveTo(index - WINDOW_SHIFT_ITEMS);
@@ -198,7 +198,8 @@ export class VirtualWindow {
   }
 
   /**
-   * Draws more items if a spacer is on the screen, for example after a fling or below a few short items.
+   * Draws more items if a spacer is on the screen, for example after a fast swipe or below a few short
+   * items.
    */
   private coverScreen(): void {
     if (!this.showsGap()) return;
@@ -211,7 +212,7 @@ export class VirtualWindow {
       this.measure();
       this.render(index, ITEMS_A_FRAME);
       this.config.scrollTo(atEnd ? this.root.scrollHeight : top);
-      // The items may be lower than estimated, so that none of them is on the screen.
+      // The items may be shorter than estimated, so that none of them is on the screen.
       if (this.placesOnScreen().length === 0) this.scrollToItem(index);
     }
     this.shift(index - (upwards ? 2 : 1) * WINDOW_SHIFT_ITEMS);
@@ -282,7 +283,7 @@ export class VirtualWindow {
     }
   }
 
-  /** How far the drawn items reach beyond the screen. Infinite at the first and the last item of all. */
+  /** How far the drawn items reach beyond the screen. Infinite on a side where no other items follow. */
   private reserve(): { above: number; below: number } {
     const screen = this.root.getBoundingClientRect();
     const drawn = this.list.edges();
@@ -317,8 +318,8 @@ export class VirtualWindow {
   }
 
   /**
-   * A closed fold may be much lower than its messages were. If it would be above the screen, it moves
-   * down.
+   * A closed fold may be much shorter than its messages were, and so end above the screen. It is then put
+   * at the top of the screen.
    */
   private foldTop({ messageId, top }: ReadingPlace): number {
     const height = this.blockOf(messageId)?.getBoundingClientRect().height ?? 0;
@@ -330,7 +331,10 @@ export class VirtualWindow {
     if (block) this.config.scrollTo(this.root.scrollTop + this.screenTop(block));
   }
 
-  /** Where a message's row begins, or else the item that folds it, below the item's time. */
+  /**
+   * Where a message's row begins on the screen. For a folded message, this is where its item begins, below
+   * the item's time.
+   */
   private topOf(messageId: string): number | undefined {
     const element =
       this.rowOf(messageId) ??

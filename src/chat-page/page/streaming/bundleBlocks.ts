@@ -1,5 +1,5 @@
 const BLOCKS_A_BUNDLE = 40;
-/** Blocks between which a bundle may end. The space between them stays the same. */
+/** A bundle may end only between two of these blocks, where the space between the blocks stays the same. */
 const EVENLY_SPACED = 'p, ul, ol, blockquote, .code-block-wrap';
 
 /**

@@ -41,7 +41,8 @@ export class GrowingReply {
     const lastBlock = parseNodes(renderMarkdown(text.slice(end), { growing: true }));
     const lastFinished = fresh.lastChild;
     fresh.append(...lastBlock);
-    // A long reply that is already on the screen is in bundles. The fresh blocks get the same bundles.
+    // If a long reply is already on the screen, its blocks are in bundles. The fresh blocks get the same
+    // bundles, so that unchanged blocks are recognised.
     if (lastFinished && !this.lastSettled) bundleBlocks(fresh, lastFinished);
 
     this.caret.remove();

@@ -62,8 +62,9 @@ function morphNode(old: ChildNode, node: ChildNode): ChildNode {
 }
 
 /**
- * Whether one element can be changed into the other, or has to be replaced. Another class means another
- * element, but a tool that joins a group keeps its element although its class changes.
+ * Whether one element can be changed into the other, and needn't be replaced. An element without an
+ * identity must also have the same class, unless it is a part of a fold: a tool that joins a group keeps
+ * its elements, although their classes change.
  */
 const sameKind = (a: Element, b: Element): boolean =>
   a.tagName === b.tagName &&

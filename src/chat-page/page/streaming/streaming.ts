@@ -33,7 +33,8 @@ export class Streaming {
   constructor(private readonly config: StreamingConfig) {}
 
   /**
-   * Draws the message's text now, or at the end of the interval, together with the text of other changes.
+   * Draws the message's text now. If the last drawing was a short time ago, waits for the end of the
+   * interval, and draws all changes until then together.
    */
   textChanged(message: ChatWebViewMessage): void {
     const stream = this.streams.get(message) ?? { wroteAt: Number.NEGATIVE_INFINITY };
@@ -65,9 +66,7 @@ export class Streaming {
     for (const message of this.streams.keys()) this.finish(message);
   }
 
-  /**
-   * A reply that is not in the document is not drawn here, but whole when it is put into the document.
-   */
+  /** Draws only a reply that is in the document. Others are drawn whole when they are put there. */
   private write(message: ChatWebViewMessage, stream: Stream): void {
     const row = this.config.rowOf(message.id);
     const body = row?.querySelector('.md[data-msg-id]');

@@ -15,7 +15,7 @@ interface Props {
   picker: AgentCapabilities;
   agentLabel: string;
   onSelect(capability: AgentCapability): void;
-  /** Called after a choice, once the sheet has gone: only then can the composer take the focus. */
+  /** Called after a choice, when the sheet has closed. The composer can't take the focus earlier. */
   onSelected?(): void;
 }
 
@@ -61,13 +61,15 @@ export function AgentCapabilityPickerSheet({ picker, agentLabel, onSelect, onSel
         <CapabilityRow key={capability.id} capability={capability} onSelect={select} />
       ))}
       {capabilities.length === 0 && (
-        <View style={styles.empty}>{loading ? <Spinner /> : <None agent={agentLabel} />}</View>
+        <View style={styles.empty}>
+          {loading ? <Spinner /> : <NoCapabilities agent={agentLabel} />}
+        </View>
       )}
     </BottomSheet>
   );
 }
 
-function None({ agent }: { agent: string }) {
+function NoCapabilities({ agent }: { agent: string }) {
   const { t } = useTranslation();
   return (
     <>

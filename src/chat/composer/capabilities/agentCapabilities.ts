@@ -13,7 +13,7 @@ export interface AgentCapability {
   /** The text that calls the capability in a prompt. */
   invocation: string;
   description?: string;
-  /** "plugin_skill" when it comes with a plugin. */
+  /** "plugin_skill" if the capability belongs to a plugin. */
   kind: string;
   source?: 'personal' | 'project' | 'plugin' | 'system';
 }
@@ -40,7 +40,7 @@ interface AgentCapabilitiesState {
   visible: boolean;
   capabilities: readonly AgentCapability[];
   loading: boolean;
-  /** The failure as the machine said it; empty where an old daemon gave no reason. */
+  /** The failure as the machine described it. Empty if an old daemon gave no reason. */
   failure: string | null;
 }
 

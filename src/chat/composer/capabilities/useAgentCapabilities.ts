@@ -9,7 +9,7 @@ import {
 const nothing = () => null;
 
 /**
- * Only the sheet subscribes to the model's state. So a new list does not redraw the calling component.
+ * A new list does not redraw the calling component, because only the sheet subscribes to the model's state.
  */
 export function useAgentCapabilities(
   { agentType, machineId, workDir }: CapabilityOwner,

@@ -1,7 +1,7 @@
 const CONTROLS =
   'button, a, input, textarea, select, summary, [role="button"], [role="menu"], [role="menuitem"], [role="combobox"], [contenteditable="true"]';
 
-/** Whether a press on this element does nothing yet, because it is outside all controls. */
+/** Whether the element is outside all controls, so that a press on it does nothing by itself. */
 export const isBlankArea = (target: EventTarget | null): boolean =>
   !!(target as Partial<Element> | null)?.closest && !(target as Element).closest(CONTROLS);
 
