@@ -9,7 +9,9 @@ interface Fiber {
 }
 
 declare global {
+  /** The rows drawn since the count began. */
   var drawnRows: Set<unknown> | undefined;
+  /** Whether any row was found since the page started. */
   var hasDrawnRows: boolean | undefined;
 }
 
@@ -26,6 +28,7 @@ export function countDrawnRows(keyProps: string[]): void {
         globalThis.hasDrawnRows = true;
         globalThis.drawnRows?.add(key);
       }
+      // If nothing below a component has changed, React keeps the same child.
       if (fiber.child !== fiber.alternate?.child) visit(fiber.child);
     }
   };
@@ -39,7 +42,10 @@ export function countDrawnRows(keyProps: string[]): void {
   });
 }
 
-/** NaN if no row has ever been found in the page, because the count would then be wrong. */
+/**
+ * Counts the rows that React draws during `act`. Returns NaN if no row was ever found in the page, because a
+ * count of 0 would then look like a good result.
+ */
 export async function rowsDrawnBy(page: Page, act: () => unknown): Promise<number> {
   await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
   await act();

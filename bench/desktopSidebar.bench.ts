@@ -63,7 +63,7 @@ test('the sidebar of a native shell', async () => {
   });
 
   const starts: number[] = [];
-  for (let turn = 0; turn < 5; turn += 1) {
+  for (let round = 0; round < 5; round += 1) {
     await page.goto(`${url}/machines`);
     starts.push(await timeStart(page));
   }
@@ -71,19 +71,19 @@ test('the sidebar of a native shell', async () => {
 
   const usedTime = await threadClock(page);
   const costs: number[] = [];
-  for (let turn = 0; turn < 20; turn += 1) {
+  for (let round = 0; round < 20; round += 1) {
     const before = await usedTime();
-    await page.evaluate((turn) => {
+    await page.evaluate((round) => {
       const updatedAt = new Date().toISOString();
-      const activity = { runId: `r${turn}`, runPhase: 'thinking', updatedAt } as const;
+      const activity = { runId: `r${round}`, runPhase: 'thinking', updatedAt } as const;
       window.reportSession('s1', { activity });
-    }, turn);
+    }, round);
     await page.waitForTimeout(200);
     costs.push((await usedTime()) - before);
   }
 
   let drawnAgain = 0;
-  for (let turn = 0; turn < 20; turn += 1) drawnAgain += await countRedrawnRows(page, 150);
+  for (let round = 0; round < 20; round += 1) drawnAgain += await countRedrawnRows(page, 150);
   await close();
 
   report(`The sidebar with ${PROJECTS} projects and ${SESSIONS} sessions`, [

@@ -55,8 +55,9 @@ export async function measureMissedMessages(
   const time = await open('Busy', newest);
   await page.waitForTimeout(100);
   await page.evaluate(recordNewest, newest);
-  const last = `before=${KNOWN + 1}`;
-  const isFilled = () => pages('before=') >= (MESSAGES - KNOWN) / 100 || pages(last) > 0;
+  // The app fetches older and older pages, until it reaches the messages that it knows.
+  const lastPage = `before=${KNOWN + 1}`;
+  const isFilled = () => pages('before=') >= (MESSAGES - KNOWN) / 100 || pages(lastPage) > 0;
   await expect.poll(isFilled, { timeout: 200_000, interval: 500 }).toBe(true);
   await page.waitForTimeout(1000);
   const places = await page.evaluate(() => [...globalThis.placesOfNewest]);

@@ -31,7 +31,8 @@ test('dialogs give the answer that was chosen, and closing a dialog counts as "C
 
   await press(page, 'Action sheet');
   await dialog.waitFor();
-  // For a moment, the backdrop ignores a press, because it may be the second half of a double press.
+  // Presses until the sheet closes. At first the backdrop ignores presses, because they may be the second
+  // half of a double press.
   await expect.poll(() => page.mouse.click(195, 20).then(() => dialog.count())).toBe(0);
   await answered(page, 'Cancel');
 });

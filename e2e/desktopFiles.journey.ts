@@ -82,5 +82,5 @@ test('an attachment opens on its own page, which returns to the same chat', asyn
   await expect.poll(hasFocus).toBe(true);
   await at(page, 'upload-cancel').click();
   await page.getByText('note.txt').waitFor({ state: 'detached' });
-  expect(await hasFocus(), 'the button took the focus along').toBe(true);
+  expect(await hasFocus(), 'the focus returns to the text field').toBe(true);
 });

@@ -70,8 +70,8 @@ const denied = denials
   .map((text) => text.replace(/\{\{\w+\}\}/g, '0'));
 
 /**
- * An identifier of the protocol or of the system, such as an error code. The guide shows some on
- * purpose, in whole objects.
+ * Whether a line contains an identifier of the protocol or of the system, such as an error code. Lines that
+ * begin with "{" don't count, because a guide shows such objects on purpose.
  */
 const isCode = (line: string) =>
   /\b[a-z]+_\w+|\bE[A-Z]{4,}\b|^\w*Error\b|\[object /.test(line) && !line.startsWith('{');

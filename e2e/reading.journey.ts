@@ -172,6 +172,7 @@ describe.each(devices)('on a $device', (device) => {
       await reader.pressTool(id);
       expect(await chat.locator(`[data-tool-message-id="${id}"]`).getAttribute('open')).toBe('');
       const moved = await movements();
+      // The tool itself and everything above it must stay in place.
       expect(moved.filter((movement) => movement <= `${id}:~`)).toEqual([]);
     }
     await select(page, chat, 'line 3', () => reader.wait());

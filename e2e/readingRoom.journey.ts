@@ -102,7 +102,7 @@ const gestures: Record<string, (page: Page, view: ReturnType<typeof at>) => Prom
     await touch('touchEnd');
   },
   async keys(page, view) {
-    // A click beside the rows, because the keys scroll the list that was clicked last.
+    // Clicks beside the rows, because the keys scroll the list that was clicked last.
     await view.click({ position: { x: 10, y: 300 } });
     await page.keyboard.press('PageUp');
   },
@@ -216,7 +216,9 @@ test.each(surfaces)(
     expect(fromBelow).toContain(word);
     await turnPages(3);
     expect(await selectedText()).toBe(fromBelow);
-    // The next press removes the selection.
+    /**
+     * Clicks the text of a message, and returns its number. Without Shift, this removes the old selection.
+     */
     const press = async (which: 'near the end' | 'in sight', modifiers: 'Shift'[] = []) => {
       const n = await view.getByText(/^No. \d+/).evaluateAll((texts, which) => {
         const inSight = texts.find((text) => text.getBoundingClientRect().top > 200);
@@ -240,6 +242,7 @@ test.each(surfaces)(
     const first = await press('in sight', ['Shift']);
     await expect.poll(copied).toContain(`No. ${first} `);
     const words = await copied();
+    // The selection ends before the first letter of the last message, so it doesn't contain that message.
     expect(numbersIn(words)).toEqual(upTo(first, last - 1));
     // Neither the letter of an avatar nor a hidden time is copied.
     expect(words).not.toMatch(/^(M|.*\d\d:\d\d)$/m);

@@ -93,7 +93,7 @@ test('with a captcha, no code is requested before the captcha is solved', async 
   await challenge.getByRole('button').first().waitFor();
   expect(await challenge.locator('body').getAttribute('data-app-id')).toBe('a"b\\c');
   expect(control.requests('POST /auth/send-code')).toEqual([]);
-  // By keyboard, because a click could miss the button while the sheet slides in.
+  // Presses the button by keyboard, because a click could miss the button while the sheet slides in.
   await challenge.getByRole('button').first().press('Enter');
   await page.getByText(/^Resend in/).waitFor();
   expect(await focused(page)).toBe('code-input');

@@ -59,7 +59,7 @@ test.each(platforms)(
     control.sendVoiceFrame(CALL, { type: 'audio_done', responseId: 'long' });
     await expectUnheard(CALL);
     expect(sound.playedMs).toBe(played);
-    // Muted, because otherwise the next answer would follow at once and be counted too.
+    // The microphone is muted, because otherwise the next answer would follow at once and be counted too.
     await phone.press('call-mute');
     sound.giveBack();
     await phone.until(() => completed() === 2, 'the end of the long answer');

@@ -42,8 +42,8 @@ async function launch(
       // A headless Chromium isolates frames only on request. Without that, a frozen conversation would
       // freeze the app.
       '--site-per-process',
-      // Without the optimising compiler. A journey is too short to profit from compiling SQLite a
-      // second time.
+      // Switches the optimising compiler off. It would compile SQLite a second time, and a journey is too
+      // short to gain from that.
       ...(isMeasured ? [] : ['--js-flags=--liftoff-only']),
     ],
   });

@@ -141,7 +141,8 @@ export function createWebViews(
     async end() {
       for (const { opened } of views.values()) {
         const closed = opened.then((open) => open?.context().close()).catch(() => {});
-        // A busy browser may not answer for long. It closes all its pages when it ends.
+        // A busy browser may take long to answer. This waits at most ten seconds, because the browser closes
+        // all its pages anyway when it ends.
         await Promise.race([closed, pause(10_000, undefined, { ref: false })]);
       }
     },

@@ -116,7 +116,7 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
         ToggleButtonIconSize: 20,
       },
     }),
-    // These exist since iOS 26.
+    // iOS has these effects since version 26. This phone has an older one.
     ...(platform === 'ios' && {
       ExpoGlassEffect: { isLiquidGlassAvailable: false, isGlassEffectAPIAvailable: false },
     }),

@@ -114,7 +114,7 @@ export function libraries(
 
 /** Modules that libraries look for, but don't need. */
 export const ABSENT = new Set([
-  // These exist on other platforms.
+  // Each of these exists on one platform only.
   'IntentAndroid',
   'LinkingManager',
   'ModalManager',
