@@ -16,8 +16,8 @@ declare global {
 }
 
 /**
- * Collects the rows that React draws in `drawnRows`. A component with one of the given props counts as a
- * row. This works in a release build too, because React always reports its changes to the developer tools.
+ * Collects in `drawnRows` the rows that React draws. A component with one of the given props counts as a row.
+ * This works in a release build too, because React always reports its changes to the developer tools.
  */
 export function countDrawnRows(keyProps: string[]): void {
   const PERFORMED_WORK = 1;

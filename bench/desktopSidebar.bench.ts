@@ -18,7 +18,7 @@ const sessions = Array.from({ length: SESSIONS }, (_, index) => ({
   lastUserMessageAt: new Date(Date.now() - index * 60_000).toISOString(),
 }));
 
-/** The time from the answer with the snapshot to the first frame with a project. */
+/** The time from the shell's answer with all sessions to the first frame with a project. */
 const timeStart = (page: Page) =>
   page.evaluate(async () => {
     while (!document.querySelector('[data-testid^=sidebar-project-mac]')) {

@@ -43,7 +43,8 @@ function countTimers(): void {
 }
 
 /**
- * Returns a function that counts what the page keeps in memory. Call it when the visited screen has closed.
+ * Returns a function that counts what the page keeps in memory. Call that function when the visited screen
+ * has closed.
  */
 async function createCounter(page: Page) {
   const tools = await page.context().newCDPSession(page);

@@ -25,8 +25,8 @@ const recordNewest = (newest: string) => {
 };
 
 /**
- * Measures how a room opens whose newest 19,900 messages are missing on the device. Each answer of the
- * service takes a moment, and the room is pressed as soon as it is in the list.
+ * Measures how fast a room opens if the device doesn't have its newest 19,900 messages yet. The room is
+ * pressed as soon as it is in the list, and each answer of the service takes a moment.
  */
 export async function measureMissedMessages(
   page: Page,

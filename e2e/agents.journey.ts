@@ -88,7 +88,7 @@ test('a new agent is tested until its machine accepts it, and then created once'
   await at(page, 'agents-screen').getByText('小助手').waitFor();
 });
 
-test('switching to full access and back restores the permissions; saving returns to the details, and deleting to the list', async () => {
+test('switching to full access and back restores the permissions; saving leads back to the details, and deleting leads back to the list', async () => {
   const permissionPolicy = {
     ...RESTRICTED,
     fileAccess: 'workspace-read',

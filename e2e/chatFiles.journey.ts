@@ -36,7 +36,7 @@ test('the file drawer lists, previews and references files, and opens at the pro
   await button(page, 'Retry').click();
   await at(page, 'file-browser-error').waitFor({ state: 'detached' });
 
-  // Both presses happen in one step. On a busy machine, real presses could be more than 900 ms apart, and
+  // Both presses happen in one step. on a busy computer, real presses could be more than 900 ms apart, and
   // would add the folder twice.
   await button(page, 'Reference docs').evaluate((reference: HTMLElement) => {
     reference.click();
@@ -95,7 +95,7 @@ test('while the machine is offline, the drawer stays closed, and a notice says w
   expect(await at(page, 'file-browser-panel').count()).toBe(0);
 });
 
-test('a file is saved byte for byte, and markdown as a PDF after the export was installed', async () => {
+test('a file is saved byte for byte, and markdown can be saved as a PDF after the PDF export was installed', async () => {
   const bytes = randomBytes(2.5 * 1024 * 1024);
   const files = { '数据 #1.bin': bytes, 'plan.md': '# Plan', 'cut.png': 'PNG' };
   const { page } = await openChatWithFiles(openApp, { files, reply: 'Done.' });

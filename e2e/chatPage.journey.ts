@@ -180,7 +180,8 @@ test('a streaming answer is drawn at most every 120 ms, and looks in the end as 
   const body = chat.locator('.bubble-agent .md');
   const seen = await body.evaluateHandle((element) => {
     const log = { writes: [] as number[], headings: new Set<Element | null>() };
-    // The time of the start is recorded, because the duration of a write depends on the computer.
+    // Each drawing begins by removing the caret. This moment is recorded, because it depends on the computer
+    // how long the drawing takes.
     const { remove } = Element.prototype;
     Element.prototype.remove = function () {
       if (this.matches('.streaming-caret')) log.writes.push(performance.now());
@@ -226,7 +227,7 @@ test('a streaming answer is drawn at most every 120 ms, and looks in the end as 
   expect(streamed).toBe(await markup());
 });
 
-test('the elements of a very long answer are kept while it grows and when it ends', async () => {
+test('while a very long answer grows and when it ends, its elements are kept and stay in place', async () => {
   const { page, chat } = await openChat();
   const messages = conversation('m', [user('Go'), agent(longAnswer(20_000))]);
   await show(page, { messages, runPhase: 'streaming_text' });

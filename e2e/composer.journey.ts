@@ -101,6 +101,7 @@ test('a message waits until its attachments are uploaded, and shows both of two 
   await at(page, 'queue-delete').click();
   await expect.poll(() => at(page, 'queue-card').count()).toBe(0);
 
+  // The machine reports a wrong position in the file, so the upload fails.
   control.next('fs.transfer.chunk', { type: 'alter', answer: { nextOffset: 1 } });
   await attach(page, 'file', 'spoiled.png');
   await page.getByText('Upload failed').waitFor();
@@ -146,7 +147,7 @@ async function recordPicture(page: Page): Promise<() => Promise<string[]>> {
   return () => body.evaluate((body) => [...Reflect.get(body, 'sizes')]);
 }
 
-test('a sent picture is shown from the first frame on, and moves nothing afterwards', async () => {
+test('a sent picture is shown from the first frame on, and never changes its size', async () => {
   const { page, control } = await openChat('sess_checkout');
   control.scriptReply(HOME.machineId, [{ do: 'say', text: 'A fine picture.' }]);
   await attach(page, 'media', 'wide.png', 2);

@@ -46,7 +46,7 @@ test('a sheet stays open beneath an alert, and closes by its button', async () =
   await page.getByRole('heading', { name: 'A sheet' }).waitFor({ state: 'detached' });
 });
 
-test('a row is deleted only after a confirmation, and offers its actions again', async () => {
+test('a row is deleted only after a confirmation, and its actions can be opened again after "Cancel"', async () => {
   const { page } = await openApp({ path });
   await press(page, 'Row actions');
   await press(page, '删除');

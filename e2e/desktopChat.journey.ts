@@ -142,6 +142,7 @@ test('a conversation whose page is frozen is drawn again when the mouse enters i
   });
   const body = transcript(page).locator('body');
   await body.getByText('Hello').waitFor();
+  // Freezes the conversation's page for twelve seconds.
   await body.evaluate((dying) => {
     dying.dataset.dead = '';
     setTimeout(() => {

@@ -76,6 +76,7 @@ test('an attachment opens on its own page, which returns to the same chat', asyn
     at(page, 'chat-input').evaluate((input) => input === document.activeElement);
   await expect.poll(hasFocus).toBe(true);
 
+  // No file has this path, but the page must lead back to the chat all the same.
   await page.goto(`${url}/chat/sess_files/preview?path=a%0Ab`);
   await at(page, 'desktop-attachment-preview-back').click();
   await page.getByText('note.txt').waitFor();

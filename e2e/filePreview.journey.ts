@@ -175,7 +175,7 @@ test('the gallery opens at the pressed picture, zooms, saves, and closes after a
   await at(page, 'gallery-next').click();
   await page.mouse.click(195, 420);
   expect(await at(page, 'preview-name').textContent()).toBe('signups.png');
-  // Taps until the gallery closes, because on a busy machine a tap may be recognised as a long press.
+  // Taps until the gallery closes, because on a busy computer a tap may be recognised as a long press.
   const tapBeside = () => page.mouse.click(195, 150).then(() => at(page, 'image-gallery').count());
   await expect.poll(tapBeside, { interval: 1000 }).toBe(0);
 });

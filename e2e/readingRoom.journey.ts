@@ -143,8 +143,8 @@ test.each(surfaces)(
       expect(moves.filter((by) => Math.abs(by) >= 1)).toEqual([]);
     };
     /**
-     * The wheel scrolls only to the end that the browser knows. New rows may not be included yet, so this
-     * is repeated.
+     * Scrolls to the newest message. While the wheel turns, new rows may be added below, so this is repeated
+     * until the end is reached.
      */
     const returnToEnd = async () => {
       await view.hover();
@@ -205,7 +205,7 @@ test.each(surfaces)(
     };
     await turnPages(3);
     expect(await selectedText()).toBe(word);
-    // The selection may also start below the list.
+    // Moves the start of the selection below the list, as if the person had dragged from there.
     await page.evaluate(() => {
       const { anchorNode, anchorOffset } = getSelection() as Selection;
       const { body } = document;

@@ -31,7 +31,7 @@ const renewals: [string, (control: Control) => unknown][] = [
     },
   ],
   [
-    'an expired token after a break',
+    'an expired token after the connection broke',
     (control) => {
       control.expireAccessTokens();
       control.closeSockets(1006);

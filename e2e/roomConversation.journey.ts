@@ -103,7 +103,7 @@ test('at its end, the list scrolls to new messages; further up, the visible mess
   await said(page, 'While you read').waitFor();
 });
 
-test('a person mentions an agent and gets its reply, even if the answers to the request are lost; pressing a picture opens the profile of its author', async () => {
+test('a person mentions an agent and gets its reply, even if the answers to the request are lost; pressing the picture beside a message opens the profile of its author', async () => {
   const { page, control } = await openRoom('room_launch', () => {}, true);
   await at(page, 'room-input').waitFor();
   control.setRoomAgentMode('room_launch', '发布助手', 'paused');

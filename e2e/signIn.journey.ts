@@ -75,6 +75,7 @@ test('with a captcha, no code is requested before the captcha is solved', async 
   const { page, control } = await openApp({
     language: 'en',
     arrange(control) {
+      // An id with characters that must be escaped in the captcha's page.
       control.setCaptcha('a"b\\c');
       control.next('GET /auth/public-config', { type: 'refuse', status: 503 });
     },
@@ -157,7 +158,7 @@ test.each([
   },
 );
 
-test('an expired sign-in leads back to the sign-in screen, a failing service does not', async () => {
+test('an expired sign-in leads back to the sign-in screen, but a failing service does not', async () => {
   const { page, control } = await openApp({ signedIn: true });
   await page.waitForURL(/\/spaces$/);
   control.expireAccessTokens();

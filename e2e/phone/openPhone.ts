@@ -15,7 +15,7 @@ import type { Phone, PhoneOpening, PhonePlatform, PhoneStart, Target } from './p
 /** Turns a route into the link with which another app would open the route. */
 const addressOf = (url: string) => (url.startsWith('/') ? `vantorel://${url}` : url);
 
-/** A phone with the app. Without a given service, it gets a new one. */
+/** Starts the app on a phone. If no service is given, the phone gets a new one. */
 export async function openPhone(
   platform: PhonePlatform,
   browser: Browser,
@@ -104,7 +104,7 @@ export async function openPhone(
       if (screen) app.tree.send(screen, 'topDismissed', { dismissCount: 1 });
     },
     background() {
-      // An iPhone reports "inactive" first.
+      // An iPhone reports "inactive" before "background".
       if (platform === 'ios') app.setActivity('inactive');
       app.setActivity('background');
     },

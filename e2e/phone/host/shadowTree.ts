@@ -35,7 +35,7 @@ class ChildSet extends Opaque {
   readonly nodes: ShadowNode[] = [];
 }
 
-/** The data of a view that exist only after the layout. */
+/** The position and size of a view, which are known only after the layout. */
 export interface Layout {
   /** Relative to the window. */
   frame: Box;

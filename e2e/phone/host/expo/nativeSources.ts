@@ -6,7 +6,7 @@ import type { PhonePlatform } from '../../phone';
 export interface Signature {
   /** Infinity if the source names another function instead of listing parameters. */
   parameters: number;
-  /** The number without optional parameters at the end. */
+  /** The number of parameters without the optional ones at the end. */
   required: number;
   isAsync: boolean;
 }

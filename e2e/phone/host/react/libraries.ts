@@ -129,7 +129,7 @@ export const ABSENT = new Set([
   'FrameRateLogger',
   'ExpoObserve',
   'NativePerformanceCxx',
-  // In these tests, animations run in the app's own engine.
+  // These run animations on a phone. In these tests, animations run in the app's own engine.
   'WorkletsModule',
   'ReanimatedModule',
   // These are older or alternative modules for the same purpose.
