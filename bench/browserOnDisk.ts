@@ -15,8 +15,8 @@ export function temporaryDirectory(): string {
 }
 
 /**
- * Opens a browser that stores its profile on disk. A private window only simulates files, and writes 15
- * times slower.
+ * Opens a browser that stores its profile on disk, as a person's browser does. A private window only
+ * simulates files, and writing takes 15 times as long there.
  */
 export async function browserOnDisk(surface: Surface = 'phone') {
   const server = await serveFolder(bundleOf(surface));

@@ -9,7 +9,7 @@ import { press, timeOpening, timeTyping, within } from './chatTimes';
 import { report } from './report';
 
 const openApp = phoneApp();
-const TURNS = 7;
+const ROUNDS = 7;
 
 async function timeSending(page: Page, text: string): Promise<number> {
   await at(page, 'chat-input').fill(text);
@@ -42,17 +42,17 @@ test('a chat with 500 turns', async () => {
     arrange: (control) => addTalk(control, 500),
   });
 
-  // A session is listed when its conversation has been stored on the phone.
+  // The list shows the session only after the phone has stored the conversation, which may take long.
   await at(page, 'session-row-talk').waitFor({ timeout: 60_000 });
   const openings: number[] = [];
-  for (let turn = 0; turn < TURNS; turn++) openings.push(await timeOpening(page));
+  for (let round = 0; round < ROUNDS; round++) openings.push(await timeOpening(page));
 
   await at(page, 'session-row-talk').click();
   const sends: number[] = [];
-  for (let turn = 0; turn < TURNS; turn++) {
-    control.scriptReply(HOME.machineId, [{ do: 'say', text: `Reply ${turn}` }]);
-    sends.push(await timeSending(page, `Message ${turn}`));
-    await transcript(page).getByText(`Reply ${turn}`).waitFor();
+  for (let round = 0; round < ROUNDS; round++) {
+    control.scriptReply(HOME.machineId, [{ do: 'say', text: `Reply ${round}` }]);
+    sends.push(await timeSending(page, `Message ${round}`));
+    await transcript(page).getByText(`Reply ${round}`).waitFor();
     await at(page, 'chat-send').waitFor();
   }
 

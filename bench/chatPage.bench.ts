@@ -12,7 +12,7 @@ import { type Measurement, median, report } from './report';
 
 const openApp = phoneApp();
 
-/** A second copy of the page's converter, to draw a block without the page around it. */
+/** A second copy of the page's Markdown converter. It draws a block outside the conversation. */
 declare const converter: typeof import('@/chat-page/page/markdown/markdown');
 const converterScript = buildSync({
   entryPoints: [
@@ -24,18 +24,19 @@ const converterScript = buildSync({
 }).outputFiles[0]?.text;
 
 /**
- * Measures whole frames (script, layout and paint), alternately for the whole answer and for its last
- * block.
+ * Lets an answer grow in 16 steps. Each step measures two frames (script, layout and paint): one draws the
+ * grown answer, the other draws only the answer's last block.
  */
 function timeStreaming(chat: Frame, msgId: string) {
   return chat.evaluate(async (msgId) => {
     const timeFrame = async (work: () => void) => {
-      // The page draws a growing answer at most every 420 ms. Between two pieces of the answer, this function
-      // waits twice, so that each piece is drawn at once.
+      // The page draws a long answer at most every 420 ms while it grows. Each step waits here twice, so the
+      // pieces of the answer are 440 ms apart, and each is drawn at once.
       await new Promise((resolve) => setTimeout(resolve, 220));
       await new Promise(requestAnimationFrame);
       const began = performance.now();
       work();
+      // The message arrives when the frame has been painted.
       const { port1, port2 } = new MessageChannel();
       await new Promise((resolve) => {
         port1.onmessage = resolve;
@@ -77,11 +78,11 @@ test('streaming', async () => {
     answer: [] as number[],
     alone: [] as number[],
   }));
-  // In turn, so that all sizes meet the same load.
-  for (let turn = 0; turn < 3; turn++) {
+  // The sizes are measured alternately, so that all meet the same load of the computer.
+  for (let round = 0; round < 3; round++) {
     for (const { size, answer, alone } of sizes) {
-      const name = `${turn}-${size}`;
-      // A screen that is not full is painted faster, so an earlier answer stands above the short one too.
+      const name = `${round}-${size}`;
+      // A half-empty screen is painted faster. So a long earlier answer fills the screen in each measurement.
       const earlier = [user('Begin'), agent(longAnswer(30_000))];
       const messages = conversation(name, [...earlier, user('Go'), agent(longAnswer(size * 1000))]);
       await show(page, { messages, runPhase: 'streaming_text' });
@@ -137,9 +138,9 @@ test('costly answers', async () => {
   const chat = await chatFrame(page);
   const measurements: Measurement[] = [];
   for (const [what, text] of costlyAnswers) {
-    // Alternately, so that both run under the same load.
+    // Both texts are measured alternately, so that they meet the same load of the computer.
     const times = { costly: [] as number[], prose: [] as number[] };
-    for (let turn = 0; turn < 3; turn++) {
+    for (let round = 0; round < 3; round++) {
       times.prose.push(await timeAnswer(chat, prose));
       times.costly.push(await timeAnswer(chat, text));
     }
@@ -164,7 +165,7 @@ test('coloured output', async () => {
       `\u001b[32m✓\u001b[39m src/upload/case${index}.test.ts \u001b[2m(${index % 9} tests)\u001b[22m\u001b[33m ${index} ms\u001b[39m`,
   ).join('\n');
   const times = { coloured: [] as number[], plain: [] as number[] };
-  for (let turn = 0; turn < 5; turn++) {
+  for (let round = 0; round < 5; round++) {
     times.plain.push(await timeAnswer(chat, fenced('', withoutColours(lines))));
     times.coloured.push(await timeAnswer(chat, fenced('', lines)));
   }
@@ -210,8 +211,7 @@ async function timeOpening(page: Page): Promise<number> {
 }
 
 /**
- * The time from passing the conversation to a page that is ready, until the page reports that it is
- * painted.
+ * Passes 500 turns to a page that has started, and returns the time until the page reports them as painted.
  */
 async function timeDrawing(page: Page, name: string): Promise<number> {
   await openEmpty(page);
@@ -256,9 +256,9 @@ test('500 turns', async () => {
   const { page } = await openApp({ path: '/workbench/chat' });
   const openings: number[] = [];
   const drawings: number[] = [];
-  for (let turn = 0; turn < 7; turn++) {
+  for (let round = 0; round < 7; round++) {
     openings.push(await timeOpening(page));
-    drawings.push(await timeDrawing(page, `drawn${turn}`));
+    drawings.push(await timeDrawing(page, `drawn${round}`));
   }
   const firstPaint = (what: string, times: number[]): Measurement => ({
     what,
@@ -268,7 +268,7 @@ test('500 turns', async () => {
   });
   const measurements = [
     firstPaint('First paint in a page that has started', drawings),
-    firstPaint('First paint with the start of the page and its process', openings),
+    firstPaint('First paint, including the start of the page and its process', openings),
   ];
   for (const speed of [300, 5000]) {
     await timeOpening(page);

@@ -43,7 +43,8 @@ export async function timeTyping(page: Page) {
     addEventListener('beforeinput', () => {
       isTyping = true;
     });
-    // React has already drawn the change when the event reaches the window.
+    // React draws the change before the event reaches the window. What is sent later was not caused by the
+    // key press.
     addEventListener('input', () =>
       queueMicrotask(() => {
         isTyping = false;

@@ -9,13 +9,15 @@ interface Fiber {
 }
 
 declare global {
+  /** The rows drawn since the count began. */
   var drawnRows: Set<unknown> | undefined;
+  /** Whether any row was found since the page started. */
   var hasDrawnRows: boolean | undefined;
 }
 
 /**
- * Collects the rows that React draws in `drawnRows`. A component with one of the given props counts as a
- * row. This works in a release build too, because React always reports its changes to the developer tools.
+ * Collects in `drawnRows` the rows that React draws. A component with one of the given props counts as a row.
+ * This works in a release build too, because React always reports its changes to the developer tools.
  */
 export function countDrawnRows(keyProps: string[]): void {
   const PERFORMED_WORK = 1;
@@ -26,6 +28,7 @@ export function countDrawnRows(keyProps: string[]): void {
         globalThis.hasDrawnRows = true;
         globalThis.drawnRows?.add(key);
       }
+      // If nothing below a component has changed, React keeps the same child.
       if (fiber.child !== fiber.alternate?.child) visit(fiber.child);
     }
   };
@@ -39,7 +42,10 @@ export function countDrawnRows(keyProps: string[]): void {
   });
 }
 
-/** NaN if no row has ever been found in the page, because the count would then be wrong. */
+/**
+ * Counts the rows that React draws during `act`. Returns NaN if no row was ever found in the page, because a
+ * count of 0 would then look like a good result.
+ */
 export async function rowsDrawnBy(page: Page, act: () => unknown): Promise<number> {
   await page.evaluate(() => void Object.assign(globalThis, { drawnRows: new Set() }));
   await act();

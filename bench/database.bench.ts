@@ -35,7 +35,7 @@ async function compareReloads(
   plain: () => Promise<number>,
 ): Promise<Measurement> {
   const timings: Timings = { ours: [], plain: [] };
-  for (let turn = 0; turn < 7; turn += 1) {
+  for (let round = 0; round < 7; round += 1) {
     timings.ours.push(await ours());
     timings.plain.push(await plain());
   }

@@ -8,7 +8,7 @@ import { press, timeTyping, within } from './chatTimes';
 import { report } from './report';
 
 const openApp = surfaceApp('desktop', { isMeasured: true });
-const TURNS = 7;
+const ROUNDS = 7;
 const MESSAGES = 5000;
 
 const messagesOf = (name: string) =>
@@ -44,7 +44,7 @@ test('two desktop chats of 5,000 messages', async () => {
   });
   await at(page, 'session-item-two').waitFor({ timeout: 240_000 });
   const switches: number[] = [];
-  for (let turn = 0; turn < TURNS; turn++) {
+  for (let round = 0; round < ROUNDS; round++) {
     for (const name of ['two', 'one']) switches.push(await timeSwitch(page, name));
   }
 

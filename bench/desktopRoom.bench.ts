@@ -12,7 +12,7 @@ import { median, report } from './report';
 const STORED = 20_000;
 const LOADED = 3000;
 const NEWS = 200;
-const TURNS = 7;
+const ROUNDS = 7;
 const PER_SECOND = 20;
 const SECONDS = 60;
 
@@ -62,7 +62,7 @@ test('a room with 20,000 messages on the desktop', { timeout: 900_000 }, async (
   await page.waitForTimeout(3000);
 
   const openings: number[] = [];
-  for (let turn = 0; turn < TURNS; turn++) {
+  for (let round = 0; round < ROUNDS; round++) {
     await timeOpening(page, 'Small', 'No. 10');
     await page.waitForTimeout(500);
     openings.push(await timeOpening(page, 'Large', `No. ${STORED}`));
@@ -104,11 +104,11 @@ test('a room with 20,000 messages on the desktop', { timeout: 900_000 }, async (
     return { time, rows };
   };
   const first = [];
-  for (let turn = 0; turn < TURNS; turn++) first.push(await timeNews(`First ${turn}.`));
+  for (let round = 0; round < ROUNDS; round++) first.push(await timeNews(`First ${round}.`));
   control.addRoomMessages('large', 'Maya', NEWS);
   await page.waitForTimeout(5000);
   const last = [];
-  for (let turn = 0; turn < TURNS; turn++) last.push(await timeNews(`Last ${turn}.`));
+  for (let round = 0; round < ROUNDS; round++) last.push(await timeNews(`Last ${round}.`));
 
   const opening = median(openings);
   const [early, late] = [first, last].map((news) => median(news.map(({ time }) => time)));
@@ -179,8 +179,8 @@ test('a lively room on the desktop', async () => {
     return performance.now() - began;
   };
   const alone: number[] = [];
-  for (let turn = 0; turn < TURNS; turn++) {
-    alone.push(await timeUntilShown(`Alone ${turn}.`));
+  for (let round = 0; round < ROUNDS; round++) {
+    alone.push(await timeUntilShown(`Alone ${round}.`));
     await page.waitForTimeout(500);
   }
 

@@ -18,7 +18,7 @@ const sessions = Array.from({ length: SESSIONS }, (_, index) => ({
   lastUserMessageAt: new Date(Date.now() - index * 60_000).toISOString(),
 }));
 
-/** The time from the answer with the snapshot to the first frame with a project. */
+/** The time from the shell's answer with all sessions to the first frame with a project. */
 const timeStart = (page: Page) =>
   page.evaluate(async () => {
     while (!document.querySelector('[data-testid^=sidebar-project-mac]')) {
@@ -63,7 +63,7 @@ test('the sidebar of a native shell', async () => {
   });
 
   const starts: number[] = [];
-  for (let turn = 0; turn < 5; turn += 1) {
+  for (let round = 0; round < 5; round += 1) {
     await page.goto(`${url}/machines`);
     starts.push(await timeStart(page));
   }
@@ -71,19 +71,19 @@ test('the sidebar of a native shell', async () => {
 
   const usedTime = await threadClock(page);
   const costs: number[] = [];
-  for (let turn = 0; turn < 20; turn += 1) {
+  for (let round = 0; round < 20; round += 1) {
     const before = await usedTime();
-    await page.evaluate((turn) => {
+    await page.evaluate((round) => {
       const updatedAt = new Date().toISOString();
-      const activity = { runId: `r${turn}`, runPhase: 'thinking', updatedAt } as const;
+      const activity = { runId: `r${round}`, runPhase: 'thinking', updatedAt } as const;
       window.reportSession('s1', { activity });
-    }, turn);
+    }, round);
     await page.waitForTimeout(200);
     costs.push((await usedTime()) - before);
   }
 
   let drawnAgain = 0;
-  for (let turn = 0; turn < 20; turn += 1) drawnAgain += await countRedrawnRows(page, 150);
+  for (let round = 0; round < 20; round += 1) drawnAgain += await countRedrawnRows(page, 150);
   await close();
 
   report(`The sidebar with ${PROJECTS} projects and ${SESSIONS} sessions`, [

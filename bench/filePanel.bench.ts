@@ -14,7 +14,7 @@ const timeOpening = (page: Page) =>
   page.evaluate(async () => {
     const find = (id: string) => document.querySelector<HTMLElement>(`[data-testid^="${id}"]`);
     let answered = 0;
-    // The listing is the only long text that the app parses.
+    // The machine's answer is recognised by its length: the app parses no other text of this size.
     const { parse } = JSON;
     JSON.parse = (text, reviver) => {
       if (text.length > 100_000) answered ||= performance.now();
@@ -36,7 +36,7 @@ test('a folder of 10,000 entries', async () => {
   const { page } = await openChatWithFiles(openApp, { files, reply: 'Done.' });
   await pressFileBrowser(page);
   const times: { whole: number; waiting: number }[] = [];
-  for (let turn = 0; turn < 5; turn++) {
+  for (let round = 0; round < 5; round++) {
     await at(page, 'file-entry-many').waitFor();
     times.push(await timeOpening(page));
     await at(page, 'file-browser-up').click();

@@ -11,7 +11,7 @@ const MESSAGES = 1000;
 test("a guest's room", async () => {
   const stage = await openStage('browser', chromiumPath);
   onTestFinished(() => stage.close());
-  const files: Promise<number>[] = [];
+  const sizes: Promise<number>[] = [];
   const { page } = await stage.openApp({
     path: '/spaces/large',
     demo: true,
@@ -21,17 +21,18 @@ test("a guest's room", async () => {
       await page.addInitScript(countDrawnRows, ['message']);
       page.on('response', (response) => {
         if (!/\.(js|ttf)$/.test(response.url())) return;
-        files.push(response.body().then((content) => gzipSync(content).length));
+        sizes.push(response.body().then((content) => gzipSync(content).length));
       });
     },
   });
   await at(page, 'phone-input').waitFor();
-  const firstLoad = (await Promise.all(files)).reduce((sum, size) => sum + size);
+  const firstLoad = (await Promise.all(sizes)).reduce((sum, size) => sum + size);
   await at(page, 'phone-input').fill('13800138000');
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
   const older = at(page, 'room-older');
   await older.waitFor();
+  // The button disappears when the oldest messages arrive, perhaps just before it is pressed.
   while (await older.isVisible()) await older.click({ timeout: 1000 }).catch(() => {});
   await at(page, 'room-input').click();
   const usedTime = await threadClock(page);
@@ -58,6 +59,6 @@ test("a guest's room", async () => {
       aim: 'under 16 ms',
       reached: median(costs) < 16,
     },
-    { what: 'Rows drawn for it', result: `${rows}`, aim: 'none', reached: rows === 0 },
+    { what: 'Rows drawn for key presses', result: `${rows}`, aim: 'none', reached: rows === 0 },
   ]);
 });

@@ -43,13 +43,17 @@ function countTimers(): void {
 }
 
 /**
- * Returns a function that counts what the page keeps in memory. Call it when the visited screen has closed.
+ * Returns a function that counts what the page keeps in memory. Call that function when the visited screen
+ * has closed.
  */
 async function createCounter(page: Page) {
   const tools = await page.context().newCDPSession(page);
   await tools.send('Performance.enable');
 
-  /** The number of holds on machines. Each screen or task that needs a machine holds it until it closes. */
+  /**
+   * The number of screens and tasks that keep a machine in use. The app doesn't export this number, so the
+   * function looks for it in all maps of the page.
+   */
   async function countHolds(): Promise<number> {
     const { result } = await tools.send('Runtime.evaluate', { expression: 'Map.prototype' });
     const prototypeObjectId = result.objectId ?? '';
@@ -94,7 +98,7 @@ const TOLERANCE = {
 };
 const KINDS = Object.keys(TOLERANCE) as (keyof typeof TOLERANCE)[];
 
-test('opening and leaving', async () => {
+test('visits to files, chats and rooms leave nothing in memory', async () => {
   const { page } = await openApp({
     path: '/chat/sess_signups',
     language: 'en',
@@ -107,9 +111,9 @@ test('opening and leaving', async () => {
   const back = (inside: string) => at(page, inside).getByRole('button', { name: 'Back' }).click();
 
   async function measure(what: string, visit: () => Promise<void>): Promise<Measurement> {
-    for (let turn = 0; turn < WARM_UP; turn++) await visit();
+    for (let round = 0; round < WARM_UP; round++) await visit();
     const before = await count();
-    for (let turn = 0; turn < VISITS; turn++) await visit();
+    for (let round = 0; round < VISITS; round++) await visit();
     const after = await count();
     const left = KINDS.map((kind) => ({ kind, more: after[kind] - before[kind] }))
       .filter(({ kind, more }) => more > TOLERANCE[kind])

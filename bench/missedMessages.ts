@@ -25,8 +25,8 @@ const recordNewest = (newest: string) => {
 };
 
 /**
- * Measures how a room opens whose newest 19,900 messages are missing on the device. Each answer of the
- * service takes a moment, and the room is pressed as soon as it is in the list.
+ * Measures how fast a room opens if the device doesn't have its newest 19,900 messages yet. The room is
+ * pressed as soon as it is in the list, and each answer of the service takes a moment.
  */
 export async function measureMissedMessages(
   page: Page,
@@ -55,8 +55,9 @@ export async function measureMissedMessages(
   const time = await open('Busy', newest);
   await page.waitForTimeout(100);
   await page.evaluate(recordNewest, newest);
-  const last = `before=${KNOWN + 1}`;
-  const isFilled = () => pages('before=') >= (MESSAGES - KNOWN) / 100 || pages(last) > 0;
+  // The app fetches older and older pages, until it reaches the messages that it knows.
+  const lastPage = `before=${KNOWN + 1}`;
+  const isFilled = () => pages('before=') >= (MESSAGES - KNOWN) / 100 || pages(lastPage) > 0;
   await expect.poll(isFilled, { timeout: 200_000, interval: 500 }).toBe(true);
   await page.waitForTimeout(1000);
   const places = await page.evaluate(() => [...globalThis.placesOfNewest]);

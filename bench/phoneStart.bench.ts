@@ -43,6 +43,7 @@ async function timeStart(phone: Phone): Promise<number> {
   await phone.restart();
   while (phone.find('project-row').length === 0) await nextTurn();
   const took = performance.now() - began;
+  // The start has ended when the tab shows the number of unread sessions.
   await phone.until(() => phone.find('root-tab-projects')[0]?.text.endsWith(`${FEW}`));
   await pause(1000);
   return took;
@@ -56,7 +57,7 @@ test('the start of a phone', { timeout: 600_000 }, async () => {
   }
   const few = median(times.map(([time]) => time));
   const many = median(times.map(([, time]) => time));
-  report('The start of a phone, whose engine compiles nothing while it runs', [
+  report('The start of a phone, whose script engine compiles nothing while the app runs', [
     {
       what: 'From the start of the app to the first project',
       result: `${few.toFixed(0)} ms with ${FEW} sessions, ${many.toFixed(0)} ms with ${MANY}`,

@@ -17,7 +17,8 @@ const STARTS = 7;
 /** The time from the navigation to the frame in which the projects are visible. */
 async function timeStart(page: Page, url: string): Promise<number> {
   await page.goto('about:blank');
-  // The page that was left closes the database's files a moment later.
+  // The page that was left needs a moment to close the database's files. Until then, no other page can open
+  // them.
   await page.waitForTimeout(1000);
   await page.goto(url, { waitUntil: 'commit' });
   return page.evaluate(async () => {
@@ -64,25 +65,25 @@ test('projects', async () => {
   await page.waitForTimeout(5000);
 
   const starts: number[] = [];
-  for (let turn = 0; turn < STARTS; turn++) {
+  for (let round = 0; round < STARTS; round++) {
     starts.push(await timeStart(page, url));
     await page.waitForTimeout(2000);
   }
   await at(page, 'project-row').filter({ hasText: 'atlas' }).click();
   await at(page, 'session-row-talk').waitFor();
   const openings: number[] = [];
-  for (let turn = 0; turn < STARTS; turn++) openings.push(await timeOpening(page));
+  for (let round = 0; round < STARTS; round++) openings.push(await timeOpening(page));
   await at(page, 'project-back').click();
 
   const usedTime = await threadClock(page);
   const rows: number[] = [];
   async function timeEvents(sessionId: string, where: string): Promise<Measurement> {
     const costs: number[] = [];
-    for (let turn = 0; turn < 30; turn += 1) {
+    for (let round = 0; round < 30; round += 1) {
       const sendEvent = async () => {
         const before = await usedTime();
-        const run = { runId: `r${turn}`, updatedAt: new Date().toISOString() };
-        control.setActivity(sessionId, turn % 2 ? null : { ...run, runPhase: 'thinking' });
+        const run = { runId: `r${round}`, updatedAt: new Date().toISOString() };
+        control.setActivity(sessionId, round % 2 ? null : { ...run, runPhase: 'thinking' });
         await new Promise((resume) => setTimeout(resume, 300));
         costs.push((await usedTime()) - before);
       };

@@ -8,7 +8,7 @@ import { countDrawnRows, rowsDrawnBy } from './countDrawnRows';
 import { measureMissedMessages } from './missedMessages';
 import { median, report } from './report';
 
-const TURNS = 7;
+const ROUNDS = 7;
 /** Long enough for the service to answer and the app to draw the result. */
 const LATER_MS = 700;
 const ROOMS = { small: 100, large: 10_000 };
@@ -42,7 +42,8 @@ test('a room with 10,000 messages', async () => {
     vantorel_auth: JSON.stringify(control.signIn()),
   });
   await page.goto(`${url}/spaces`);
-  // The replica loads the whole history, 100 messages at a time.
+  // The replica loads the whole history from the newest message back, 100 messages at a time. So the request
+  // for the messages before the 101st is the last.
   const isStored = () =>
     control.requests('GET /rooms/large/messages').some(({ url }) => url?.includes('before=101&'));
   await expect.poll(isStored, { timeout: 200_000 }).toBe(true);
@@ -52,7 +53,7 @@ test('a room with 10,000 messages', async () => {
     await at(page, `room-row-${roomId}`).click();
     const times: number[] = [];
     const rows: number[] = [];
-    for (let turn = 0; turn < TURNS; turn++) {
+    for (let round = 0; round < ROUNDS; round++) {
       await goBack(page);
       await page.waitForTimeout(1000);
       const open = async () => {

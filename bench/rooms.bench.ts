@@ -19,7 +19,7 @@ function recordFirstSight(): void {
   globalThis.firstSeen = {};
   const { postMessage } = Worker.prototype;
   Worker.prototype.postMessage = function (...given: unknown[]) {
-    // The query may be anywhere in the message to SQLite's worker.
+    // Looks for the query in the whole message to SQLite's worker, because its place may vary.
     if (!firstSeen.reading && JSON.stringify(given[0]).includes('FROM room_summaries')) {
       firstSeen.reading = performance.now();
     }
@@ -61,18 +61,19 @@ test('rooms', async () => {
   await expect.poll(isAtRest, { timeout: 240_000, interval: 3000 }).toBe(true);
 
   const rows: number[] = [];
-  for (let turn = 0; turn < 20; turn += 1) {
+  for (let round = 0; round < 20; round += 1) {
     const sendMessage = async () => {
-      control.addRoomMessage(`r${ROOMS - 1 - (turn % 5)}`, 'Ben', `News ${turn}`);
-      await page.getByText(`News ${turn}`).waitFor();
+      control.addRoomMessage(`r${ROOMS - 1 - (round % 5)}`, 'Ben', `News ${round}`);
+      await page.getByText(`News ${round}`).waitFor();
       await page.waitForTimeout(500);
     };
     rows.push(await rowsDrawnBy(page, sendMessage));
   }
 
+  // Without an answer of the service, the rooms can only come from the database.
   control.next('GET /rooms*', { type: 'hang' }, Number.POSITIVE_INFINITY);
   const starts: Record<string, number>[] = [];
-  for (let turn = 0; turn < 5; turn += 1) {
+  for (let round = 0; round < 5; round += 1) {
     await page.reload();
     await at(page, `room-row-r${ROOMS - 1}`).waitFor();
     starts.push(await page.evaluate(() => firstSeen));

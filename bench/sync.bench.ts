@@ -6,7 +6,7 @@ import { median, report } from './report';
 
 const ROUND_TRIP_MS = 50;
 const MISSED = 1000;
-const TURNS = 5;
+const ROUNDS = 5;
 
 async function measure(count: number) {
   const { control, url: resolvedUrl, close } = await startLocalService();
@@ -32,12 +32,12 @@ async function measure(count: number) {
     await page.goto(`${url}/workbench/sync`);
     return (await until(({ listed, passes }) => listed === count && passes.length > 0)).listedAfter;
   }
-  async function catchUp(turn: number): Promise<number> {
+  async function catchUp(round: number): Promise<number> {
     const before = (await timings()).passes.length;
     await page.evaluate(() => performance.clearResourceTimings());
     control.closeSockets(1006);
     for (let index = 0; index < MISSED; index += 1) {
-      control.changeSession(`s${index}`, { title: `Renamed ${turn}` });
+      control.changeSession(`s${index}`, { title: `Renamed ${round}` });
     }
     const { passes } = await until((now) => now.passes.length > before);
     // The time that the sync has waited for the service. The requests for sessions run one after another,
@@ -50,9 +50,9 @@ async function measure(count: number) {
     );
     return (passes[before] ?? 0) - roundTrips;
   }
-  async function medianOf(run: (turn: number) => Promise<number>): Promise<number> {
+  async function medianOf(run: (round: number) => Promise<number>): Promise<number> {
     const times: number[] = [];
-    for (let turn = 0; turn < TURNS; turn += 1) times.push(await run(turn));
+    for (let round = 0; round < ROUNDS; round += 1) times.push(await run(round));
     return Math.round(median(times));
   }
 

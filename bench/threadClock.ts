@@ -7,7 +7,7 @@ export async function threadClock(page: Page) {
   return async () => {
     const { metrics } = await tools.send('Performance.getMetrics');
     const used = (metric: string) => metrics.find(({ name }) => name === metric)?.value ?? 0;
-    // Reading this clock also takes time on that thread.
+    // Subtracts the time that reading this clock takes on the same thread.
     return 1000 * (used('TaskDuration') - used('DevToolsCommandDuration'));
   };
 }

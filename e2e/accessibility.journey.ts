@@ -73,20 +73,21 @@ const screens: [Surface, [path: string, ...steps: Step[]][]][] = [
   ['browser', [['/spaces/room_product', press('room-more', 'room-menu')], ['/docs'], ['/support']]],
 ];
 
-/** Colours of the palette that are known to have too little contrast. */
+/** Colours of the palette that have too little contrast. These journeys accept them. */
 const faint = ({ textTertiary, error }: typeof lightColors) => [
-  { name: 'textTertiary', words: textTertiary },
-  { name: 'white on error', words: '#ffffff', ground: error },
+  { name: 'textTertiary', text: textTertiary },
+  { name: 'white on error', text: '#ffffff', background: error },
 ];
-const known = [...faint(lightColors), ...faint(darkColors)];
+const accepted = [...faint(lightColors), ...faint(darkColors)];
 
-function isKnown({ any }: NodeResult): boolean {
+function isAccepted({ any }: NodeResult): boolean {
   const [{ id, data } = { id: '', data: {} }] = any;
   return (
     id === 'color-contrast' &&
-    known.some(
-      ({ words, ground }) =>
-        data.fgColor === words.toLowerCase() && (!ground || data.bgColor === ground.toLowerCase()),
+    accepted.some(
+      ({ text, background }) =>
+        data.fgColor === text.toLowerCase() &&
+        (!background || data.bgColor === background.toLowerCase()),
     )
   );
 }
@@ -98,9 +99,10 @@ async function faultsIn(frame: Frame, colorScheme: 'light' | 'dark'): Promise<st
       (globalThis as unknown as { axe: typeof axe }).axe.run({
         ...(onlyColors && { runOnly: ['color-contrast'] }),
         resultTypes: ['violations'],
-        // Every frame is checked on its own. Its title is an attribute of the frame element.
+        // `faultsOn` checks each frame on its own.
         iframes: false,
         rules: {
+          // The title of a frame is an attribute of the frame element, and not of the document in it.
           'document-title': { enabled: false },
           // A row is named by its title, and not by all texts in it.
           'label-content-name-mismatch': { enabled: false },
@@ -113,7 +115,7 @@ async function faultsIn(frame: Frame, colorScheme: 'light' | 'dark'): Promise<st
     .filter(({ impact }) => impact === 'serious' || impact === 'critical')
     .flatMap(({ id, nodes }) =>
       nodes
-        .filter((node) => !isKnown(node))
+        .filter((node) => !isAccepted(node))
         .map(({ html, any }) => `${id}: ${html.slice(0, 200)} ${any[0]?.message ?? ''}`),
     );
 }
@@ -122,7 +124,7 @@ const waitUntilLoaded = (page: Page) =>
   page.waitForFunction(
     () =>
       !!document.querySelector('#root :is([data-testid], [role])') &&
-      // Spinners on the screens below don't count.
+      // Screens behind the front one stay mounted. Their spinners don't count.
       [...document.querySelectorAll('[role=progressbar]')].every(
         (spinner) => !spinner.checkVisibility(),
       ),
@@ -139,8 +141,8 @@ async function openNext(page: Page, path: string): Promise<void> {
 }
 
 /**
- * When the theme changes, the conversation's page is drawn again, and its old frame may disappear
- * during the check.
+ * Checks all frames of the page. When the theme changes, the conversation gets a new frame, and the old one
+ * may disappear during the check. Then all frames are checked once more.
  */
 async function faultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
   const frames = page.frames();
@@ -157,7 +159,9 @@ async function faultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<stri
     : faults.flatMap((found) => found ?? []);
 }
 
-/** Faults during an animation don't count, so the page is checked repeatedly until a check finds none. */
+/**
+ * Faults during an animation don't count, so the page is checked up to 20 times, until a check finds none.
+ */
 async function lastingFaultsOn(page: Page, colorScheme: 'light' | 'dark'): Promise<string[]> {
   for (let attempts = 1; ; attempts++) {
     const faults = await faultsOn(page, colorScheme);

@@ -88,7 +88,7 @@ test('a new agent is tested until its machine accepts it, and then created once'
   await at(page, 'agents-screen').getByText('小助手').waitFor();
 });
 
-test('switching to full access and back restores the permissions; saving returns to the details, and deleting to the list', async () => {
+test('switching to full access and back restores the permissions; saving leads back to the details, and deleting leads back to the list', async () => {
   const permissionPolicy = {
     ...RESTRICTED,
     fileAccess: 'workspace-read',
@@ -137,6 +137,7 @@ test('every way out of an editor asks before changes are discarded', async () =>
   });
   await at(page, 'agent-create').click();
   const prompt = at(page, 'agent-system-prompt-input');
+  // A text that was deleted again is no unsaved change.
   await prompt.fill('Be');
   await prompt.fill('');
   await goBack(page);
@@ -160,7 +161,7 @@ test('every way out of an editor asks before changes are discarded', async () =>
   await waitForScreen(page, 'agent-detail');
 });
 
-test('if a tool has only one model, the form selects it for a new agent but not for an existing one, and that is no unsaved change', async () => {
+test('the only model of a tool is selected for a new agent but not for an existing one, and neither form has unsaved changes', async () => {
   const { page, control } = await open('/agents/solo/settings', (control) => {
     const agents = [{ type: 'cursor', models: [{ id: 'only', name: 'Only' }] }];
     control.removeMachine(machineId);
@@ -184,7 +185,7 @@ test('if a tool has only one model, the form selects it for a new agent but not 
   await waitForScreen(page, 'agents');
 });
 
-test('the list shows the number of rooms, dims unreachable agents, and is shown without the service', async () => {
+test('the list shows the number of rooms, dims unreachable agents, and also appears while the service is down', async () => {
   const { page, control } = await open('/agents', (control) => {
     addAgent(control, 'busy');
     for (const [n, mode] of (['auto_follow', 'paused', 'paused'] as const).entries()) {

@@ -108,7 +108,7 @@ describe('the document', () => {
     await page.locator('.code-block-copy').first().dispatchEvent('click');
     await expect.poll(() => events).toContainEqual({ type: 'copyCode', code });
 
-    // The page draws signs for invisible characters. A selection contains the characters themselves.
+    // The page draws placeholders for invisible characters. A selection contains the characters themselves.
     const selected = await page.evaluate(() => {
       getSelection()?.selectAllChildren(document.querySelector('pre > code') as Element);
       return String(getSelection());
@@ -117,7 +117,7 @@ describe('the document', () => {
   });
 
   it('shows no status for a quick send, and another text after eight seconds', async () => {
-    // Paused from the start, because an animation that has ended can't be set back.
+    // The animations are paused from the start, because an animation that has ended can't be set back.
     const html = `${createChatHtml()}<style>* { animation-play-state: paused !important }</style>`;
     const { page } = await openDocument([user('hi', { status: 'sending' })], { html });
     const shownAt = (ms: number) =>
@@ -184,8 +184,8 @@ it('selected text is copied as it is shown, however many of its rows are out of 
   await toQuestion(0);
   expect(await page.evaluate(() => String(getSelection()))).toBe('');
   expect(await copy()).toBe(textOf(turns.slice(45)));
-  // The selection is restored with its rows. It prevents neither scrolling to the end nor following new
-  // messages.
+  // When the selected rows come into view again, they are drawn as selected. The selection doesn't stop the
+  // page from scrolling to the end and following new messages.
   await toEnd(true);
   expect(await page.evaluate(() => String(getSelection()))).toMatch(/Answer 99 .*end$/);
   const news = `News ${'and so on '.repeat(99)}end`;
@@ -196,7 +196,7 @@ it('selected text is copied as it is shown, however many of its rows are out of 
   await page.keyboard.press('Control+A');
   expect(await copy()).toBe(`${textOf(turns)}\n\n${news}`);
 
-  // If the message in which a selection ends is removed, the selection ends at that place.
+  // If the message in which a selection ends is removed, the selection ends where the message was.
   const first = await toQuestion(45);
   // A press on selected text only removes the selection.
   await first.click();
@@ -282,7 +282,7 @@ describe('a long screenshot', () => {
     const { page, capture } = await openDocument(
       [
         user('first', { attachments: [{ ...picture, previewData: btoa(red) }] }),
-        // XML doesn't allow control characters and half of an emoji.
+        // The screenshot is made from XML, which allows neither control characters nor half of an emoji.
         shell('lint', '\u001b[32mok\u001b[0m'),
         user('\u001b[31m \ud83d ![gone](https://a.example/gone.png) $x^2$'),
         ...manyTurns(20),

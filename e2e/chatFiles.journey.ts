@@ -36,7 +36,7 @@ test('the file drawer lists, previews and references files, and opens at the pro
   await button(page, 'Retry').click();
   await at(page, 'file-browser-error').waitFor({ state: 'detached' });
 
-  // Both presses happen in one step. On a busy machine, real presses could be more than 900 ms apart, and
+  // Both presses happen in one step. on a busy computer, real presses could be more than 900 ms apart, and
   // would add the folder twice.
   await button(page, 'Reference docs').evaluate((reference: HTMLElement) => {
     reference.click();
@@ -46,7 +46,7 @@ test('the file drawer lists, previews and references files, and opens at the pro
   const first = at(page, 'file-entry-n-md');
   const topOf = async (row: Locator) => (await row.boundingBox())?.y ?? Number.NaN;
   await first.waitFor();
-  // The list may still scroll to the selected row, which is the first.
+  // The list may still be scrolling to its selected row, the first one.
   await page.waitForTimeout(500);
   const up = at(page, 'file-browser-up');
   expect((await topOf(first)) - (await topOf(up))).toBe(48);
@@ -79,7 +79,7 @@ test('the file drawer lists, previews and references files, and opens at the pro
   await at(page, 'file-preview-draft').fill('# Ideas');
   await page.keyboard.press('Escape');
   await button(page, 'Continue editing').click();
-  // An unsaved text is there again after the app was closed.
+  // The editor opens with its unsaved text after the app was closed.
   await page.reload();
   await at(page, 'composer-model').waitFor();
   await pressFileBrowser(page);
@@ -88,14 +88,14 @@ test('the file drawer lists, previews and references files, and opens at the pro
   await preview.getByRole('heading', { name: 'Ideas' }).waitFor();
 });
 
-test('while the machine is offline, the drawer stays closed and says why', async () => {
+test('while the machine is offline, the drawer stays closed, and a notice says why', async () => {
   const { page } = await openChatWithFiles(openApp, { online: false });
   await pressFileBrowser(page);
   await page.getByText('Machine is offline').first().waitFor();
   expect(await at(page, 'file-browser-panel').count()).toBe(0);
 });
 
-test('a file is saved byte for byte, and markdown as a PDF after the export was installed', async () => {
+test('a file is saved byte for byte, and markdown can be saved as a PDF after the PDF export was installed', async () => {
   const bytes = randomBytes(2.5 * 1024 * 1024);
   const files = { '数据 #1.bin': bytes, 'plan.md': '# Plan', 'cut.png': 'PNG' };
   const { page } = await openChatWithFiles(openApp, { files, reply: 'Done.' });
@@ -138,7 +138,7 @@ test('the links of a reply open lines of code and pictures, and going back shows
   expect(await at(page, 'chat-input').inputValue()).toBe('at once');
 });
 
-test("links open the person's own workers and rooms, and no worker of another machine", async () => {
+test("links open rooms and the workers on the session's own machine, but no worker on another machine", async () => {
   const reply = [
     '[Elsewhere](vantorel://session/sess_worker_far)',
     '[Here](vantorel://session/sess_worker_near)',
@@ -176,7 +176,7 @@ test('an install link writes its prompt into the composer, and sends nothing', a
   expect(control.requests('chat.enqueue')).toEqual([]);
 });
 
-test('an old link to an external connection says that these no longer exist, and offers a way to the start', async () => {
+test('an old link to an external connection opens a page that says that there are none any more, and leads to the start', async () => {
   const { page } = await openApp({ path: '/chat/s/external-channel/prompt', signedIn: true });
   await page.getByText('外部连接能力已退役').waitFor();
   await button(page, '返回Vantorel').click();

@@ -151,8 +151,8 @@ test('new output is followed, except by a reader who has scrolled away from it',
   await page.mouse.wheel(0, (await distanceFromBottom(chat)) - 100);
   expect(await rest).toBeGreaterThanOrEqual(155);
 
-  // A resting finger keeps the page in place, even if the text below it is drawn again. When lifted, it
-  // counts as a tap.
+  // A resting finger keeps the page in place, even if the text below the finger is drawn again. When the
+  // finger is lifted, the page follows the output again.
   const touch = await finger(page);
   await touch.downOn(chat.getByText('Gamma'));
   messages = changed(messages, -1, {
@@ -172,7 +172,7 @@ test('new output is followed, except by a reader who has scrolled away from it',
   expect(await distanceFromBottom(chat)).toBeGreaterThan(250);
 });
 
-test('a streaming answer is written at most every 120 ms, and ends as if drawn whole', async () => {
+test('a streaming answer is drawn at most every 120 ms, and looks in the end as if it had been drawn at once', async () => {
   const { page, chat } = await openChat();
   const text = longAnswer(1000).slice(0, 1000);
   const messages = conversation('m', [user('Go'), agent('#')]);
@@ -180,7 +180,8 @@ test('a streaming answer is written at most every 120 ms, and ends as if drawn w
   const body = chat.locator('.bubble-agent .md');
   const seen = await body.evaluateHandle((element) => {
     const log = { writes: [] as number[], headings: new Set<Element | null>() };
-    // The time of the start is recorded, because the duration of a write depends on the computer.
+    // Each drawing begins by removing the caret. This moment is recorded, because it depends on the computer
+    // how long the drawing takes.
     const { remove } = Element.prototype;
     Element.prototype.remove = function () {
       if (this.matches('.streaming-caret')) log.writes.push(performance.now());
@@ -226,7 +227,7 @@ test('a streaming answer is written at most every 120 ms, and ends as if drawn w
   expect(streamed).toBe(await markup());
 });
 
-test('the elements of a very long answer are kept while it grows and when it ends', async () => {
+test('while a very long answer grows and when it ends, its elements are kept and stay in place', async () => {
   const { page, chat } = await openChat();
   const messages = conversation('m', [user('Go'), agent(longAnswer(20_000))]);
   await show(page, { messages, runPhase: 'streaming_text' });
@@ -269,7 +270,7 @@ test('of 45 tool calls, 20 more are shown with each press, and they stay open wh
   expect(await title.innerText()).toBe('46 tools');
   expect(await chat.getByText('step 44').isVisible()).toBe(true);
 
-  // Scrolled into view without a gesture, as a screen reader does.
+  // Scrolls the title into view without a gesture, as a screen reader does.
   await title.scrollIntoViewIfNeeded();
   await title.click();
   await soon(shown).toBe(0);
@@ -277,7 +278,7 @@ test('of 45 tool calls, 20 more are shown with each press, and they stay open wh
   await soon(shown).toBe(20);
 });
 
-test('a fold loads its content, pictures and tool details when the reader opens them', async () => {
+test('a folded part loads its pictures and tool details only when the reader opens it', async () => {
   const { page, chat, calls } = await openChat();
   const call = { name: 'shell', detailRef: 'ref' };
   const steps = [user('![far](far.png)'), agent(longAnswer(3000)), user('Go')];
@@ -405,6 +406,7 @@ test('a page that has navigated away or was killed returns with its conversation
   await wheel(page, -300);
   await wheel(page, -20_000);
   const reading = await firstOnScreen(chat);
+  // A page that pretends to be the conversation, and asks the app to send a message again.
   const impostor = `<script>
     const { port1, port2 } = new MessageChannel();
     parent.postMessage('frame', '*', [port2]);
@@ -422,7 +424,7 @@ test('a page that has navigated away or was killed returns with its conversation
   }
   await comesBack((frame) => frame.evaluate(() => location.assign('/elsewhere')));
   expect(await callsOf(page, 'resend')).toEqual([]);
-  // For the app, a killed process looks like this: the page and its state are gone.
+  // A reload looks to the app like a killed process: the page and its state are gone.
   await comesBack((frame) => frame.evaluate(() => location.reload()));
   await comesBack(() => page.emulateMedia({ colorScheme: 'dark' }));
 });

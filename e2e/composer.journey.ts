@@ -78,7 +78,7 @@ test('a double tap deletes only one waiting message, and the composer stays visi
   await last.click({ trial: true });
   await doubleTap(last, 'queue-delete');
 
-  // The part of a small phone that a keyboard leaves free.
+  // The part of a small phone's screen that the keyboard leaves free.
   await page.setViewportSize({ width: 320, height: 340 });
   await at(page, 'chat-input').fill('1\n2\n3\n4\n5');
   const send = await at(page, 'chat-send').boundingBox();
@@ -87,7 +87,7 @@ test('a double tap deletes only one waiting message, and the composer stays visi
   expect(await at(page, 'queue-text').allInnerTexts()).toEqual(['One', 'Two', 'Three']);
 });
 
-test('a message waits for its attachments, and their pictures stay', async () => {
+test('a message waits until its attachments are uploaded, and shows both of two pictures with the same name', async () => {
   const { page, control } = await openChat('sess_login');
   await at(page, 'chat-input').fill('Which one?');
   control.next('fs.transfer.finish', { type: 'hang' });
@@ -101,6 +101,7 @@ test('a message waits for its attachments, and their pictures stay', async () =>
   await at(page, 'queue-delete').click();
   await expect.poll(() => at(page, 'queue-card').count()).toBe(0);
 
+  // The machine reports a wrong position in the file, so the upload fails.
   control.next('fs.transfer.chunk', { type: 'alter', answer: { nextOffset: 1 } });
   await attach(page, 'file', 'spoiled.png');
   await page.getByText('Upload failed').waitFor();
@@ -146,7 +147,7 @@ async function recordPicture(page: Page): Promise<() => Promise<string[]>> {
   return () => body.evaluate((body) => [...Reflect.get(body, 'sizes')]);
 }
 
-test('a sent picture is shown from the first frame on, and moves nothing afterwards', async () => {
+test('a sent picture is shown from the first frame on, and never changes its size', async () => {
   const { page, control } = await openChat('sess_checkout');
   control.scriptReply(HOME.machineId, [{ do: 'say', text: 'A fine picture.' }]);
   await attach(page, 'media', 'wide.png', 2);
@@ -169,7 +170,7 @@ test('the chosen effort stays after a reload, and is sent with a message that ca
   await at(page, 'chat-input').fill('Please');
   await at(page, 'composer-plus').click();
   await at(page, 'composer-menu-capabilities').click();
-  // No request is sent before the relay is connected.
+  // Presses until a request is sent, because none is sent before the relay is connected.
   await expect
     .poll(async () => {
       await at(page, 'capabilities-refresh').click();

@@ -31,7 +31,8 @@ test('dialogs give the answer that was chosen, and closing a dialog counts as "C
 
   await press(page, 'Action sheet');
   await dialog.waitFor();
-  // For a moment, the backdrop ignores a press, because it may be the second half of a double press.
+  // Presses until the sheet closes. At first the backdrop ignores presses, because they may be the second
+  // half of a double press.
   await expect.poll(() => page.mouse.click(195, 20).then(() => dialog.count())).toBe(0);
   await answered(page, 'Cancel');
 });
@@ -45,7 +46,7 @@ test('a sheet stays open beneath an alert, and closes by its button', async () =
   await page.getByRole('heading', { name: 'A sheet' }).waitFor({ state: 'detached' });
 });
 
-test('a row is deleted only after a confirmation, and offers its actions again', async () => {
+test('a row is deleted only after a confirmation, and its actions can be opened again after "Cancel"', async () => {
   const { page } = await openApp({ path });
   await press(page, 'Row actions');
   await press(page, '删除');

@@ -33,6 +33,7 @@ test('a session is started, gets a streamed reply, and is deleted', async () => 
   await at(page, 'agent-chip-codex').click();
   await at(page, 'project-launch-button').click();
 
+  // Each press chooses the next effort, which is "high" here.
   await at(page, 'composer-effort').getByText('Medium').click();
   await say(page, '1');
   await page.getByRole('button', { name: 'Not now' }).click();
@@ -72,7 +73,7 @@ test('a session is started, gets a streamed reply, and is deleted', async () => 
   expect(control.session(id)?.deletedAt).toBeTruthy();
 });
 
-test('a message whose request hangs is still there after a reload, and is then sent by itself', async () => {
+test('a message whose request hangs is still there after a reload, and is then sent without another press', async () => {
   const { page, control } = await openTalk(1);
   control.next('chat.enqueue', { type: 'hang' });
   await say(page, '你好');

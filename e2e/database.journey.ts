@@ -7,7 +7,7 @@ import { addSession } from './support/shell';
 
 const openApp = phoneApp();
 
-test("the browser's SQLite passes the checks of the database port", async () => {
+test("the browser's SQLite passes the checks for the databases of all platforms", async () => {
   const { page } = await openApp({ path: DATABASE_WORKBENCH });
   expect(await runDatabaseTask(page, 'port-checks')).toEqual(
     Object.fromEntries(databaseChecks.map(({ name }) => [name, 'holds'])),
@@ -89,7 +89,7 @@ test.each(Object.keys(obstacles) as (keyof typeof obstacles)[])(
     const listed = page.getByRole('tab', { name: 'Projects 3 unread' });
     await listed.waitFor();
     await page.goto(`${url}/metadata.json`);
-    // The page that was left closes its files a moment later.
+    // Waits until the page that was left has closed its files.
     await page.waitForTimeout(1000);
     await obstacles[obstacle](page);
     await page.goto(url);

@@ -22,7 +22,7 @@ test('two presses create one agent, and its picture is shown everywhere', async 
       { role: 'user', payload: 'Hi' },
     ]),
   );
-  // The form starts with data from the first sync, which takes long on a busy machine.
+  // Waits for the first sync, because the form takes its first values from the synced data.
   await page.getByText('1/1 online').waitFor();
   await at(page, 'desktop-agents-create').click();
   const codex = page.getByRole('radio', { name: 'Codex' });
@@ -130,7 +130,7 @@ test("an agent's page in a room closes when the agent has left the room", async 
   await page.waitForURL(/agents$/);
 });
 
-test('a text that was being written is there again after an expired sign-in', async () => {
+test('the form for a new agent keeps its text when the sign-in expires', async () => {
   const { page, control, url } = await open('/agents/new', () => {});
   await at(page, 'desktop-agent-displayName').fill('Scribe');
   control.revokeRefreshTokens();

@@ -76,11 +76,12 @@ test('an attachment opens on its own page, which returns to the same chat', asyn
     at(page, 'chat-input').evaluate((input) => input === document.activeElement);
   await expect.poll(hasFocus).toBe(true);
 
+  // No file has this path, but the page must lead back to the chat all the same.
   await page.goto(`${url}/chat/sess_files/preview?path=a%0Ab`);
   await at(page, 'desktop-attachment-preview-back').click();
   await page.getByText('note.txt').waitFor();
   await expect.poll(hasFocus).toBe(true);
   await at(page, 'upload-cancel').click();
   await page.getByText('note.txt').waitFor({ state: 'detached' });
-  expect(await hasFocus(), 'the button took the focus along').toBe(true);
+  expect(await hasFocus(), 'the focus returns to the text field').toBe(true);
 });

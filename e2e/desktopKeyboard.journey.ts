@@ -11,7 +11,10 @@ const openGuest = surfaceApp('browser');
 const openDemo = (path: string, size = {}) =>
   openApp({ signedIn: true, demo: true, language: 'en', path, ...size });
 
-/** Sends Enter and Escape as an input method does, where they accept or cancel a word. */
+/**
+ * Sends Enter and Escape as an input method does when they accept or cancel a word. The page must ignore both
+ * keys.
+ */
 async function compose(page: Page): Promise<void> {
   const place = await focused(page);
   const field = page.locator(':focus');
@@ -164,7 +167,8 @@ test("by keyboard, a person uses a chat's menus, tasks and files, and the arrow 
   await page.getByRole('menuitem', { name: 'Scheduled tasks' }).waitFor();
   await walk(page, [['Escape', 'desktop-chat-title']]);
 
-  // The menu's request is answered only after the task was opened and closed again.
+  // The menu requests the list of tasks. The answer arrives late, while the person edits a task, and says
+  // that the task has ended. The edited text must stay.
   let release = () => {};
   const held = new Promise<void>((resolve) => {
     release = resolve;
@@ -330,7 +334,7 @@ async function expectTypingAfter(composer: Locator, presses: Locator[]): Promise
   for (const place of presses) {
     await composer.blur();
     await place.click();
-    // Outside the composer, the first letter would open another session, and a blank would press a
+    // Outside the composer, the first letter would open another session, and the space bar would press a
     // button.
     await keyboard.type('just do it');
     const written = () => composer.inputValue();
@@ -413,7 +417,7 @@ test('after a press in a conversation, typed text goes to its composer', async (
 
   const copy = room.getByRole('button', { name: 'Copy' }).last();
   await copy.focus();
-  // As a screen reader presses a button.
+  // A screen reader presses a button without a mouse, which looks like this.
   await copy.dispatchEvent('mousedown', { detail: 0 });
   expect(await focused(page)).toContain('Copy');
   await expectSelectionKept(room.getByText('No. 57'), copy);

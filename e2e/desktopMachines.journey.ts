@@ -67,7 +67,7 @@ test('a computer is paired once, renamed, upgraded with two presses and removed'
   expect(sent(control, 'DELETE /machines/studio')).toHaveLength(1);
 });
 
-test('access to this computer is stopped with one request, and its link is shown even if the list fails', async () => {
+test('an invitation link is shown even if the list of invitations fails, and two presses stop the access to this computer once', async () => {
   const { page, control } = await open(`/machine/${HOME.machineId}`);
   await at(page, 'desktop-machine-sharing').click();
   await at(page, 'desktop-machine-invite').click();

@@ -55,12 +55,13 @@ it("a project's file is read beside the chat, and saved unchanged", async () => 
   await at(page, 'project-file-preview-download').click();
   expect((await download).suggestedFilename()).toBe('README.md');
 
-  // While writing to the agent about the file, the person has the focus in the chat.
+  // Escape also closes the file from the composer, where the person writes to the agent about the file.
   await at(page, 'chat-input').press('Escape');
   await panel.waitFor({ state: 'detached' });
   await expect.poll(() => readme.evaluate((row) => row === document.activeElement)).toBe(true);
 
-  // The window is too narrow for the conversation, this file and the chat's own files.
+  // The window is too narrow for the conversation, this file and the chat's own files. So opening the chat's
+  // files closes this file, and the other way round.
   await readme.press('Enter');
   await expect.poll(() => focused(page)).toBe('project-file-preview-close');
   await at(page, 'desktop-chat-title').press('Shift+F10');

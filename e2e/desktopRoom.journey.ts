@@ -80,7 +80,7 @@ test('the visible messages do not move, and a room opens at its last scroll posi
   await scrollTo(page, 800);
   await at(page, 'desktop-room-scroll-latest').waitFor();
   const left = await topOf(page, 'No. 990');
-  // The position is stored after the scrolling has ended.
+  // The position is stored a moment after the scrolling has ended.
   await page.waitForTimeout(500);
   control.clearRequests();
   await page.reload();
@@ -88,7 +88,7 @@ test('the visible messages do not move, and a room opens at its last scroll posi
   await expect.poll(() => topOf(page, 'No. 990'), PATIENTLY).toBeCloseTo(left, 0);
   await page.waitForTimeout(1000);
   expect(readReports(control)).toEqual([]);
-  // The room has focused its text field, and this has scrolled nothing.
+  // The text field got the focus, but this has not scrolled the room.
   expect(await focused(page)).toBe('desktop-room-message-input');
   await at(page, 'desktop-room-scroll-latest').click();
   await expect.poll(() => readReports(control).length, PATIENTLY).toBe(1);
@@ -174,7 +174,7 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   expect(messages()).toMatchObject([{ attachmentIds: { length: 10 } }]);
   await expect.poll(() => input.inputValue()).toBe('');
 
-  // The next message is started before the last one was answered.
+  // The person starts the next message before the service has accepted the last one.
   control.next('POST /rooms/team/messages', { type: 'wait', ms: 500 });
   await page.keyboard.type('One');
   await page.keyboard.press('Enter');

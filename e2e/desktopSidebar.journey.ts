@@ -83,7 +83,7 @@ test('sessions are selected by keyboard, renamed and deleted, here and on anothe
   await list.evaluate((element) => {
     element.scrollTop = 300;
   });
-  // The scroll position is stored after the scrolling has ended.
+  // The scroll position is stored a moment after the scrolling has ended.
   await page.waitForTimeout(400);
   await page.reload();
   await expect.poll(scrollTop).toBe(300);

@@ -126,7 +126,7 @@ test('if the browser provides no live sound, a clip is recorded, and sent after 
   expect(control.voiceSockets('/voice/asr')).toEqual([]);
 });
 
-test('a room gets the words as they were recognised, and opening another tab of the room ends the dictation', async () => {
+test('a room gets the recognised words without a correction, and opening another tab of the room ends the dictation', async () => {
   const { page, control } = await open({
     path: '/room-workspace?roomId=room_product',
     signedIn: true,
@@ -137,7 +137,7 @@ test('a room gets the words as they were recognised, and opening another tab of 
   const text = (input: string) => () => at(page, input).inputValue();
   async function dictateInto(input: string): Promise<void> {
     await at(page, input).fill('abc');
-    // The other page of the room also has a composer, which is neither visible nor accessible.
+    // The room's other tab also has a composer with this button. It is hidden, so its button isn't found.
     await button(page, '语音输入').click();
     await expect.poll(text(input), PATIENT).toMatch(/^abc\n嗯，请/);
   }

@@ -16,7 +16,7 @@ import { serviceLine } from './support/serviceLine';
 // Only the names of the routes are needed here. Node can't load what draws a page.
 vi.mock('@/web/frame/lazyPage', () => ({ lazyPage: () => () => null }));
 
-/** Examples for the variable parts of an address. All of them exist. */
+/** Examples for the variable parts of an address. The ids exist in the demo account. */
 const examples: Record<string, string> = {
   agentId: 'agent_writer',
   intentId: 'demo-computer',
@@ -70,8 +70,8 @@ const denied = denials
   .map((text) => text.replace(/\{\{\w+\}\}/g, '0'));
 
 /**
- * An identifier of the protocol or of the system, such as an error code. The guide shows some on
- * purpose, in whole objects.
+ * Whether a line contains an identifier of the protocol or of the system, such as an error code. Lines that
+ * begin with "{" don't count, because a guide shows such objects on purpose.
  */
 const isCode = (line: string) =>
   /\b[a-z]+_\w+|\bE[A-Z]{4,}\b|^\w*Error\b|\[object /.test(line) && !line.startsWith('{');
@@ -125,8 +125,8 @@ const waitForContent = (page: Page) =>
   );
 
 /**
- * Answers all requests to other computers. Playwright's own routes would switch the cache off, and each
- * address would load and compile the whole app again.
+ * Answers all requests to other computers. This doesn't use Playwright's own routes, because they would
+ * switch the cache off. The whole app would then be loaded and compiled again for each address.
  */
 async function replacePublicSite(page: Page): Promise<void> {
   const network = await page.context().newCDPSession(page);
@@ -167,7 +167,7 @@ test.each(surfaces)(
     });
     const faults: string[] = [];
 
-    /** The service never answers, so the device stays new. */
+    /** Opens one address of the queue after another. The service never answers, so the device stays new. */
     async function walk() {
       const line = await serviceLine(service);
       line.setState('silent');

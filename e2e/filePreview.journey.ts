@@ -44,6 +44,7 @@ test('code opens at the given lines, is shown unchanged, and is saved', async ()
 });
 
 test("a folder's PDF opens in place, and its Chinese text is drawn without a network", async () => {
+  // The page must ignore the list of pictures, which is cut off.
   const { page, url } = await openPreview({ path: '~/atlas-web/docs', imagePaths: '[' });
   const asked: string[] = [];
   page.on(
@@ -174,7 +175,7 @@ test('the gallery opens at the pressed picture, zooms, saves, and closes after a
   await at(page, 'gallery-next').click();
   await page.mouse.click(195, 420);
   expect(await at(page, 'preview-name').textContent()).toBe('signups.png');
-  // On a busy machine, a tap may be recognised as a long press.
+  // Taps until the gallery closes, because on a busy computer a tap may be recognised as a long press.
   const tapBeside = () => page.mouse.click(195, 150).then(() => at(page, 'image-gallery').count());
   await expect.poll(tapBeside, { interval: 1000 }).toBe(0);
 });

@@ -41,7 +41,7 @@ test.each(['phone', 'desktop'] as const)(
   },
 );
 
-test('a project that another device has deleted says so, and is not opened at the next start', async () => {
+test('a project that was deleted on another device is shown as deleted, and is not opened at the next start', async () => {
   const { page, control, service, url } = await open.desktop({
     signedIn: true,
     demo: true,

@@ -105,6 +105,8 @@ test('a room with approval accepts one application, and the applicant gets in af
   const headers = { authorization: `Bearer ${control.signIn().token}` };
   await fetch(`${service.url}/rooms/${ROOM}/invite-link/reset`, { method: 'POST', headers });
   await signInWithPhone(page, '13700002222');
+  // The invitation link is no longer valid. The person gets in all the same, because the owner has approved
+  // the application.
   await waitForText(page, 'This invitation is unavailable');
   await at(page, 'login-btn').click();
   await at(page, 'nickname-skip').click();
@@ -141,7 +143,7 @@ test('neither older pages nor new messages move the visible ones; a button, and 
   await expect.poll(() => placeOf('Look here')).toBeLessThan(760);
 });
 
-test('ten of eleven files are uploaded in turn, a failed one stays in the composer, and Chinese input sends nothing', async () => {
+test('ten of eleven files are accepted, a failed upload is not sent, and Chinese input sends nothing', async () => {
   const { page, control, input } = await enterAsMember();
   control.next('POST /room-browser/attachments/init', { type: 'refuse' });
   await at(page, 'room-plus').click();
@@ -197,7 +199,7 @@ test('a guest who is signed in to the app in the same browser sees the tasks of 
   await expect.poll(() => tasks.count()).toBe(1);
 });
 
-test('members are mentioned by keyboard; if the phone ends the session, everything is hidden until the same guest is back', async () => {
+test("members are mentioned by keyboard; if a guest's phone signs the browser out, everything is hidden until the same guest is back", async () => {
   const { page, service, control, input } = await enterAsMember();
   await input.click();
   await page.keyboard.type('@以安');
@@ -205,7 +207,7 @@ test('members are mentioned by keyboard; if the phone ends the session, everythi
   await page.keyboard.press('Enter');
   // Types while the list of members is still fading out.
   await page.keyboard.type('ask me@example.com');
-  // An input method enters a full-width blank without a key event of its own.
+  // An input method enters a full-width space without a key event.
   await page.keyboard.insertText('\u3000');
   await page.keyboard.type('about @expo');
   await expect.poll(() => at(page, 'mention-search').inputValue()).toBe('expo');

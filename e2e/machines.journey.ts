@@ -21,7 +21,7 @@ async function pull(page: Page) {
   await page.mouse.up();
 }
 
-test('a typed code is claimed once, and its machine is shown even without the service', async () => {
+test('a typed pairing code is sent once, and the paired machine is shown even without the service', async () => {
   const { page, control, service } = await open('/machines', (control) =>
     control.addUnpairedMachine(CODE, STUDIO),
   );
@@ -78,7 +78,7 @@ test('a machine that was added for a new project can be chosen there, and rename
   expect(await at(page, 'machine-name-input').inputValue()).toBe('Half a na');
 });
 
-test('the guide lists the published installers, and waits for a claimed machine without a second request', async () => {
+test('the installation guide lists the published installers, and waits for a paired machine without pairing it again', async () => {
   const { page, control, url } = await open('/machine-install', (control) => {
     control.addUnpairedMachine(CODE, STUDIO);
     control.next('GET /download/stable', { type: 'refuse' }, Infinity);
@@ -100,7 +100,7 @@ test('the guide lists the published installers, and waits for a claimed machine 
   expect(sent(control, CLAIM)).toHaveLength(1);
 });
 
-test('if the service refuses the list of machines, they are hidden but no session is deleted; offline, they are shown', async () => {
+test('if the service refuses the list of machines, the machines are hidden but no session is deleted; offline, the machines are shown', async () => {
   const { page, control } = await open('/', (control) => {
     addSession(control, { unread: 2 });
     control.addMachine(HOME.userId, { id: 'old', cliVersion: '0.2.74' });

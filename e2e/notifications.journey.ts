@@ -122,7 +122,7 @@ test('if the sign-in expires while the screen of a notification is open, the scr
   await expectScreensBack(page, ['room', 'rooms']);
 });
 
-test('the running app is registered, updates its counts for a notification, and opens it', async () => {
+test('the running app registers for notifications, updates its badge when one arrives, and opens a pressed one', async () => {
   const { page, control } = await openApp({
     signedIn: true,
     arrange: (control) => addSession(control, { unread: 5 }),

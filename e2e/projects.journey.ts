@@ -73,7 +73,7 @@ test('a person creates a project in the home folder, and renames and pins its ne
   expect(control.requests('* /sessions*').filter(({ name }) => !/^GET/.test(name))).toEqual([]);
 });
 
-test('a refused renaming keeps the typed name, a refused deletion the row; deleting the last session closes the page', async () => {
+test('a refused renaming keeps the typed name, and a refused deletion keeps the row; deleting the last session closes the page', async () => {
   const { page, control } = await openProjects((control) =>
     addTalk(control, 's1', { workDir: 'a%20b & c' }),
   );
@@ -148,7 +148,7 @@ test('scrolling loads older sessions, and a deleted project is shown as deleted'
   expect(await page.getByTestId(/^session-row/).count()).toBe(0);
 });
 
-test('the picker leaves out a machine shared for viewing, until it is offline', async () => {
+test('a machine that is shared only for viewing cannot be chosen: the picker hides it while it is online, and lists it without a button while it is offline', async () => {
   const { page, control } = await openProjects((control) => {
     const owner = control.addAccount('+8613900000009');
     control.addMachine(owner.id, { id: 'lab', name: 'Lab' });

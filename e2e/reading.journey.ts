@@ -116,7 +116,9 @@ const distanceFromBottom = (chat: Frame) =>
 
 const selectedText = (chat: Frame) => chat.evaluate(() => String(getSelection()));
 
-/** Selects some words with the mouse. On a phone, a long press and its handles would do it. */
+/**
+ * Selects some words with the mouse. On a phone, a person would use a long press and the selection's handles.
+ */
 async function select(page: Page, chat: Frame, words: string, meanwhile?: () => Promise<unknown>) {
   const [from, to] = await chat.evaluate((words) => {
     const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
@@ -167,11 +169,12 @@ describe.each(devices)('on a $device', (device) => {
     expect(await selectedText(chat)).toBe('Now b');
     expect(await movements()).toEqual([]);
 
-    // From the last tool to the first, because an opened tool pushes everything below it down.
+    // Opens the last tool first, because an opened tool pushes everything below it down.
     for (const id of ['m-6', 'm-4', 'm-2']) {
       await reader.pressTool(id);
       expect(await chat.locator(`[data-tool-message-id="${id}"]`).getAttribute('open')).toBe('');
       const moved = await movements();
+      // The tool itself and everything above it must stay in place.
       expect(moved.filter((movement) => movement <= `${id}:~`)).toEqual([]);
     }
     await select(page, chat, 'line 3', () => reader.wait());

@@ -102,7 +102,7 @@ const gestures: Record<string, (page: Page, view: ReturnType<typeof at>) => Prom
     await touch('touchEnd');
   },
   async keys(page, view) {
-    // A click beside the rows, because the keys scroll the list that was clicked last.
+    // Clicks beside the rows, because the keys scroll the list that was clicked last.
     await view.click({ position: { x: 10, y: 300 } });
     await page.keyboard.press('PageUp');
   },
@@ -143,8 +143,8 @@ test.each(surfaces)(
       expect(moves.filter((by) => Math.abs(by) >= 1)).toEqual([]);
     };
     /**
-     * The wheel scrolls only to the end that the browser knows. New rows may not be included yet, so this
-     * is repeated.
+     * Scrolls to the newest message. While the wheel turns, new rows may be added below, so this is repeated
+     * until the end is reached.
      */
     const returnToEnd = async () => {
       await view.hover();
@@ -205,7 +205,7 @@ test.each(surfaces)(
     };
     await turnPages(3);
     expect(await selectedText()).toBe(word);
-    // The selection may also start below the list.
+    // Moves the start of the selection below the list, as if the person had dragged from there.
     await page.evaluate(() => {
       const { anchorNode, anchorOffset } = getSelection() as Selection;
       const { body } = document;
@@ -216,7 +216,9 @@ test.each(surfaces)(
     expect(fromBelow).toContain(word);
     await turnPages(3);
     expect(await selectedText()).toBe(fromBelow);
-    // The next press removes the selection.
+    /**
+     * Clicks the text of a message, and returns its number. Without Shift, this removes the old selection.
+     */
     const press = async (which: 'near the end' | 'in sight', modifiers: 'Shift'[] = []) => {
       const n = await view.getByText(/^No. \d+/).evaluateAll((texts, which) => {
         const inSight = texts.find((text) => text.getBoundingClientRect().top > 200);
@@ -240,6 +242,7 @@ test.each(surfaces)(
     const first = await press('in sight', ['Shift']);
     await expect.poll(copied).toContain(`No. ${first} `);
     const words = await copied();
+    // The selection ends before the first letter of the last message, so it doesn't contain that message.
     expect(numbersIn(words)).toEqual(upTo(first, last - 1));
     // Neither the letter of an avatar nor a hidden time is copied.
     expect(words).not.toMatch(/^(M|.*\d\d:\d\d)$/m);

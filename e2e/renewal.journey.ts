@@ -10,7 +10,10 @@ import { button } from './support/shell';
 const openDesktop = surfaceApp('desktop');
 const openPhone = surfaceApp('phone');
 
-/** All cases in which the app has to renew its token. */
+/**
+ * All cases in which the app has to renew its token. With code 4001 the relay refuses a token, and 1006
+ * stands for a broken connection.
+ */
 const renewals: [string, (control: Control) => unknown][] = [
   [
     'an expired token',
@@ -28,7 +31,7 @@ const renewals: [string, (control: Control) => unknown][] = [
     },
   ],
   [
-    'an expired token after a break',
+    'an expired token after the connection broke',
     (control) => {
       control.expireAccessTokens();
       control.closeSockets(1006);
@@ -54,7 +57,7 @@ async function changesThrough(page: Page, control: Control): Promise<string[]> {
 
 const account = { signedIn: true, demo: true, language: 'en', stored: CONSENTED } as const;
 
-/** On a busy machine each of these journeys takes long. */
+/** On a busy computer, each of these journeys takes long. */
 const PATIENTLY = { timeout: 240_000 };
 
 test(
@@ -94,7 +97,8 @@ test(
     expect(await changesThrough(page, control)).toEqual([]);
     await page.keyboard.press('Escape');
 
-    // The machine's lease belonged to the old connection, and is requested again.
+    // The app's right to read the project's files ended with the old connection, so the app requests it again
+    // before it opens a folder.
     await page.getByRole('button', { name: 'src', exact: true }).press('Enter');
     await page.getByRole('button', { name: 'login.ts', exact: true }).waitFor();
   },

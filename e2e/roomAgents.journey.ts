@@ -103,7 +103,7 @@ test("a person changes an agent's mode in a room, stops its task, restarts its c
   await at(page, 'my-agents').getByText('No Agents have been added yet').waitFor();
 });
 
-test('if a person has only one agent in a room, its settings open at once', async () => {
+test("the page for agent settings opens the agent at once if it is the person's only one in the room", async () => {
   const { page } = await open(`/spaces/agent-settings?roomId=${ROOM}`, addHelperToRoom);
   await waitForScreen(page, 'agent-detail');
   await at(page, 'participation-mode').getByText('Auto follow').waitFor();

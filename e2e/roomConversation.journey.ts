@@ -66,6 +66,7 @@ test('at its end, the list scrolls to new messages; further up, the visible mess
   control.addRoomMessage('team', 'Maya', 'Short');
   await said(page, 'Short').waitFor();
   await expectAtEnd(page);
+  // The message about the settings isn't shown, and neither is its date.
   expect(await at(page, 'room-messages').innerText()).not.toMatch(/2001|settings/);
 
   await scrollBy(page, -200);
@@ -102,7 +103,7 @@ test('at its end, the list scrolls to new messages; further up, the visible mess
   await said(page, 'While you read').waitFor();
 });
 
-test('a person mentions an agent and gets its reply, even if the answers to the request are lost; pressing a picture opens the profile of its author', async () => {
+test('a person mentions an agent and gets its reply, even if the answers to the request are lost; pressing the picture beside a message opens the profile of its author', async () => {
   const { page, control } = await openRoom('room_launch', () => {}, true);
   await at(page, 'room-input').waitFor();
   control.setRoomAgentMode('room_launch', '发布助手', 'paused');
@@ -183,6 +184,7 @@ test('pictures, a video and a file are loaded only when they are shown; the serv
   const asked = attachments.map(
     ({ attachmentId }) => control.requests(ADDRESS.replace('*', attachmentId)).length,
   );
+  // Only the opened picture and its two neighbours are loaded.
   expect(asked).toEqual([0, 0, 0, 0, 0, 0, 0, 1, 1, 1]);
 });
 

@@ -12,7 +12,7 @@ const rows = (page: Page) =>
   page.locator('[data-testid^="room-row-"]:not([data-testid$="-delete"])');
 const roomOf = (page: Page) => new URL(page.url()).searchParams.get('roomId') ?? '';
 
-test('one person creates a room; another pastes its invitation, which is not shown again afterwards', async () => {
+test('one person creates a room; another pastes its invitation, joins, and goes back to the list of rooms', async () => {
   const { page: owner, service, control } = await openApp({ signedIn: true, language: 'en' });
   await at(owner, 'rooms-create').click();
   await at(owner, 'room-create-input').fill('Plans');
@@ -72,7 +72,7 @@ test('an invitation opens again after the sign-in, and the room stays in the lis
   await expect.poll(() => dots.count(), { timeout: 30_000 }).toBe(0);
 });
 
-test('rooms are pinned and cleared, and the list is complete without the service', async () => {
+test('a room is pinned, the history of another one is deleted, and the list is complete without the service', async () => {
   const typed = { text: 'Dear all', attachments: [] };
   const drafts = { [HOME.userId]: { draft: typed, dissolved: typed } };
   const { page, control } = await openApp({

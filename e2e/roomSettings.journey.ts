@@ -94,7 +94,7 @@ test('dots lead the owner to a request to join; the owner approves it, removes t
   await waitForText(page, 'The action failed');
   await answer(page, 'OK');
   await button(page, 'Approve').click();
-  // The dots also disappear from the screens below.
+  // The dots also disappear from the screens behind this one.
   await expect.poll(() => page.getByLabel('Pending requests').count(), { timeout: 30_000 }).toBe(0);
   await goBack(page);
 
@@ -115,7 +115,7 @@ test('dots lead the owner to a request to join; the owner approves it, removes t
   expect(await page.getByTestId('room-screen').count()).toBe(0);
 });
 
-test('a member deletes the history of the open conversation, leaves, and deletes the record', async () => {
+test('a member deletes the history of an open room, leaves the room, and removes it from the list', async () => {
   const { page, control } = await openApp({
     path: '/room-workspace?roomId=r',
     signedIn: true,

@@ -122,8 +122,7 @@ test('the open agent is restarted and removed on another device, and then the pe
   await expect.poll(() => at(page, 'chat-input').inputValue()).toBe('Half a sentence');
   await sendToAgent(page, control, 'Tester', 'Afresh');
 
-  // The page has switched to the new session before it is visible again, so it never shows a deleted
-  // chat.
+  // The page switches to the new session while another page covers it. So nobody sees the deleted chat.
   await button(page, 'Agent in this group').click();
   await page.waitForURL(/agents\/Tester/);
   const next = control.restartRoomAgent('team', 'Tester');

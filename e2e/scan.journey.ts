@@ -11,7 +11,7 @@ const CLAIM = 'POST /machines/pair/claim';
 const openScanner = (path = '/scan') =>
   openApp({ path, signedIn: true, language: 'en', arrange: (_, page) => installCamera(page) });
 
-test('a machine is paired by keyboard with one request, although the list fails once', async () => {
+test('a machine is paired by keyboard with one request, although the list of machines cannot be loaded at first', async () => {
   const { page, control } = await openScanner('/profile');
   control.addUnpairedMachine('vt-abcd-efgh-ijkl', { id: 'machine_studio', name: 'Studio' });
   await button(page, 'Scan').press('Enter');

@@ -78,7 +78,7 @@ test('a person changes nickname and picture', async () => {
   expect((await shown()).size).toEqual([600, 600]);
 });
 
-test('the devices are listed without the service, and another one is signed out', async () => {
+test('the number of signed-in devices is shown without the service, and another device is signed out', async () => {
   const { page, control, service } = await openSettings();
   await waitForTextIn(page, 'settings-devices', '1');
   const other = await openSettings({ service });
@@ -184,7 +184,7 @@ test('theme, language and text size change at once and stay', async () => {
   await expect.poll(font).toContain('19px / 28px');
 });
 
-test('permissions are withdrawn, the contact code is saved and the support room is joined', async () => {
+test('permissions are withdrawn, the QR code for contact is saved and the support room is joined', async () => {
   const CONSENTS = 'vantorel:ai-data-consent:v1';
   const other = { personal: 1 };
   const consents = { [HOME.userId]: { personal: 1, voice: 1 }, other };

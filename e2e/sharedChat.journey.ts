@@ -38,7 +38,7 @@ async function openSharedChat(openApp: Stage['openApp']) {
       await writeFiles(join(workDir, '..'), {
         'project/docs/plan.md': '# First\n\nThen the rest',
         'chart.png': barChartPng([1, 2], [37, 99, 235]),
-        'private.txt': 'Of nobody else',
+        'private.txt': 'Only for Maya',
       });
       control.shareMachine(machineId, HOME.userId, 'view');
       control.showSession('shared', HOME.userId);
@@ -47,7 +47,7 @@ async function openSharedChat(openApp: Stage['openApp']) {
   const { page, service } = app;
   const filesOfOwner = () => contentsOf(service.folder);
   const before = await filesOfOwner();
-  // The picture is outside the session's folder, but a message links to it.
+  // The picture is outside the session's folder. The viewer may see it because a message links to it.
   await transcript(page).locator('img.attachment-thumb').waitFor();
   await at(page, 'chat-readonly-bar').getByText('Maya').waitFor();
   return { ...app, before, filesOfOwner };
@@ -140,6 +140,7 @@ test('on the desktop, a viewer reads and saves what a chat shows, and changes no
 
   await drop(page, { files: [import.meta.filename] }, page.locator('iframe:visible').first());
   await page.getByText('You can view it, but cannot operate it').waitFor();
+  // For a viewer, the key for "refresh" must change nothing on the machine either.
   await page.keyboard.press('Control+r');
   expect(control.requests('fs.transfer.*')).toEqual([]);
   expect(await filesOfOwner()).toEqual(before);

@@ -74,7 +74,8 @@ test('the QR code of an invitation is scanned, and the invited person cannot man
   await at(ben, 'machine-identity').waitFor({ state: 'detached' });
   expect(await ben.getByTestId('machine-invite-screen').count()).toBe(0);
 
-  // Until the service's list arrives, the stored machine counts as Ben's own.
+  // Until the service's list arrives, the stored machine counts as Ben's own. Even then, the app must not ask
+  // with whom the machine is shared.
   control.next('GET /machines', { type: 'wait', ms: 500 }, Infinity);
   control.clearRequests();
   await ben.goto(url + SHARING);
@@ -82,7 +83,7 @@ test('the QR code of an invitation is scanned, and the invited person cannot man
   expect(control.requests(`GET ${GRANTS}`)).toEqual([]);
 });
 
-test('a person signs in to an AI tool, and imports one of its own sessions at the second attempt', async () => {
+test("a person signs in to an AI tool, and imports one of the tool's sessions at the second attempt", async () => {
   const { page, control } = await open(TOOLS, (control) =>
     control.addExternalSession(HOME.machineId, {
       agentType: 'acp:scribe',

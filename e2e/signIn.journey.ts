@@ -75,6 +75,7 @@ test('with a captcha, no code is requested before the captcha is solved', async 
   const { page, control } = await openApp({
     language: 'en',
     arrange(control) {
+      // An id with characters that must be escaped in the captcha's page.
       control.setCaptcha('a"b\\c');
       control.next('GET /auth/public-config', { type: 'refuse', status: 503 });
     },
@@ -93,7 +94,7 @@ test('with a captcha, no code is requested before the captcha is solved', async 
   await challenge.getByRole('button').first().waitFor();
   expect(await challenge.locator('body').getAttribute('data-app-id')).toBe('a"b\\c');
   expect(control.requests('POST /auth/send-code')).toEqual([]);
-  // By keyboard, because a click could miss the button while the sheet slides in.
+  // Presses the button by keyboard, because a click could miss the button while the sheet slides in.
   await challenge.getByRole('button').first().press('Enter');
   await page.getByText(/^Resend in/).waitFor();
   expect(await focused(page)).toBe('code-input');
@@ -157,7 +158,7 @@ test.each([
   },
 );
 
-test('an expired sign-in leads back to the sign-in screen, a failing service does not', async () => {
+test('an expired sign-in leads back to the sign-in screen, but a failing service does not', async () => {
   const { page, control } = await openApp({ signedIn: true });
   await page.waitForURL(/\/spaces$/);
   control.expireAccessTokens();

@@ -38,7 +38,7 @@ test.each(platforms)(
       url: '/chat/sess_files',
       arrange: (control) => addChatWithFiles(control, { files: { '数据 #1.bin': numbers } }),
     });
-    // The list of models arrives with the machine, which receives the files.
+    // The list of models comes from the machine. When the list is there, the machine can receive files.
     await phone.see('composer-model');
     await phone.press('composer-plus');
     await phone.press('composer-menu-media');

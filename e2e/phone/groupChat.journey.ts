@@ -68,7 +68,8 @@ test.each(platforms)(
     for (let drags = 0; !isPast(); drags++) {
       const before = places();
       await phone.drag('room-messages', 400);
-      // The first drag isn't checked: it reaches the top before older messages have loaded.
+      // All rows must move together, and at most as far as the finger. The first drag isn't checked: it
+      // reaches the top before older messages have loaded.
       const distances = distancesFrom(before);
       if (drags > 0)
         expect(distances.filter((distance) => distance < 0 || distance > 400)).toEqual([]);

@@ -12,10 +12,10 @@ import type { ShadowNode } from './host/shadowTree';
 import { until } from './host/until';
 import type { Phone, PhoneOpening, PhonePlatform, PhoneStart, Target } from './phone';
 
-/** Other apps open this app with this scheme. */
+/** Turns a route into the link with which another app would open the route. */
 const addressOf = (url: string) => (url.startsWith('/') ? `vantorel://${url}` : url);
 
-/** A phone with the app. Without a given service, it gets a new one. */
+/** Starts the app on a phone. If no service is given, the phone gets a new one. */
 export async function openPhone(
   platform: PhonePlatform,
   browser: Browser,
@@ -35,7 +35,7 @@ export async function openPhone(
   /** The faults of earlier runs. */
   const earlierFaults: string[] = [];
 
-  /** Stops waiting after a crash. */
+  /** Waits for a condition, but fails at once if the app crashes. */
   const waitFor: Phone['until'] = (condition, what = `${condition}`) =>
     until(
       () => {
@@ -72,7 +72,7 @@ export async function openPhone(
     route: () =>
       app.screen
         .screens()
-        // The navigator's keys consist of a name and 21 random characters.
+        // The navigator adds a dash and 21 random characters to the name of the route.
         .map(({ props }) => `${props.screenId}`.slice(0, -22))
         .join('/'),
     find: (target) => app.screen.named(target).map(app.screen.element),
@@ -104,7 +104,7 @@ export async function openPhone(
       if (screen) app.tree.send(screen, 'topDismissed', { dismissCount: 1 });
     },
     background() {
-      // An iPhone reports "inactive" first.
+      // An iPhone reports "inactive" before "background".
       if (platform === 'ios') app.setActivity('inactive');
       app.setActivity('background');
     },

@@ -77,7 +77,7 @@ export interface PhoneSound {
   /** The category of an iPhone's audio session. */
   category(): string;
   isActive(): boolean;
-  /** Another app takes the audio focus. A phone call gives it back at its end, music keeps it. */
+  /** Another app takes the audio focus. A phone call gives the focus back at its end, but music keeps it. */
   takeAway(by: 'call' | 'music'): void;
   giveBack(): void;
   connectHeadset(): void;
@@ -94,7 +94,7 @@ export interface Phone {
 
   /** The route of the screen in front, as in the route table: "(main)/machines". */
   route(): string;
-  /** All matching elements that are visible now, the front-most last. Screens below don't count. */
+  /** All matching elements that are visible now, the front-most last. Covered screens don't count. */
   find(target: Target): PhoneElement[];
   /** Waits until the element is visible, and returns the front-most one. */
   see(target: Target): Promise<PhoneElement>;
@@ -131,7 +131,7 @@ export interface Phone {
   /** The addresses of the app's open sockets. */
   openSockets(): string[];
 
-  /** This function and the next three wait until the system shows such a dialog. */
+  /** These four functions wait until the app has opened the dialog of that name. */
   alert(): Promise<SystemAlert>;
   photoPicker(): Promise<SystemPicker>;
   documentPicker(): Promise<SystemPicker>;
@@ -145,8 +145,8 @@ export interface Phone {
   webPage(): Promise<Page>;
 
   /**
-   * Kills the app and starts it again with the same disk. An app in the background may finish writing
-   * before. An app in front is killed at once.
+   * Kills the app and starts it again with the same disk. An app in the background may finish writing first.
+   * An app in front is killed at once.
    */
   restart(start?: PhoneStart): Promise<void>;
   /** The faults since the last call, which a phone would have shown or reported. */

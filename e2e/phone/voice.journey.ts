@@ -55,11 +55,13 @@ test.each(platforms)(
     sound.takeAway('call');
     const played = sound.playedMs;
     control.sendVoiceFrame(CALL, { type: 'audio_start', responseId: 'long', sampleRate: 24_000 });
+    // During a phone call, an iPhone plays no sound of the app. If the app passed on so many pieces now, it
+    // would hang.
     for (let piece = 0; piece < 600; piece += 1) control.sendVoiceFrame(CALL, new Uint8Array(96));
     control.sendVoiceFrame(CALL, { type: 'audio_done', responseId: 'long' });
     await expectUnheard(CALL);
     expect(sound.playedMs).toBe(played);
-    // Muted, because otherwise the next answer would follow at once and be counted too.
+    // The microphone is muted, because otherwise the next answer would follow at once and be counted too.
     await phone.press('call-mute');
     sound.giveBack();
     await phone.until(() => completed() === 2, 'the end of the long answer');
@@ -81,6 +83,7 @@ test.each(platforms)(
     await phone.press('call-hang-up');
     await rest('after the call');
 
+    // A call must also work if Android refuses the audio focus and the audio route.
     sound.refusesFocusAndRoute = true;
     await phone.press('call-start');
     await phone.until(() => control.voiceSockets(CALL)[1]?.pcm.some(hasSound), 'a second call');

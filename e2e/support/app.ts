@@ -16,6 +16,7 @@ export function surfaceApp(surface: Surface, looks?: BrowserOptions) {
   afterEach(async () => {
     const uncaught = stage?.uncaught.splice(0);
     await stage?.closeApps();
+    // Errors that happen while an app is being closed don't count.
     stage?.uncaught.splice(0);
     // A browser continues after an uncaught error, but a phone would have closed the app.
     expect(uncaught).toEqual([]);

@@ -37,13 +37,14 @@ async function launch(
     ignoreDefaultArgs: scrollBars ? ['--hide-scrollbars'] : [],
     args: [
       ...microphone.args,
-      // A frame in its own process uses the browser's scale, whatever its window has.
+      // Sets the scale for the whole browser, because a frame in its own process ignores the scale of its
+      // window.
       `--force-device-scale-factor=${scale}`,
       // A headless Chromium isolates frames only on request. Without that, a frozen conversation would
       // freeze the app.
       '--site-per-process',
-      // Without the optimising compiler. A journey is too short to profit from compiling SQLite a
-      // second time.
+      // Switches the optimising compiler off. It would compile SQLite a second time, and a journey is too
+      // short to gain from that.
       ...(isMeasured ? [] : ['--js-flags=--liftoff-only']),
     ],
   });

@@ -29,7 +29,7 @@ export async function installCamera(page: Page): Promise<void> {
   });
 }
 
-/** Holds a QR code, or a picture of one, in front of that camera until the next call. */
+/** Holds a QR code, or a picture of one, in front of the page's camera until the next call. */
 export async function holdUp(page: Page, code: string | Buffer): Promise<void> {
   const picture = Buffer.isBuffer(code)
     ? `data:image/png;base64,${code.toString('base64')}`

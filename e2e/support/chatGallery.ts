@@ -1,6 +1,6 @@
 import type { Frame, Page } from 'playwright-core';
 import type { ChatWebViewProps } from '@/chat-page/chatWebViewProps';
-// Declares the global `chatGallery`, with which a journey controls the page below.
+// Declares the global `chatGallery`, with which a journey controls the workbench's page.
 import type {} from '@/workbench/chat/remoteControl';
 
 /** The workbench's page that shows a conversation without the chat screen around it. */
@@ -8,7 +8,8 @@ export const chatGalleryPath = (switches: string) => `/workbench/chat?bare=1&lan
 
 /** The frame of the conversation's page, after it has drawn a conversation. */
 export async function chatFrame(page: Page): Promise<Frame> {
-  // Found by its content, because the page's list of frames may still contain a replaced one.
+  // Looks for the frame by its content, because the page's list of frames may still contain one that was
+  // replaced.
   const drawn = page.frameLocator('iframe').locator('.chat-virtual-window');
   const frame = await (await drawn.elementHandle())?.ownerFrame();
   if (!frame) throw new Error('The conversation page is gone.');

@@ -37,7 +37,7 @@ interface Chat extends Project {
   stored?: Record<string, string>;
 }
 
-/** Opens the chat of that session, in English. */
+/** Adds the session "sess_files", and opens its chat in English. */
 export async function openChatWithFiles(
   openApp: Stage['openApp'],
   { query = '', online = true, stored, ...project }: Chat,
@@ -52,7 +52,7 @@ export async function openChatWithFiles(
       control.setMachineOnline(HOME.machineId, online);
     },
   });
-  // The list of models arrives with the machine.
+  // The list of models comes from the machine. When the list is there, the app can use the machine.
   await at(app.page, 'composer-model').or(at(app.page, 'desktop-model')).waitFor();
   if (project.reply) await transcript(app.page).getByText('Show me.').waitFor();
   return { ...app, transcript: transcript(app.page), workDir: join(app.service.folder, 'project') };

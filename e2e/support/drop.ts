@@ -19,7 +19,7 @@ export async function drop(
     });
   await drag('dragEnter');
   await drag('dragOver');
-  // When files are dragged, a frame lets them pass to the page below.
+  // While files are dragged, a frame ignores the pointer, so that the page around the frame gets the files.
   const isInTheWay = (element: Element) =>
     element.matches('iframe') && getComputedStyle(element).pointerEvents !== 'none';
   if (data.files) await expect.poll(() => place.evaluate(isInTheWay)).toBe(false);

@@ -2,7 +2,8 @@ import type { Page } from 'playwright-core';
 import { expect } from 'vitest';
 
 /**
- * The test id of the focused element, or else its name. If the focus can't be seen, ", unseen" is added.
+ * The test id of the focused element, or else its name. If the focus can't be seen, ", unseen" is added. "no
+ * control" stands for an element that Tab would skip.
  */
 export const focused = (page: Page): Promise<string> =>
   page.evaluate(() => {
@@ -10,14 +11,14 @@ export const focused = (page: Page): Promise<string> =>
     if (!(element instanceof HTMLElement) || element === document.body) return 'nothing';
     if (element.tabIndex < 0) return 'no control';
     const name = (element.dataset.testid ?? element.ariaLabel ?? element.textContent)
-      // The folder of the machine has another path in each test.
+      // The machine's home folder has another path in each test, so it becomes "~".
       .replace(/\/\S*\/home\//, '~/')
       // Removes icons, which are characters of the icon font.
       .replace(/\p{Co}/gu, '')
       .trim();
     const { outlineStyle, outlineWidth } = getComputedStyle(element);
-    const hasSign = outlineStyle !== 'none' && Number.parseFloat(outlineWidth) > 0;
-    return hasSign || element.matches('input, textarea') ? name : `${name}, unseen`;
+    const hasOutline = outlineStyle !== 'none' && Number.parseFloat(outlineWidth) > 0;
+    return hasOutline || element.matches('input, textarea') ? name : `${name}, unseen`;
   });
 
 /** Presses one key after another, and checks the focus after each. */

@@ -37,7 +37,7 @@ export async function watchLoudspeaker(page: Page): Promise<void> {
     window.AudioContext = class extends AudioContext {
       constructor(options?: AudioContextOptions) {
         super(options);
-        // This context belongs to the microphone.
+        // The context with this rate belongs to the microphone, and plays nothing.
         if (this.sampleRate === 16_000) return;
         const input = this.createGain();
         ears.set(this, input);

@@ -79,6 +79,7 @@ export const makeWebViewOld = (context: BrowserContext) =>
         .reduce<Holder>((at, name) => at[name] as Holder, window as never);
       for (const name of names) delete holder[name];
     }
+    // Chrome 80 doesn't know the option `signal` of this function.
     const { addEventListener } = EventTarget.prototype;
     EventTarget.prototype.addEventListener = function (type, listener, options) {
       const known = typeof options === 'object' ? { ...options, signal: undefined } : options;

@@ -25,7 +25,7 @@ export async function recordChanges(page: Page): Promise<void> {
         } else if (type === 'characterData') {
           if (target.textContent !== oldValue)
             changes.push(`"${oldValue}" became "${target.textContent}"`);
-          // React removes an input's name during each redraw.
+          // Ignores the name of an input, because React removes the name during each redraw.
         } else if (attributeName && attributeName !== 'name' && target instanceof Element) {
           const value = target.getAttribute(attributeName);
           if (value !== oldValue)
@@ -46,7 +46,7 @@ export async function recordChanges(page: Page): Promise<void> {
   });
 }
 
-/** Returns the recorded changes. A new frame is one added element of its page. */
+/** Returns the recorded changes. Of a frame that is new, only its own appearance is recorded. */
 export const recordedChanges = async (page: Page) =>
   (await inEachFrame(page, () => globalThis.documentChanges?.splice(0) ?? [])).flat();
 

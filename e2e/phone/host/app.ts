@@ -45,7 +45,7 @@ export interface Launch {
 
 export type App = ReturnType<typeof startApp>;
 
-/** Starts the app. Its disk also exists before and after this run. */
+/** Starts the app. The disk is passed in, because its files stay when the app ends. */
 export function startApp(
   platform: PhonePlatform,
   browser: Browser,
@@ -133,8 +133,9 @@ export function startApp(
     system.activity = state;
     engine.emit('appStateDidChange', { app_state: state });
     if (platform === 'ios') return;
+    // Android cuts an app in the background off from the network. It sends an event for this, but none when
+    // the app may use the network again.
     system.hasNetwork = state !== 'background';
-    // Android sends no event when the app may use the network again.
     if (!system.hasNetwork) {
       modules.emit('ExpoNetwork', 'onNetworkStateChanged', networkState(system));
     }

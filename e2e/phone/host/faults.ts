@@ -5,8 +5,9 @@ import type { ShadowNode } from './shadowTree';
 
 export type Faults = ReturnType<typeof createFaults>;
 
-const NEAREST = 5;
-const MOST = 15;
+/** A stack shows its first frames, and after them only frames of the app's own sources. */
+const FIRST_FRAMES = 5;
+const MOST_FRAMES = 15;
 /** Log entries below this level are no faults. */
 const WARNING = 2;
 const LAST_LINES = 5;
@@ -41,8 +42,8 @@ export function createFaults(bundle: Bundle) {
         ),
       );
     return frames
-      .filter((frame, index) => index < NEAREST || / src\//.test(frame))
-      .slice(0, MOST)
+      .filter((frame, index) => index < FIRST_FRAMES || / src\//.test(frame))
+      .slice(0, MOST_FRAMES)
       .join('\n');
   }
 
@@ -57,7 +58,7 @@ export function createFaults(bundle: Bundle) {
 
   return {
     take,
-    /** After a crash, a person could not continue either. */
+    /** Throws if the app has crashed, because a person could not continue either. */
     throwCrash() {
       if (hasCrashed) throw new Error(take().join('\n\n'));
     },
@@ -68,7 +69,7 @@ export function createFaults(bundle: Bundle) {
     add(what: string, error: Foreign) {
       const text = `${what}: ${error?.message ?? error}`;
       const { stack = '', componentStack = '' } = error ?? {};
-      // Each fault is reported once. Its stack is converted only when somebody reads it, since that
+      // Each fault is reported once. Its stack is converted only when the fault is read, because converting
       // takes a second.
       faults.set(text, () =>
         [text, readable(`${stack}`), componentStack && `in\n${readable(componentStack)}`]
@@ -84,7 +85,9 @@ export function createFaults(bundle: Bundle) {
     addView(text: string, node: ShadowNode) {
       faults.set(text, () => `${text}\n${componentsAround(node, bundle)}`);
     },
-    /** Called when the app is about to log these values. */
+    /**
+     * Called when the app is about to log these values. `logged` then gets them as one text, without a stack.
+     */
     logging(values: Foreign[]) {
       loggedStack = values.find((value) => value?.stack)?.stack;
     },

@@ -44,7 +44,10 @@ export function createImages(
   }
 
   return {
-    /** Called for each view after the tree of views has changed. Loads a new picture of the view. */
+    /**
+     * Called for each view after the tree of views has changed. Loads the view's new picture, if its
+     * component wants to know the result.
+     */
     update(node: ShadowNode) {
       if (node.view !== REACT && node.view !== EXPO) return;
       const { onLoad, onError } = node.instance.pendingProps as Foreign;

@@ -74,6 +74,7 @@ export function createLayout(scrolled: (tag: number) => Scroll, complain: Compla
       ? []
       : node.children.filter(({ view }) => view !== 'RCTRawText').map(place);
 
+    // Yoga doesn't lay out a node again if its props and children are the same.
     const isSame = before && !isLeaf && before.node.props === node.props;
     const yoga = isSame ? before.yoga : newYoga(node);
     const hasSameChildren =

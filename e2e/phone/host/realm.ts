@@ -1,6 +1,7 @@
 import vm from 'node:vm';
 
-// biome-ignore lint/suspicious/noExplicitAny: whatever the app hands over, or is given
+/** A value from the app's own script context. */
+// biome-ignore lint/suspicious/noExplicitAny: the app may pass values of any type
 export type Foreign = any;
 
 /** Functions that Node has, but not the phones' engine. */
@@ -38,6 +39,7 @@ const MISSING = `
   Native.prototype.constructor = RegExp;
 `;
 
+/** Functions that create values inside the app's context. */
 const HELPERS = `({
   callable: (run) => function (...args) { return run(this, args); },
   promise: (start) => new Promise(start),
@@ -49,8 +51,8 @@ const HELPERS = `({
 })`;
 
 /**
- * A use that fails on every phone, or that this simulated phone doesn't support yet. It counts as a
- * fault even if the app catches the error.
+ * Thrown when the app calls the system in a way that fails on every phone, or that this simulated phone
+ * doesn't support yet. This counts as a fault even if the app catches the error.
  */
 export class Misuse extends Error {}
 

@@ -4,9 +4,13 @@ import type { Faults } from './faults';
 type Listener = (reason: unknown, promise: Promise<unknown>) => void;
 
 const running = new Map<Engine, Faults>();
+/** The listeners that Node had before, such as the test runner's. */
 let others: Listener[] = [];
 
-/** Node reports every unhandled rejection. If the promise belongs to an app, the app gets a fault. */
+/**
+ * Node reports all unhandled rejections here. Those from an app are recorded as the app's faults, and all
+ * others are passed on.
+ */
 const onRejection: Listener = (reason, promise) => {
   for (const [{ global }, faults] of running) {
     if (promise instanceof global.Promise) {

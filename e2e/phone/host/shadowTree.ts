@@ -35,7 +35,7 @@ class ChildSet extends Opaque {
   readonly nodes: ShadowNode[] = [];
 }
 
-/** The data of a view that exist only after the layout. */
+/** The position and size of a view, which are known only after the layout. */
 export interface Layout {
   /** Relative to the window. */
   frame: Box;
@@ -119,7 +119,7 @@ export function createShadowTree(
     cloneNodeWithNewProps: (old: Foreign, props: Foreign) =>
       node(old).clone([...node(old).children], props),
     cloneNodeWithNewChildrenAndProps: (old: Foreign, first: Foreign, second?: Foreign) =>
-      // The first argument is the children. If there is only one argument, it is the props.
+      // React passes the children and the props, or only the props.
       second === undefined ? node(old).clone([], first) : node(old).clone(nodesOf(first), second),
     createChildSet: () => new ChildSet(),
     appendChild: (parent: Foreign, child: Foreign) => void node(parent).children.push(node(child)),
@@ -178,8 +178,8 @@ export function createShadowTree(
     measureInWindow,
     measureLayout,
     /**
-     * Changes props without React, for an animation without the native driver. Later versions keep
-     * these props.
+     * Changes the props of a view without React, for an animation without the native driver. Later versions
+     * of the view keep these props.
      */
     setNativeProps(handle: Foreign, props: Foreign) {
       const changed = node(handle);

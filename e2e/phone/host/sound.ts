@@ -105,8 +105,9 @@ export function createSound(
     };
   }
 
-  /** On an iPhone, another app stops the app's sound. On Android it doesn't. */
+  /** Whether another app has stopped the sound of this one. Only an iPhone does that. */
   const isSilenced = () => platform === 'ios' && !!takenBy;
+  /** When the app uses sound again, the music of another app stops. A phone call goes on. */
   function resumeSound() {
     if (takenBy === 'music') takenBy = undefined;
   }
@@ -210,7 +211,7 @@ export function createSound(
     };
   }
 
-  /** Writes a file with only a few bytes. */
+  /** Records a clip. The file contains only a few bytes, and no sound. */
   class AudioRecorder extends Opaque {
     readonly #path = join(disk.cache, `recording-${randomUUID()}.m4a`);
     get uri() {
@@ -244,7 +245,7 @@ export function createSound(
   const audioApi = {
     install() {
       const missing = () => {
-        throw new Misuse('This phone does that with no sound yet.');
+        throw new Misuse('This phone has no such function for sound yet.');
       };
       global.createAudioContext = toApp(audioContext);
       global.createAudioRecorder = toApp(audioRecorder);
@@ -282,7 +283,8 @@ export function createSound(
   const expoAudio = {
     AudioRecorder,
     requestRecordingPermissionsAsync: () => GRANTED,
-    // Missing on Android, where these functions would leave the phone's loudspeaker switched on.
+    // On Android, these functions would leave the phone's loudspeaker switched on. They are missing there, so
+    // that a call counts as a fault.
     ...(platform === 'ios' && {
       setAudioModeAsync({ allowsRecording }: Foreign) {
         mayRecordClips = allowsRecording;

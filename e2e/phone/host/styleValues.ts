@@ -35,9 +35,9 @@ export function unknownStyles({ props, instance }: ShadowNode, isNew: boolean): 
   const wrong = [...wrongWords.map(([name]) => name), ...wrongNumbers].map(
     (name) => `${name}: ${props[name]}`,
   );
-  // For an older view, the component's own record may be outdated.
+  // React Native drops colours that it can't read. Only the component's own props still contain them. They
+  // are checked when the view is new, because they may be outdated later.
   if (!isNew) return wrong;
-  // React Native drops colours that it can't read. Only the component's props still contain them.
   const written = Object.entries<Foreign>(Object.fromEntries(flat(instance?.pendingProps?.style)));
   const lostColors = written.filter(
     ([name, value]) =>

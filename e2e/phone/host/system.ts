@@ -1,8 +1,8 @@
 import type { ShareSheet, SystemAlert, SystemPicker } from '../phone';
 
 /**
- * The dialogs that the app has opened, in order, until the test answers them. Also the state of the
- * system.
+ * The state of the phone's system, and the dialogs that the app has opened. Each dialog stays in its list
+ * until the test takes it.
  */
 export function createSystem() {
   return {

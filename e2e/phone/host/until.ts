@@ -1,6 +1,6 @@
 import { setTimeout as pause } from 'node:timers/promises';
 
-/** This limit only ends a failed test. On a busy machine, everything takes long. */
+/** Only a failed test reaches this limit. It is high, because everything takes longer on a busy computer. */
 const LIMIT_MS = 30_000;
 
 export type Truthy<T> = Exclude<T, false | 0 | '' | null | undefined>;

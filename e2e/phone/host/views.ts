@@ -45,7 +45,7 @@ export function createViews(
   >();
   /** The modals that are visible now. */
   const shown = new Set<number>();
-  let planned = false;
+  let isDrawingPlanned = false;
 
   /** Reports views and styles that only a browser would draw. */
   function check(node: ShadowNode, parent?: ShadowNode) {
@@ -77,7 +77,7 @@ export function createViews(
     tree.send(node, type, data);
   }
 
-  /** Only an iPhone reports that a modal was closed. */
+  /** Reports a modal that has opened. Only an iPhone also reports one that has closed. */
   function reportModal(node: ShadowNode) {
     const isShown = node.props.visible !== false;
     if (isShown === shown.has(node.tag)) return;
@@ -89,7 +89,7 @@ export function createViews(
 
   /** Called when the system has drawn a new tree. Sends the resulting events to the views. */
   function drawn() {
-    planned = false;
+    isDrawingPlanned = false;
     if (hasEnded()) return;
     webViews.update();
     for (const { node } of tree.all()) {
@@ -138,7 +138,8 @@ export function createViews(
       layoutMeasurement: { width: frame.width, height: frame.height },
       contentInset: { top: 0, left: 0, bottom: 0, right: 0 },
       zoomScale: 1,
-      // On an iPhone, a scrolling view cancels the touch of the element below the finger.
+      // With this value, scrolling doesn't cancel the touch of the element below the finger. On an iPhone it
+      // does.
       ...(platform === 'android' && { responderIgnoreScroll: true }),
     };
   }
@@ -147,8 +148,8 @@ export function createViews(
     const data = scrollData(node);
     if (!data) return;
     const { contentSize, layoutMeasurement, contentOffset: before } = data;
-    const within = (value: number, size: number, room: number) =>
-      Math.max(0, Math.min(value, size - room));
+    const within = (value: number, size: number, visible: number) =>
+      Math.max(0, Math.min(value, size - visible));
     const offset = {
       x: within(x, contentSize.width, layoutMeasurement.width),
       y: within(y, contentSize.height, layoutMeasurement.height),
@@ -196,7 +197,7 @@ export function createViews(
     }
   }
 
-  /** The system answers on another thread, so not at once. */
+  /** The system answers from another thread, so its answers come a moment later. */
   const later = (act: () => void) => void setImmediate(() => enter(act));
 
   /** Carries out a command. Returns false if this kind of view doesn't have the command. */
@@ -284,8 +285,8 @@ export function createViews(
     committed(root: ShadowNode) {
       check(root);
       restoreAnchors();
-      if (planned) return;
-      planned = true;
+      if (isDrawingPlanned) return;
+      isDrawingPlanned = true;
       setTimeout(drawn, 4);
     },
     scrolled: (tag: number) => scrolls.get(tag) ?? { x: 0, y: 0 },

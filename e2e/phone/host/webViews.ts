@@ -64,7 +64,7 @@ export function createWebViews(
     const request = route.request();
     const isTopFrame = request.frame().parentFrame() === null;
     const isHere = ['localhost', '127.0.0.1'].includes(new URL(request.url()).hostname);
-    // Android doesn't ask for frames inside a page.
+    // Android doesn't ask whether a frame inside a page may load.
     const isAsked = request.isNavigationRequest() && (isTopFrame || platform === 'ios');
     const isRefused = isAsked && !(await mayLoad(tag, request.url(), isTopFrame));
     return isRefused || !isHere ? route.abort() : route.continue();
@@ -74,7 +74,7 @@ export function createWebViews(
     const { tag, props } = node;
     const source = fromApp<Source>(props.newSource);
     const url = source.uri ?? source.baseUrl ?? 'about:blank';
-    // Only an iPhone also asks for the first page.
+    // Only an iPhone also asks whether the first page may load.
     if (platform === 'ios' && !(await mayLoad(tag, url, true))) return undefined;
     const { width, height } = tree.layoutOf(tree.latest(tag) ?? node)?.frame ?? SCREEN;
     const context = await browser.newContext({
@@ -141,7 +141,8 @@ export function createWebViews(
     async end() {
       for (const { opened } of views.values()) {
         const closed = opened.then((open) => open?.context().close()).catch(() => {});
-        // A busy browser may not answer for long. It closes all its pages when it ends.
+        // A busy browser may take long to answer. This waits at most ten seconds, because the browser closes
+        // all its pages anyway when it ends.
         await Promise.race([closed, pause(10_000, undefined, { ref: false })]);
       }
     },

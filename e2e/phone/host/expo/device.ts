@@ -40,7 +40,7 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
       systemVersion: platform === 'android' ? '34' : '18.2',
       manifest: JSON.stringify(config),
       platform: { [platform]: {} },
-      // Only the Expo Go app has these values.
+      // The library reads these values, but only the Expo Go app has them.
       name: undefined,
       appOwnership: undefined,
     },
@@ -116,7 +116,7 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
         ToggleButtonIconSize: 20,
       },
     }),
-    // These exist since iOS 26.
+    // iOS has these effects since version 26. This phone has an older one.
     ...(platform === 'ios' && {
       ExpoGlassEffect: { isLiquidGlassAvailable: false, isGlassEffectAPIAvailable: false },
     }),
@@ -125,7 +125,7 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
       toggleRecordingAsyncAvailable: false,
       getCameraPermissionsAsync: cameraPermission,
       requestCameraPermissionsAsync: cameraPermission,
-      // Only the older camera module had these.
+      // The library still reads these values, which only the older camera module had.
       Type: undefined,
       FlashMode: undefined,
     },

@@ -34,7 +34,7 @@ const CORE = `
   globalThis.expo = { EventEmitter, NativeModule, SharedObject, SharedRef };
 `;
 
-/** The base of all Expo modules. */
+/** Adds the classes on which all Expo modules build, and a function that lists what a native view accepts. */
 export function installExpoCore({ global, run, toApp }: Engine, declared: Map<string, Declared>) {
   run(`{${CORE}}`);
   global.expo.getViewConfig = toApp((module: string, view?: string) => {

@@ -40,7 +40,7 @@ export function installExpoModules(
 
   /** Returns the error that the app gets. The stack of `caller` shows where the app made the call. */
   const failure = (path: string, error: unknown, caller?: Foreign) => {
-    // The app may catch this error and continue, so it is recorded here.
+    // A misuse is recorded at once, because the app may catch the error and continue.
     if (error instanceof Misuse) {
       const { message, stack } = errorToApp(error);
       faults.crash('Refused', { message, stack: caller?.stack ?? stack });

@@ -24,7 +24,10 @@ const statOf = (path: string) => statSync(path, { throwIfNoEntry: false });
 /** Android uses Java's URI parser, which refuses these characters unless they are encoded. */
 const REFUSED = /[[\]|^`{}"<>\\ ]/;
 
-/** On Android, a file that is read as a whole is in memory twice, and the heap has only 256 MB. */
+/**
+ * The size of the largest file that an Android app can read at once, in bytes. Such a file is in memory
+ * twice, and an app gets only 256 MB.
+ */
 const LARGEST_WHOLE = 100e6;
 
 export const uriOf = (path: string) => pathToFileURL(path).href;
@@ -48,7 +51,7 @@ export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
     readonly #file: number;
     constructor(path: string, mode = 'rw') {
       super();
-      if (mode !== 'r') throw new Misuse('This phone opens files for reading only yet.');
+      if (mode !== 'r') throw new Misuse('This phone opens files only for reading yet.');
       this.#file = openSync(path, mode);
     }
     get size() {

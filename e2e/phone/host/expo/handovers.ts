@@ -78,7 +78,8 @@ export function handovers(
             files.map(async (file) => {
               const { uri, path, name, size, type } = copy(file, 'ImagePicker');
               const isVideo = type.startsWith('video/');
-              // An iPhone compresses only photos.
+              // With a `quality` below 1, Android compresses every picture except a PNG, even an animated
+              // GIF. An iPhone compresses only photos, which this phone passes on as they are.
               if (platform === 'android' && quality < 1 && !isVideo && type !== 'image/png') {
                 writeFileSync(path, await asJpeg(readFileSync(path), quality));
               }

@@ -6,7 +6,7 @@ import type { PhonePlatform } from '../../phone';
 export interface Signature {
   /** Infinity if the source names another function instead of listing parameters. */
   parameters: number;
-  /** The number without optional parameters at the end. */
+  /** The number of parameters without the optional ones at the end. */
   required: number;
   isAsync: boolean;
 }
@@ -67,7 +67,7 @@ function expoPackages(): string[] {
   ];
 }
 
-const none = (): Declared => ({
+const emptyDeclaration = (): Declared => ({
   functions: new Map(),
   statics: new Map(),
   values: new Set(),
@@ -76,12 +76,13 @@ const none = (): Declared => ({
   views: new Map(),
 });
 
+/** A declaration such as `AsyncFunction("read") {`, or a single brace. */
 const DECLARATION =
   /\b(?<kind>Class(?:<\w+>)?|View|(?:Static)?(?:Async)?Function(?:<[^>]*>)?|Property|Constant|Prop|Events)\((?<what>[^)]*)\)(?<block>(?: Coroutine)? ?\{)?|[{}]/g;
 
 /** Follows the braces, because a declaration inside a class or a view belongs to that class or view. */
 function readDefinition(code: string): Declared {
-  const module = none();
+  const module = emptyDeclaration();
   module.hasMoreValues = /\bConstants\s*[({]/.test(code);
   let depth = 0;
   let inner: { depth: number; name: string; owner: Declared; view: boolean } | undefined;
@@ -99,7 +100,7 @@ function readDefinition(code: string): Declared {
     if (!name) continue;
 
     if (/^(Class|View)/.test(kind)) {
-      const owner = none();
+      const owner = emptyDeclaration();
       inner = { depth, name, owner, view: kind === 'View' };
       if (inner.view) module.views.set(name, { props: new Set(), events: new Set() });
       else module.classes.set(name, owner);

@@ -20,12 +20,13 @@ interface Drawn {
   data: string;
 }
 
-type Drawing = [data: string, steps: Step[], type: string, quality: number, ground: string];
+type Drawing = [data: string, steps: Step[], type: string, quality: number, background: string];
 
-/** This function runs in the page. */
-async function draw([data, steps, type, quality, ground]: Drawing): Promise<Drawn> {
+/** Crops and resizes a picture, and encodes the result. This function runs in the browser's page. */
+async function draw([data, steps, type, quality, background]: Drawing): Promise<Drawn> {
   const bytes = Uint8Array.from(atob(data), (character) => character.charCodeAt(0));
   let picture: ImageBitmap | OffscreenCanvas = await createImageBitmap(new Blob([bytes]));
+  // The empty last step draws the picture even if there are no other steps.
   for (const { crop, resize } of [...steps, {} as Step]) {
     const from = crop ?? { originX: 0, originY: 0, width: picture.width, height: picture.height };
     const ratio = from.width / from.height;
@@ -33,7 +34,7 @@ async function draw([data, steps, type, quality, ground]: Drawing): Promise<Draw
     const height = resize?.height ?? width / ratio;
     const canvas: OffscreenCanvas = new OffscreenCanvas(Math.round(width), Math.round(height));
     const context = canvas.getContext('2d');
-    if (context) context.fillStyle = ground;
+    if (context) context.fillStyle = background;
     context?.fillRect(0, 0, canvas.width, canvas.height);
     context?.drawImage(
       picture,
@@ -52,12 +53,12 @@ async function draw([data, steps, type, quality, ground]: Drawing): Promise<Draw
 /** The system's picture editor, made with a browser. */
 export function createPictures(platform: PhonePlatform, browser: Browser, disk: Disk) {
   /** JPEG has no transparency. An iPhone makes transparent parts white, and Android makes them black. */
-  const jpegGround = platform === 'ios' ? 'white' : 'black';
+  const jpegBackground = platform === 'ios' ? 'white' : 'black';
   let opened: Promise<Page> | undefined;
   async function edit(data: string, steps: Step[] = [], type = 'image/png', quality = 1) {
     opened ??= browser.newPage();
-    const ground = type === 'image/jpeg' ? jpegGround : 'transparent';
-    return (await opened).evaluate(draw, [data, steps, type, quality, ground] as Drawing);
+    const background = type === 'image/jpeg' ? jpegBackground : 'transparent';
+    return (await opened).evaluate(draw, [data, steps, type, quality, background] as Drawing);
   }
 
   class Image extends Opaque {

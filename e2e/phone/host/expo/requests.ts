@@ -22,8 +22,8 @@ export function createRequests(platform: PhonePlatform, { emitOn }: Engine, line
       this.#body = this.#read(answer);
     }
     /**
-     * If the connection breaks, Android's library returns the part that has arrived, and an iPhone's no
-     * answer at all.
+     * Reads the whole answer. If the connection breaks, Android's library returns the part that has arrived.
+     * On an iPhone, the app then waits without end.
      */
     async #read({ body }: Response): Promise<Buffer> {
       const pieces: Uint8Array[] = [];

@@ -13,8 +13,8 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
   let statements = 0;
 
   /**
-   * Throws if the disk is full. Changes in an open transaction are kept in memory, so only its end
-   * needs space.
+   * Throws if the statement needs space and the disk is full. SQLite keeps the changes of a transaction in
+   * memory, so only the COMMIT at its end needs space.
    */
   function needSpace(file: Sqlite.Database, source: string) {
     const isEnd = /^\s*COMMIT\b/i.test(source);
@@ -27,7 +27,7 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
     if (platform === 'ios' && typeof value === 'string' && value.includes('\0')) {
       throw new Misuse('An iPhone stores a text only up to its first NUL.');
     }
-    // Node's binding would store whole numbers as fractions.
+    // Whole numbers are passed as `BigInt`, because this library stores all other numbers as fractions.
     return Number.isSafeInteger(value) ? BigInt(value) : value;
   }
 

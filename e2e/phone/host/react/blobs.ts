@@ -7,7 +7,7 @@ interface Piece {
   size: number;
 }
 
-/** React Native stores the bytes of a `Blob` outside the script engine. */
+/** Stores the bytes of each `Blob`, which React Native keeps outside the script engine. */
 export function blobs(): Parts {
   const kept = new Map<string, Buffer>();
   const read = ({ blobId, offset, size }: Piece) =>

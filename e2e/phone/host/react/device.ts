@@ -59,7 +59,7 @@ export function device(platform: PhonePlatform, system: System, locale: string):
     return {
       ...both,
       PlatformConstants: {
-        // Exists only on an iPhone.
+        // React Native reads this member on both platforms, but only an iPhone has the value.
         forceTouchAvailable: undefined,
         getConstants: () => ({
           isTesting: false,

@@ -5,7 +5,10 @@ import type { Parts } from './reactModules';
 const FLAGS =
   '../../../../node_modules/react-native/src/private/featureflags/ReactNativeFeatureFlags.js';
 
-/** React Native's own feature flags. With undefined, its scripts use the defaults of a release build. */
+/**
+ * React Native's own feature flags. All are undefined, so that React Native uses the defaults of a release
+ * build.
+ */
 export function featureFlags(): Parts {
   const source = readFileSync(fileURLToPath(new URL(FLAGS, import.meta.url)), 'utf8');
   const names = [...source.matchAll(/createNativeFlagGetter\('(\w+)'/g)].map(([, name]) => name);

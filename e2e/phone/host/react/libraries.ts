@@ -114,7 +114,7 @@ export function libraries(
 
 /** Modules that libraries look for, but don't need. */
 export const ABSENT = new Set([
-  // These exist on other platforms.
+  // Each of these exists on one platform only.
   'IntentAndroid',
   'LinkingManager',
   'ModalManager',
@@ -129,7 +129,7 @@ export const ABSENT = new Set([
   'FrameRateLogger',
   'ExpoObserve',
   'NativePerformanceCxx',
-  // In these tests, animations run in the app's own engine.
+  // These run animations on a phone. In these tests, animations run in the app's own engine.
   'WorkletsModule',
   'ReanimatedModule',
   // These are older or alternative modules for the same purpose.

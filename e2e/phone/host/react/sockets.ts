@@ -10,13 +10,16 @@ const [NO_CODE, BROKEN] = [1005, 1006];
 
 /** The native side of the app's `WebSocket`. */
 export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engine, line: Line) {
-  /** Contains only opened sockets, because Android's library ignores a request to close one before that. */
+  /**
+   * The sockets whose connection is open. As in Android's library, `close` has no effect on a socket that is
+   * still connecting.
+   */
   const sockets = new Map<number, WebSocket>();
   const emitEvent = (name: string, data: object) => {
     if (!hasEnded()) emit(name, data);
   };
 
-  /** For a missing socket, Android reports a failure and a close. */
+  /** Uses an open socket. If there is none with this id, Android reports a failure and then a close. */
   function use(id: number, act: (socket: WebSocket) => void) {
     const socket = sockets.get(id);
     if (socket) return act(socket);
@@ -55,7 +58,7 @@ export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engin
       });
       socket.on('close', (code, reason) => {
         sockets.delete(id);
-        // The system reports either a failure or a close, not both.
+        // After a failed connection, the system reports no close.
         if (failed) return;
         if (platform === 'android' && (code === BROKEN || code === NO_CODE)) {
           emitEvent('websocketFailed', { id, message: null });
