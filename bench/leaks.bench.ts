@@ -51,10 +51,10 @@ async function createCounter(page: Page) {
   await tools.send('Performance.enable');
 
   /**
-   * The number of screens and tasks that keep a machine in use. The app doesn't export this number, so the
-   * function looks for it in all maps of the page.
+   * The number of screens and tasks that use a machine. The app doesn't export this number, so the function
+   * looks for the channels of `sync/relay/machineChannels.ts` in all maps of the page.
    */
-  async function countHolds(): Promise<number> {
+  async function countMachineUsers(): Promise<number> {
     const { result } = await tools.send('Runtime.evaluate', { expression: 'Map.prototype' });
     const prototypeObjectId = result.objectId ?? '';
     const { objects } = await tools.send('Runtime.queryObjects', { prototypeObjectId });
@@ -62,24 +62,27 @@ async function createCounter(page: Page) {
       objectId: objects.objectId,
       functionDeclaration: `function () {
         const values = this.flatMap((map) => [...map.values()]);
-        return values.reduce((sum, value) => sum + (value?.holds ?? 0), 0);
+        const channels = values.filter((value) => value?.handlers && value.users !== undefined);
+        if (channels.length === 0) throw new Error('No map of the page contains a machine channel');
+        return channels.reduce((sum, { users }) => sum + users, 0);
       }`,
       returnByValue: true,
     });
     await tools.send('Runtime.releaseObject', { objectId: objects.objectId ?? '' });
+    if (counted.exceptionDetails) throw new Error(counted.exceptionDetails.exception?.description);
     return counted.result.value;
   }
 
   return async () => {
     await page.waitForTimeout(1500);
-    const holds = await countHolds();
+    const machineUsers = await countMachineUsers();
     for (const _ of [1, 2, 3]) await tools.send('HeapProfiler.collectGarbage');
     const { metrics } = await tools.send('Performance.getMetrics');
     const metric = (wanted: string) => metrics.find(({ name }) => name === wanted)?.value ?? 0;
     return {
       listeners: metric('JSEventListeners'),
       timers: await page.evaluate(() => globalThis.pendingTimers?.size ?? 0),
-      'machine holds': holds,
+      'machine users': machineUsers,
       frames: page.frames().length,
       elements: metric('Nodes'),
       'MB of heap': metric('JSHeapUsedSize') / 1e6,
@@ -91,7 +94,7 @@ async function createCounter(page: Page) {
 const TOLERANCE = {
   listeners: 5,
   timers: 3,
-  'machine holds': 0,
+  'machine users': 0,
   frames: 0,
   elements: 50,
   'MB of heap': 3,
