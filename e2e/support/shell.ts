@@ -41,6 +41,7 @@ export const requiredFields = (page: Page) =>
     .locator('[aria-required=true]')
     .evaluateAll((fields) => fields.map((field) => field.getAttribute('aria-label')));
 
+/** The bodies of all requests with this name. */
 export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);
 
@@ -54,7 +55,10 @@ export async function openAddress(page: Page, address: string): Promise<void> {
 
 export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
 
-/** Types key by key, because some fields fill themselves in as soon as they are empty. */
+/**
+ * Empties the field and types a new text key by key, as a person would. Some fields fill themselves in when
+ * they are empty, which must not disturb the typing.
+ */
 export async function retype(field: Locator, text: string): Promise<void> {
   await field.fill('');
   await field.pressSequentially(text);

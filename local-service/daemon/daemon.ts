@@ -65,7 +65,10 @@ export class Daemon {
    * With "machine", each message gets a new id in the conversation. Otherwise it keeps the client's id.
    */
   messageIds: 'client' | 'machine' = 'client';
-  /** Undefined until a test or a sign-in changes the agents. Until then, the machine's record has them. */
+  /**
+   * The agents on the computer, after a test or a sign-in has changed them. Before that it is undefined, and
+   * the agents in the machine's record count.
+   */
   installedAgents: MachineAgentInfo[] | undefined;
   /** Sessions that the agents have had outside the app. */
   readonly externalSessions: ExternalSession[] = [];
@@ -80,6 +83,7 @@ export class Daemon {
   /** The agents' answers to the next messages. When there are none left, the demo's answers are used. */
   readonly scripts: AgentStep[][] = [];
   private readonly openSessions = new Map<string, OpenSession>();
+  /** Sessions that have changed while the machine was offline, each with the `attention` to report. */
   private readonly unreported = new Map<string, string | undefined>();
   private readonly closing = new AbortController();
 

@@ -12,7 +12,7 @@ export interface SessionRequest {
   sessionId: string;
 }
 
-/** The machine, if the caller owns it. Others are refused. */
+/** Returns the daemon's machine if the caller owns it, and throws for everybody else. */
 export function ownedBy({ service: { machine } }: Daemon, { accountId }: Caller) {
   if (!machine.isOwner(accountId))
     throw new MachineError('Only the owner of the machine may do this');

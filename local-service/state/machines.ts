@@ -14,7 +14,7 @@ import {
 } from '../protocol';
 import type { Accounts } from './accounts';
 
-/** The version of the program on a new machine, unless a test sets another. */
+/** The daemon's version on a new machine, unless a test sets another. */
 export const CLI_VERSION = '0.3.70';
 
 export interface OwnedMachine {

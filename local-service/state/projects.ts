@@ -98,6 +98,7 @@ export class Projects {
       machineName: name,
       machineOnline: online,
       workDir,
+      // Also finds the name in a path of Windows.
       displayName: win32.basename(workDir),
       fileBrowserRef: `files_${id}`,
       lastActivityAt,

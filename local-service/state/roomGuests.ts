@@ -106,7 +106,7 @@ export class RoomGuests {
 
   visitor = (secret: string | undefined): string | undefined => this.visitors.get(secret ?? '');
 
-  /** Null for a person who already has a name. */
+  /** Returns a token with which a person can choose a name. Returns null if the person has one already. */
   nicknameSetup({ id, name, nameSetupRequired }: AuthUser) {
     if (!nameSetupRequired) return null;
     const token = randomUUID();

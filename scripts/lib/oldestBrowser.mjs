@@ -14,7 +14,8 @@ const linesFor = (source, target) =>
 export function findTooNew(source) {
   const lines = linesFor(source, 'esnext');
   const rewritten = linesFor(source, oldest);
-  // The compiler doesn't look into a regular expression that is created from a string.
+  // The compiler rewrites lines that are too new for the browser. It doesn't look into regular expressions
+  // that are created from strings, so a lookbehind is searched for here.
   return lines.find((line, index) => line !== rewritten[index] || /\(\?<[=!]/.test(line))?.trim();
 }
 

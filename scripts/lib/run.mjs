@@ -60,10 +60,11 @@ const interrupt = (signal) => endAll(128 + constants.signals[signal]);
 export function launch(command, args, options) {
   if (ending) throw new Error('Ended.');
   const child = spawn(command, args, { cwd: root, env: quietEnv, detached: true, ...options });
-  // Ctrl-C doesn't reach other process groups by itself.
+  // Ctrl-C reaches only the script's own process group, so the script has to end the command.
   if (running.size === 0) for (const signal of SIGNALS) process.on(signal, interrupt);
   running.add(child);
   child.on('close', () => {
+    // The command may have left other processes running.
     signalGroup(child, 'SIGTERM');
     running.delete(child);
     if (running.size === 0) for (const signal of SIGNALS) process.off(signal, interrupt);

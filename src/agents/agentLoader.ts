@@ -4,6 +4,7 @@ import type { AgentPorts } from './agentPorts';
 import { localThenService, logLocalFailure } from './localThenService';
 
 interface Screen {
+  /** False after the screen has closed or the account has signed out. */
   isCurrent(): boolean;
   show(agent: Agent): void;
   /** `isGone`: the agent was deleted at the service, and now also on this device. */

@@ -32,7 +32,10 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
   let isGone = false;
   const isCurrent = () => !!end && ports.isSignedIn();
 
-  /** Closes this screen if it is in front. Otherwise, the screen that covers it would be closed. */
+  /**
+   * Closes this screen, but only while it is in front, because `onUnavailable` closes the screen that is on
+   * top.
+   */
   function leave(): void {
     if (!isInFront) return;
     isInFront = false;

@@ -40,7 +40,10 @@ export function createAgentForm(rules: FormRules) {
   const { getState, setState } = store;
   let isInWorkDir = false;
 
-  /** Fills in what can be chosen automatically. `workDir` is the present text in its field. */
+  /**
+   * Fills in what can be chosen automatically. `workDir` is the text that the directory's field shows at the
+   * moment.
+   */
   function complete(
     values: AgentFormValues,
     available: AvailablePlaces,
