@@ -46,7 +46,7 @@ test('the bar is in the same place in every drawn frame', async () => {
         .filter((bar) => bar.checkVisibility())
         .map((bar) => {
           const { x, bottom, width, height } = bar.getBoundingClientRect();
-          // The icon font uses characters for private use.
+          // The icons are characters of Unicode's private use area.
           const icons = bar.textContent.match(/\p{Co}/gu)?.length;
           return { x, bottom, width, height, icons };
         });

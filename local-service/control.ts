@@ -70,7 +70,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     requireNickname: (): void => {
       accounts.nicknameRequired = true;
     },
-    /** With null, there is no captcha. The captcha's script is served at "/__control/captcha.js". */
+    /** Null turns the captcha off. The captcha's script is served at "/__control/captcha.js". */
     setCaptcha: (appId: string | null): void => {
       state.captchaAppId = appId;
     },
@@ -88,7 +88,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
 
     /** Stops the relay's regular heartbeats, or starts them again. */
     withholdTicks: (withheld = true): void => relay.withholdTicks(withheld),
-    /** Sends a heartbeat at once, for a client whose clock was put forward. */
+    /** Sends a heartbeat at once, for tests that put the client's clock forward. */
     tick: (): void => relay.tick(),
     /** The code 1006 breaks the connections without a close frame. */
     closeSockets: (code: number, reason = ''): void => relay.disconnect(code, reason),
@@ -125,7 +125,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** Ends a pause of the remote access, as "vantorel start" on the computer would. */
     resumeMachine: (id: string): void =>
       machines.change(id, { remoteAccessDisabledAt: null, online: true }),
-    /** The result of the machine's next upgrades. */
+    /** Sets how the next upgrades of the machine end. */
     setUpgradeEnd: (id: string, end: UpgradeEnd): void => {
       machines.get(id).daemon.updater.end = end;
     },

@@ -73,7 +73,8 @@ async function finish(surface, folder) {
   const { startDatabaseEarly } = await import('./lib/earlyDatabase.mjs');
   const { refuseTooNew } = await import('./lib/oldestBrowser.mjs');
   refuseWideLetters(folder);
-  // Guests may have any browser. The other surfaces need one that can run SQLite.
+  // Guests may have an old browser, so the build refuses code that is too new. The other surfaces need a
+  // newer browser anyway, to run SQLite.
   if (surface === 'browser') refuseTooNew(folder);
   else startDatabaseEarly(folder);
 }

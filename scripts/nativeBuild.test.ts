@@ -68,7 +68,8 @@ test('the app asks for the microphone in both languages, and no service keeps th
     expect.arrayContaining(['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'VIBRATE']),
   );
   expect(named(inManifest).filter((name) => name.startsWith('FOREGROUND_SERVICE'))).toEqual([]);
-  // The libraries for camera and pickers add an English text for the same key.
+  // The libraries for camera and pickers have an English text for the same key, which must not replace this
+  // one.
   expect(ios.infoPlist.NSMicrophoneUsageDescription).toMatch(/麦克风.*voice calls and dictation/);
 });
 

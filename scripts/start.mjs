@@ -47,7 +47,7 @@ await main(async () => {
   const serviceUrl = `http://localhost:${servicePort}`;
   const appUrl = `http://localhost:${appPort}`;
 
-  // Ctrl-C is the usual end of this command, and no failure.
+  // Ctrl-C is the usual way to end this command, so the exit code is 0.
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => endAll(0));
   // The service needs the app's address, because its invitations to rooms lead to the page for guests.
   const webApp = surface === 'browser' ? ['--web-app', appUrl] : [];

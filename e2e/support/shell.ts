@@ -7,14 +7,12 @@ declare global {
   var pushStandIn: PushStandIn;
 }
 
-/** Signs in on the sign-in page. */
 export async function signIn(page: Page, phone = DEMO_PHONE): Promise<void> {
   await at(page, 'phone-input').fill(phone);
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
 }
 
-/** Waits until this screen is on top. */
 export const waitForScreen = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -45,7 +43,7 @@ export const requiredFields = (page: Page) =>
 export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);
 
-/** Opens another address in the running app. A new start would cost seconds. */
+/** Opens another address in the running app, which is seconds faster than starting the app there. */
 export async function openAddress(page: Page, address: string): Promise<void> {
   await page.evaluate((next) => {
     history.pushState(null, '', next);

@@ -27,7 +27,10 @@ export interface Opening {
    * If true, the person allows the microphone and hums into it. If not, access to the microphone is refused.
    */
   microphone?: boolean;
-  /** A private window. The browser may delete its files while the app is writing. */
+  /**
+   * If true, the app runs in a private window. The browser may delete the window's files while the app writes
+   * them.
+   */
   isPrivate?: boolean;
   /** Given if the device uses the same service as another device of the test. */
   service?: LocalService;
@@ -67,7 +70,6 @@ export async function openStage(
   const server = await serveFolder(bundleOf(surface));
   /** All devices, each with its service if the service was started for this device. */
   const devices: { device: Device; service?: LocalService }[] = [];
-  /** The uncaught errors of the apps. */
   const uncaught: string[] = [];
 
   /** Opens the app on a new device. If `opening` names no service, a new one is started. */
@@ -131,7 +133,7 @@ export async function openStage(
       if (stack?.includes('/js/web/entry-')) uncaught.push(stack);
     });
     page.setDefaultTimeout(30_000);
-    // On a busy machine, loading the app takes longer than any step inside it.
+    // On a busy computer, loading the app takes longer than any step inside the app.
     page.setDefaultNavigationTimeout(40_000);
     await watchMicrophone(page);
     await opening.arrange?.(service.control, page);

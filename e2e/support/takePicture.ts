@@ -102,7 +102,7 @@ async function settles(page: Page, control: Control, unanswered: Set<Request>): 
   const pixels = createCalmClock();
   while (Date.now() - start < PATIENCE_MS) {
     const texts = await Promise.all(
-      // A frame may be replaced while it is read.
+      // A frame may be replaced while its text is read. It then counts as empty.
       page.frames().map((frame) => frame.innerText('body', { timeout: 1000 }).catch(() => '')),
     );
     const [made, open] = await page.evaluate<[number, number]>(

@@ -191,8 +191,8 @@ export class Agent {
     const waited = delivery.deliveryState === 'queued';
     this.writeUserMessage(delivery, 'executing', waited);
     this.enter(run, 'thinking');
-    // Clients take a run for ended if it was not reported for some minutes, so each phase is reported
-    // repeatedly.
+    // If a run is not reported for some minutes, clients assume that the run has ended. So each phase is
+    // reported repeatedly.
     const refresh = setInterval(() => this.enter(run, run.phase), ACTIVITY_REFRESH_MS);
     refresh.unref();
 

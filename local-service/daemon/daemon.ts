@@ -58,7 +58,7 @@ interface OpenSession {
   agent: Agent;
 }
 
-/** Replaces the program on the user's computer. The requests that it answers are in `methods/`. */
+/** Simulates the daemon on a user's computer. The requests that the daemon answers are in `methods/`. */
 export class Daemon {
   installationId = newInstallationId();
   /**
@@ -80,7 +80,10 @@ export class Daemon {
   /** Whether the component that turns markdown into a PDF is installed. */
   canExportPdf = false;
   readonly streams = new BodyStreams();
-  /** The agents' answers to the next messages. When there are none left, the demo's answers are used. */
+  /**
+   * The answers that a test has scripted for the next messages. When none is left, agents answer as in the
+   * demo.
+   */
   readonly scripts: AgentStep[][] = [];
   private readonly openSessions = new Map<string, OpenSession>();
   /** Sessions that have changed while the machine was offline, each with the `attention` to report. */

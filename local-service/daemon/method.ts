@@ -5,7 +5,7 @@ import type { Caller } from './streams';
 /** Returns the payload of the answer, or throws a `MachineError`. Each method has its own parameters. */
 type Method = (params: never, daemon: Daemon, caller: Caller) => object | Promise<object>;
 
-/** The methods of one topic, by their names on the wire. */
+/** The methods of one topic, by the names that requests use. */
 export type Methods = Record<string, Method>;
 
 export interface SessionRequest {

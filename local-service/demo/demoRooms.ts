@@ -202,7 +202,8 @@ function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[], sa
 
   const member = (index: number) => room.members[index] as StoredMember;
   for (let n = 0; n < 288; n += 1) {
-    // Eight messages, one a minute, and then a pause of more than an hour.
+    // Eight messages, one a minute, and then a pause of more than an hour. The four people write in an
+    // irregular order.
     const minutesAgo = 60 * 70 - Math.floor(n / 8) * 108 - (n % 8);
     const text = chatter[n % chatter.length] ?? '';
     rooms.write(room, member(((n * 7) >> 1) % 4), text, ago(minutesAgo));

@@ -8,6 +8,7 @@ const FONTS = `<< /Latin << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
 /FontDescriptor << /Type /FontDescriptor /FontName /STSong-Light /Flags 6 /ItalicAngle 0
 /FontBBox [-25 -254 1000 880] /Ascent 880 /Descent -120 /CapHeight 880 /StemV 93 >> >>] >> >>`;
 
+/** Draws a line of text. Latin letters and all other characters have different fonts. */
 function drawLine(line: string): string {
   const runs = (line.match(/[ -~]+|[^ -~]+/g) ?? []).map((run) =>
     /^[ -~]/.test(run)

@@ -148,6 +148,7 @@ async function applyFault(
       return undefined;
     case 'repeat': {
       const { method, url, body } = request;
+      // The body is written anew for the copy, and may then have another length.
       const { 'content-length': _, ...headers } = request.headers;
       await app.inject({
         method: method as 'GET',

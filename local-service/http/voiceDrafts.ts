@@ -18,6 +18,7 @@ function draftOf(currentDraft: string, transcript: string, cleanup: boolean) {
   const words = cleanup
     ? `${transcript.replace(/^嗯，(?=.)/, '').replace(/[，。]$/, '')}。`
     : transcript;
+  // The dictated text begins on a new line.
   const before = currentDraft.trim() ? currentDraft.replace(/(?<=\S)$/, '\n') : '';
   return { transcript, draft: before + words, intent: before ? 'append' : 'new', model: 'local' };
 }

@@ -16,7 +16,10 @@ export type AgentSeed = Partial<AgentWorkspaceDraft> &
 /** The named agents of the accounts. */
 export class Agents {
   private readonly agents = new Map<string, StoredAgent>();
-  /** Sessions by the intent id of their request, so that a repeated request returns the same session. */
+  /**
+   * The ids of sessions, by the `intentId` of the request for which they were created. A repeated request
+   * returns the same session.
+   */
   private readonly assigned = new Map<string, string>();
 
   constructor(

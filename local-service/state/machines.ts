@@ -128,7 +128,7 @@ export class Machines {
     else this.setOnline(id, patch.online);
   }
 
-  /** The machine in the form that its own daemon gets. */
+  /** What the machine's own daemon can find out about the machine, change and send. */
   forDaemon(id: string): OwnMachine {
     return {
       isOwner: (accountId) => this.get(id).ownerId === accountId,

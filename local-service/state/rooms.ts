@@ -116,7 +116,7 @@ export class Rooms {
   /** An active room of which the person is a member, with the membership. */
   joined(userId: string, roomId: string): { room: StoredRoom; member: StoredMember } {
     const room = this.visible(userId, roomId);
-    // Not 403, which would mean that the person may not even read the room.
+    // The answer is not 403, because 403 would mean that the person may not even read the room.
     if (room.status !== 'active') throw new HttpError(409, 'room_archived');
     const member = this.membershipOf(room, userId);
     if (member) return { room, member };
@@ -308,6 +308,7 @@ export class Rooms {
     const member = room.members.find(({ id }) => id === memberId);
     if (!member) throw new HttpError(404, 'member_not_found');
     if (member.role === 'owner') throw new HttpError(409, 'room_owner_must_dissolve');
+    // A person's agents leave together with the person.
     room.members = room.members.filter(
       ({ id, parentHumanMembershipId }) => id !== memberId && parentHumanMembershipId !== memberId,
     );

@@ -205,8 +205,8 @@ export class Sessions {
 }
 
 /**
- * Returns the sessions with the newest activity, newest first. If `before` is given, only older activity
- * counts.
+ * Returns the sessions with the newest activity, newest first. If `before` is given, only sessions without
+ * activity since that time.
  */
 export function newestPage(sessions: Session[], limit: number, before?: number): Session[] {
   return sessions

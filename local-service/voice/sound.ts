@@ -28,6 +28,7 @@ export function pitchOf(samples: number[], sampleRate: number): number {
   const rises: number[] = [];
   samples.forEach((sample, i) => {
     const before = samples[i - 1] ?? 0;
+    // A wave begins where the sound crosses zero, which may be between two samples.
     if (before < 0 && sample >= 0) rises.push(i - sample / (sample - before));
   });
   const periods = rises.slice(1).map((rise, i) => rise - (rises[i] ?? 0));

@@ -65,8 +65,8 @@ export function answerCall({ send }: VoiceLine): VoicePartner {
       if (answering) return;
       if (hasSound(pcm)) {
         paused = 0;
-        // Each third frame with sound adds a part of the question. Other frames have no whole index, and no
-        // text.
+        // Every third frame with sound adds a part of the question. For other frames, the index is no whole
+        // number, so there is no text.
         const text = QUESTION[++spoken / FRAMES_OF_SPEECH - 1];
         if (text) send({ type: 'input_transcript', text, final: false });
       } else if (++paused === FRAMES_OF_PAUSE) {

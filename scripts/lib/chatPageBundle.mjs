@@ -7,7 +7,10 @@ import { root } from './run.mjs';
 const bundleFile = path.join(root, 'src/chat-page/pageBundle.generated.js');
 const mathsFile = path.join(root, 'node_modules/temml/dist/temml.min.js');
 
-/** Phones with Android 8 are still in use, and many never update their web view. */
+/**
+ * The page must run in these old web views: phones with Android 8 are still in use, and many never get a
+ * newer one.
+ */
 const OLDEST_WEB_VIEWS = ['chrome80', 'safari16.4'];
 /**
  * Rules and declarations that the compiler leaves as they are, although the oldest web view ignores them. The

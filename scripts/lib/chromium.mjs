@@ -24,6 +24,7 @@ async function install(packages) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   const apt = (...args) => run('apt-get', ['-q', ...args], { env, quiet: true });
   const attempt = () => apt('install', '-y', '--no-install-recommends', ...packages);
+  // The first attempt fails if the system's list of packages is missing or out of date.
   await attempt().catch(() => apt('update').then(attempt));
 }
 

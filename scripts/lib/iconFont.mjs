@@ -70,6 +70,7 @@ export function keepCharacters(font, codes) {
   return writeFont(font.subarray(0, 12), tables);
 }
 
+/** Fills a table up to a multiple of four bytes, as the format requires. */
 const padded = (table) => Buffer.concat([table, Buffer.alloc(-table.length & 3)]);
 
 function checksum(table) {

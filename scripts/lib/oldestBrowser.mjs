@@ -10,7 +10,10 @@ const oldest = floor.replace(' >= ', '');
 const linesFor = (source, target) =>
   transformSync(source, { target, charset: 'utf8' }).code.split('\n');
 
-/** The first line that the oldest browser can't parse. Such a line makes it ignore the whole file. */
+/**
+ * The first line that the oldest browser can't parse. Because of such a line, the browser would ignore the
+ * whole file.
+ */
 export function findTooNew(source) {
   const lines = linesFor(source, 'esnext');
   const rewritten = linesFor(source, oldest);

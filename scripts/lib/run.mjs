@@ -17,10 +17,10 @@ export const quietEnv = {
   EXPO_UNSTABLE_HEADLESS: '1',
 };
 
-/** A command from one of our packages. */
+/** The path of a command that an installed package provides. */
 export const bin = (name) => `${root}node_modules/.bin/${name}`;
 
-/** The time that a command gets to end properly. */
+/** The time that a command gets to end by itself before it is killed. */
 const GRACE_MS = 5000;
 const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
 

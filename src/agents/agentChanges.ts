@@ -52,7 +52,7 @@ export async function keepAgent({ accountId, local }: AgentPorts, agent: Agent):
   await local.upsertAgent(accountId, agent).catch(logLocalFailure);
 }
 
-/** Deletes an agent. Rejects, and changes nothing here, if the service has not deleted it. */
+/** Deletes an agent. If the service has not deleted the agent, rejects and keeps the agent on this device. */
 export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Promise<void> {
   const { accountId, client, local } = ports;
   await client.deleteAgent(agent.id).catch(unlessGone);

@@ -11,7 +11,6 @@ interface Screen {
   fail(isGone: boolean): void;
 }
 
-/** Loads one agent for a screen. */
 export function agentLoader(ports: AgentPorts, agentId: string, screen: Screen) {
   const { accountId, client, local } = ports;
   return localThenService<Agent>({

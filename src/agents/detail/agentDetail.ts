@@ -64,6 +64,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
       isInFront = true;
       void loader.showLocal();
       void loader.load();
+      // The page also shows the agent's rooms, which are loaded elsewhere.
       publishRoomSyncRequest('tab-focused');
       return () => {
         isInFront = false;

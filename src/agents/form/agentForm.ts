@@ -50,7 +50,8 @@ export function createAgentForm(rules: FormRules) {
     { workDir } = values,
   ): AgentFormValues {
     const completed = withAutomaticChoices(values, available, rules);
-    // An empty field stays empty while the person is in it, or they would type after a suggested path.
+    // While the field has the focus, an empty directory stays empty. Otherwise a suggested path would appear
+    // in the field, and the person would type behind the path.
     return isInWorkDir && !workDir.trim() ? { ...completed, workDir } : completed;
   }
 

@@ -36,7 +36,7 @@ export const PHONE_FORM: FormRules = {
   runtimeOfMachine: ([first]) => first,
   runtimeOfProject: ({ agentType }) => supportedRuntime(agentType),
   runtimeOfAgent({ runtimeAdapter, machineId, workDir }, projects) {
-    // If the agent's runtime is not supported, the form shows that of the agent's project, or else that of
+    // If the agent's runtime is not supported, the form shows the runtime of the agent's project, or else of
     // the last used project.
     const home = projects.find(
       (project) => project.machineId === machineId && project.workDir === workDir,
