@@ -64,7 +64,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
       isInFront = true;
       void loader.showLocal();
       void loader.load();
-      // The page also shows the agent's rooms, which are loaded elsewhere.
+      // Lets everything that shows a room load again. This page also shows the agent's work in rooms.
       publishRoomSyncRequest('tab-focused');
       return () => {
         isInFront = false;
