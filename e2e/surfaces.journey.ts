@@ -24,7 +24,7 @@ describe.each([
     const { page } = await openApp({ path, signedIn: true, arrange });
     await at(page, row).waitFor();
     await expect.poll(() => page.frames().length, { timeout: 10_000 }).toBe(2);
-    // The frame exists before its page has loaded.
+    // The frame exists before its page has loaded, so wait for the page's scripts.
     await page.frames()[1]?.waitForFunction(() => document.scripts.length > 0);
     const pressedAt = Date.now();
     await at(page, row).click();

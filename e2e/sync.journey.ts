@@ -36,7 +36,8 @@ test('an app that loses the network before its database has loaded syncs when th
       addSession(control, { unread: 3 });
       await page.context().route(/\/sqliteWorker[^/]*\.js/, async (route) => {
         if (!isLost) return route.continue();
-        // The browser requests this file before it has parsed the app.
+        // The page requests this file before the app's own scripts have loaded. Wait for these scripts,
+        // because the app couldn't start without them.
         await page.waitForLoadState('domcontentloaded');
         await page.context().setOffline(true);
         await route.abort();
@@ -59,7 +60,8 @@ test("if SQLite's worker fails to load on a working network, it is requested aga
       addSession(control, { unread: 3 });
       await page.context().route(/\/sqliteWorker[^/]*\.js/, async (route) => {
         if (!isLost) return route.continue();
-        // The browser requests this file before it has parsed the app.
+        // The page requests this file before the app's own scripts have loaded. The request fails when they
+        // have.
         await page.waitForLoadState('domcontentloaded');
         await route.abort();
         isLost = false;

@@ -46,6 +46,7 @@ test('the bar is in the same place in every drawn frame', async () => {
         .filter((bar) => bar.checkVisibility())
         .map((bar) => {
           const { x, bottom, width, height } = bar.getBoundingClientRect();
+          // The icons are characters of Unicode's private use area.
           const icons = bar.textContent.match(/\p{Co}/gu)?.length;
           return { x, bottom, width, height, icons };
         });
@@ -95,7 +96,7 @@ test('the projects tab keeps its screen while another tab is open', async () => 
   await waitForScreen(page, 'project');
   await page.waitForURL(project);
 
-  // The system's back button returns to the project. The next start then opens the tab of projects.
+  // The system's back button returns to the project, so the next start opens the projects tab.
   await at(page, 'root-tab-settings').click();
   await waitForScreen(page, 'settings');
   await page.goBack();

@@ -30,7 +30,7 @@ async function download(page: Page): Promise<string> {
   return readFile(await (await saved).path(), 'utf8');
 }
 
-/** On a busy machine, three apps take longer than one. */
+/** Three apps take longer than one, above all on a busy computer. */
 const PATIENTLY = { timeout: 240_000 };
 
 test(

@@ -20,7 +20,10 @@ async function addThumbnailCache(page: Page): Promise<void> {
   await page.addScriptTag({ content: outputFiles[0]?.text });
 }
 
-/** Loads the thumbnail of a file with this base64 content, and returns it as the browser draws it. */
+/**
+ * Loads the thumbnail of a file with the base64 content `data`, and returns the address, size and colour of
+ * the drawn thumbnail. Without `data`, only a stored thumbnail can be loaded.
+ */
 const drawThumbnail = (page: Page, cacheKey: string, data?: string) =>
   page.evaluate(
     async ({ cacheKey, data }) => {

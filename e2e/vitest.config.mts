@@ -13,11 +13,12 @@ export default defineConfig({
     root: fileURLToPath(new URL('.', import.meta.url)),
     include: ['**/*.journey.ts'],
     testTimeout: 120_000,
-    // These limits only end failed journeys. On a busy machine, everything takes long.
+    // Only a failed journey reaches these limits. They are high because everything takes long on a busy
+    // computer.
     expect: { poll: { timeout: 30_000 } },
     hookTimeout: 60_000,
-    // A journey may fail because its gestures compete with the page's own timers. Only a build server tries
-    // again, because a developer has to see such failures.
+    // A journey may fail because its gestures compete with the page's own timers, so a build server tries a
+    // failed journey again. On a developer's computer it fails at once, so that the developer sees it.
     retry: process.env.CI ? 1 : 0,
     reporters: ['default', secondTries],
     // A journey uses about two cores: for the page, its database and the service.

@@ -3,7 +3,7 @@ import type { RoomActivationMode } from '@/model/room/room';
 import type { AgentSeed } from './state/agents';
 import type { ServiceState } from './state/state';
 
-/** Controls for tests that change named agents. */
+/** The controls with which tests change named agents. */
 export const agentControls = ({ agents, roomBindings }: ServiceState) => ({
   addAgent: (accountId: string, seed: AgentSeed, id?: string): Agent =>
     agents.seed(accountId, seed, id),
@@ -12,7 +12,7 @@ export const agentControls = ({ agents, roomBindings }: ServiceState) => ({
   changeAgent: (accountId: string, id: string, changes: Partial<Agent>): Agent =>
     agents.change(accountId, id, changes),
   deleteAgent: (accountId: string, id: string): void => agents.remove(accountId, id),
-  /** Returns the id of the agent's session in the room. */
+  /** Adds the agent to a room, and returns the id of the agent's session there. */
   addAgentToRoom(accountId: string, id: string, roomId: string, mode: RoomActivationMode): string {
     const kivoSessionId = agents.assign(accountId, id, `${id} ${roomId}`).id;
     const binding = { roomId, kivoSessionId, activationMode: mode };

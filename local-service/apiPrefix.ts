@@ -1,2 +1,5 @@
-/** Clients request "/api/sessions" from a public service, and "/sessions" in a private network. */
+/**
+ * Clients request "/api/sessions" from a public service, and "/sessions" in a private network. This service
+ * answers both.
+ */
 export const withoutApiPrefix = (url: string): string => url.replace(/^\/api(?=\/)/, '');

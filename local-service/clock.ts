@@ -1,6 +1,6 @@
 /**
- * Gives each change a time of its own. A client requests the changes after the time of the last one that it
- * has. It would miss a second change with the same time.
+ * Gives every change a different time. A client asks for all changes after the time of the newest change that
+ * it has. If another change had the same time, the client would miss that change.
  */
 export class Clock {
   private last = 0;

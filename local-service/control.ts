@@ -62,6 +62,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     signIn: (phone = DEMO_PHONE): SignedIn => accounts.signIn(phone),
     addAccount: (phone: string, user?: Partial<AuthUser>): AuthUser =>
       accounts.add(phone, user).user,
+    /** Makes the access token `only` invalid, or all of them if none is given. */
     expireAccessTokens: (only?: string): void => accounts.expireAccessTokens(only),
     /** Every refresh is refused with 401 until somebody signs in again. */
     revokeRefreshTokens: (): void => accounts.revokeRefreshTokens(),
@@ -69,14 +70,14 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     requireNickname: (): void => {
       accounts.nicknameRequired = true;
     },
-    /** With null, there is no captcha. The captcha's script is served at "/__control/captcha.js". */
+    /** Null turns the captcha off. The captcha's script is served at "/__control/captcha.js". */
     setCaptcha: (appId: string | null): void => {
       state.captchaAppId = appId;
     },
     addComputerSignIn: (id: string, expired?: boolean): void =>
       state.signIns.addComputer(id, expired),
 
-    /** Sets the newest version of the program on the machines, which clients read from the registry. */
+    /** Sets the newest version of the daemon, which clients read from the package registry. */
     setLatestCliVersion: (version: string): void => {
       state.releases.cliVersion = version;
     },
@@ -85,10 +86,11 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       state.releases.manifest = manifest;
     },
 
+    /** Stops the relay's regular heartbeats, or starts them again. */
     withholdTicks: (withheld = true): void => relay.withholdTicks(withheld),
-    /** Sends a heartbeat at once, for a client whose clock was put forward. */
+    /** Sends a heartbeat at once, for tests that put the client's clock forward. */
     tick: (): void => relay.tick(),
-    /** 1006 breaks the connections without a close frame. */
+    /** The code 1006 breaks the connections without a close frame. */
     closeSockets: (code: number, reason = ''): void => relay.disconnect(code, reason),
     /** The open sockets stay open, but nothing is sent or received any more. */
     silenceSockets: (): void => relay.silence(),
@@ -120,10 +122,10 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     },
     removeMachine: (id: string): void => machines.remove(id),
     setMachineOnline: (id: string, online: boolean): void => machines.setOnline(id, online),
-    /** Ends a pause, as "vantorel start" on the computer would. */
+    /** Ends a pause of the remote access, as "vantorel start" on the computer would. */
     resumeMachine: (id: string): void =>
       machines.change(id, { remoteAccessDisabledAt: null, online: true }),
-    /** The result of the machine's next upgrades. */
+    /** Sets how the next upgrades of the machine end. */
     setUpgradeEnd: (id: string, end: UpgradeEnd): void => {
       machines.get(id).daemon.updater.end = end;
     },
@@ -153,10 +155,11 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     shortenChunks: (machineId: string, bytes: number): void => {
       machines.get(machineId).daemon.files.largestChunk = bytes;
     },
-    /** Without this component, a machine refuses to export PDFs. At first it is missing. */
+    /** Without this component, a machine refuses to export PDFs. A new machine doesn't have the component. */
     setPdfComponent: (machineId: string, installed: boolean): void => {
       machines.get(machineId).daemon.canExportPdf = installed;
     },
+    /** Ends the streams of new revisions with an error event. */
     failStreams: (machineId: string): void => machines.get(machineId).daemon.streams.fail(),
 
     /** `workDir` is relative to the folder that the machines serve. */

@@ -1,21 +1,21 @@
 /** What goes wrong with a request that would otherwise succeed. */
 export type Fault =
   /**
-   * Refused without any effect. `text` replaces the whole body of an HTTP answer, `payload` is part of
-   * a machine's refusal.
+   * The request is refused without any effect. `text` replaces the whole body of an HTTP answer, `payload` is
+   * part of a machine's refusal.
    */
   | { type: 'refuse'; status?: number; error?: string; text?: string; payload?: object }
   /** An HTTP request is redirected to its own address. A client that follows the redirect succeeds. */
   | { type: 'redirect' }
-  /** Never carried out and never answered. */
+  /** The request is neither carried out nor answered. */
   | { type: 'hang' }
-  /** Carried out after this many milliseconds. */
+  /** The request is carried out after this many milliseconds. */
   | { type: 'wait'; ms: number }
-  /** Arrives twice. */
+  /** The request arrives twice. */
   | { type: 'repeat' }
-  /** Carried out, but the answer is lost. */
+  /** The request is carried out, but the answer is lost. */
   | { type: 'loseAnswer' }
-  /** Carried out, and these fields replace those of the answer. */
+  /** The request is carried out, and these fields replace those of the answer. */
   | { type: 'alter'; answer: Record<string, unknown> };
 
 interface PlannedFault {

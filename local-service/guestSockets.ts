@@ -6,6 +6,7 @@ import type { RoomGuests } from './state/roomGuests';
 type Access = NonNullable<ReturnType<RoomGuests['find']>>;
 
 const CLOSE_CODES = { ended: 4401, removed: 4403 };
+/** How often the service looks for browsers whose access has ended. */
 const CHECK_MS = 50;
 
 /** The sockets of guests' browsers. Each gets the events of one room until the browser's access ends. */
@@ -44,7 +45,7 @@ export class GuestSockets {
     }
   }
 
-  /** 1006 breaks the connections without a close frame. */
+  /** The code 1006 breaks the connections without a close frame. */
   close(code: number): void {
     for (const socket of this.open.keys()) {
       if (code === 1006) socket.terminate();

@@ -1,6 +1,6 @@
 /**
- * Constants on which clients, service and machines have to agree. The client has its own copy, so that
- * tests notice a wrong value there: this service refuses the connection.
+ * Constants on which clients, service and machines have to agree. The client has its own copy of them. If a
+ * value there is wrong, this service refuses the connection, and the tests fail.
  */
 export const PROTOCOL_VERSION = 2;
 export const DATA_EPOCH = 2;

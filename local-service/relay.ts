@@ -12,13 +12,15 @@ import type { SocketRoute } from './sockets';
 import type { Credential } from './state/accounts';
 import type { ServiceState } from './state/state';
 
+/** The relay sends a heartbeat, the event "tick", this often. */
 const TICK_MS = 15_000;
 
 interface Connection {
   socket: WebSocket;
   credential: Credential;
+  /** The ids of the machines whose events the client gets. */
   followed: Set<string>;
-  /** By machine: this connection, as the machine's daemon knows it. */
+  /** What the daemon of each machine knows about this connection, by the machine's id. */
   callers: Map<string, Caller>;
 }
 
@@ -70,7 +72,7 @@ export class Relay implements Outbox {
     for (const { socket, credential } of this.connections) {
       if (accountId && credential.account.user.id !== accountId) continue;
       if (deviceId && credential.deviceId !== deviceId) continue;
-      // 1006 means that the connection broke without a close frame.
+      // The code 1006 stands for a connection that broke without a close frame.
       if (code === 1006) socket.terminate();
       else socket.close(code, reason);
     }

@@ -35,7 +35,10 @@ export class RequestLog {
   }
 }
 
-/** Whole files would fill the memory of a demo that keeps running. */
+/**
+ * Replaces files and long texts by their length. Otherwise the log would fill the memory of a demo that keeps
+ * running.
+ */
 export function shorten(body: unknown): unknown {
   if (Buffer.isBuffer(body)) return { bytes: body.length };
   if (typeof body !== 'object' || body === null || Array.isArray(body)) return body;

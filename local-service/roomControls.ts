@@ -19,7 +19,7 @@ interface MessageOptions extends Partial<Pick<RoomMessage, 'kind' | 'createdAt'>
   files?: (FileDescription & { base64: string })[];
 }
 
-/** Controls for tests that change rooms. `name` is a member's name in the room. */
+/** The controls with which tests change rooms. `name` is a member's name in the room. */
 export function roomControls(state: ServiceState) {
   const { accounts, rooms, roomBindings, guests } = state;
 
@@ -60,7 +60,7 @@ export function roomControls(state: ServiceState) {
       room: { name: string } & Partial<Pick<StoredRoom, 'id' | 'joinPolicy' | 'visibility'>>,
       firstSequence = '1',
     ): string => rooms.create(userOf(ownerId), room, BigInt(firstSequence)).id,
-    /** Changes a room as its owner would on another device. The `status` "archived" dissolves it. */
+    /** Changes a room as its owner would on another device. The `status` "archived" dissolves the room. */
     changeRoom: (roomId: string, settings: RoomSettings): void =>
       rooms.change(rooms.get(roomId), settings),
     /** The room stays in the list, but every request to it is answered with 403. */
@@ -77,7 +77,7 @@ export function roomControls(state: ServiceState) {
     /** The members, with their bindings. */
     roomMembers: (roomId: string) => rooms.get(roomId).members,
     roomInviteToken: (roomId: string): string => rooms.get(roomId).invite.id,
-    /** Returns the id of the request. */
+    /** Adds a request to join the room, and returns the request's id. */
     requestToJoinRoom: (roomId: string, accountId: string, note: string | null = null): string =>
       rooms.requestToJoin(rooms.get(roomId), { id: accountId, name: userOf(accountId).name }, note),
     /** Approves all waiting requests, as the owner would on another device. */
@@ -87,7 +87,9 @@ export function roomControls(state: ServiceState) {
         if (status === 'pending') rooms.settleJoinRequest(room, id, userOf(applicant.id));
       }
     },
-    /** Returns the room's id and the token of its invitation. */
+    /**
+     * Sets who may join the service's official room. Returns the room's id and the token of its invitation.
+     */
     setOfficialRoomPolicy: (joinPolicy: RoomJoinPolicy) => {
       const room = state.roomInvitations.officialRoom();
       rooms.change(room, { joinPolicy });
@@ -99,7 +101,7 @@ export function roomControls(state: ServiceState) {
       fields?: Partial<RoomBrowserSession>,
     ): RoomBrowserSession => guests.addSession(rooms.get(roomId), accountId, fields),
 
-    /** When the access of all the person's browsers to the room ends. */
+    /** Sets the time at which all browsers of the person lose their access to the room. */
     setRoomBrowserExpiry: (roomId: string, accountId: string, expiresAt: string): void =>
       guests.setExpiry(rooms.get(roomId), accountId, expiresAt),
 
@@ -120,7 +122,7 @@ export function roomControls(state: ServiceState) {
       return id;
     },
 
-    /** Writes a message as another member of the room. */
+    /** Writes a message as another member of the room. If no member has this name, a new person is added. */
     addRoomMessage: writeMessage,
     /** Writes "No. 1", "No. 2" and so on. Only the last message is announced by an event. */
     addRoomMessages: (
@@ -143,6 +145,7 @@ export function roomControls(state: ServiceState) {
     /** Clears the history as that person would on another device. There is no event. */
     clearRoomHistory: (roomId: string, accountId: string): void =>
       void rooms.deleteRecord(accountId, rooms.get(roomId)),
+    /** The number of the first message that the account can see after clearing the history. */
     roomHistoryFloor: (roomId: string, accountId: string): string =>
       String(rooms.viewOf(rooms.get(roomId), accountId).historyFrom),
     /** The message keeps its place but loses its content. There is no event. */

@@ -359,7 +359,10 @@ it('files outside the served folder can be neither read nor written', async () =
 });
 
 describe('a machine that is shared with another account', () => {
-  /** Another account with this permission on the machine. It may read the session in "project". */
+  /**
+   * Shares the machine with another account, which gets this permission. The account may also read the
+   * session in "project".
+   */
   async function openSharedMachine(permission: 'view' | 'use') {
     const service = await start();
     const { control, folder } = service;
@@ -415,7 +418,7 @@ describe('a machine that is shared with another account', () => {
   });
 
   it.each(['view', 'use'] as const)(
-    'with the permission "%s", files can be changed and sessions started only if it is "use"',
+    'only the permission "use" allows changing files and starting sessions: "%s"',
     async (grant) => {
       const { service, token, account, identity, isAllowed } = await openSharedMachine(grant);
       const own = { userId: account.id, machineId: HOME.machineId, workDir: 'project' };
@@ -433,7 +436,7 @@ describe('a machine that is shared with another account', () => {
       ] as const) {
         expect(await isAllowed(method, params), method).toBe(grant === 'use');
       }
-      // Otherwise a viewer could open any folder by starting a session there.
+      // A viewer may not start a session or project either, because that would open any folder to the viewer.
       const place = { machineId: HOME.machineId, agentType: 'claude', workDir: '.ssh' };
       for (const record of ['sessions', 'projects']) {
         const { status } = await call(service, `POST /${record}`, token, place);

@@ -20,7 +20,7 @@ import { answerCall } from './voice/voiceChief';
 import { createVoiceLines } from './voice/voiceLines';
 
 export interface LocalServiceOptions {
-  /** 0, the default, uses a free port. */
+  /** By default, or if 0, a free port is used. */
   port?: number;
   host?: string;
   /** The folder whose files the machine serves. By default, a temporary one. */
@@ -50,6 +50,7 @@ export interface LocalService {
 /** Every new service has this account and this machine. */
 export const HOME = { userId: 'user_demo', machineId: 'machine_home' } as const;
 
+/** The pause between two pieces of an agent's answer in the demo. Tests run without pauses. */
 const DEMO_BEAT_MS = 60;
 
 /**
@@ -96,7 +97,8 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
 
   const { port: taken } = app.server.address() as AddressInfo;
   if (options.webApp) {
-    // Not 127.0.0.1: its cookies would not reach a page on "localhost".
+    // This address has to contain "localhost", like that of the page. Cookies from 127.0.0.1 would not reach
+    // the page.
     state.webApp = { invitations: `http://localhost:${taken}`, page: options.webApp };
   }
   return {

@@ -11,8 +11,8 @@ export interface SocketRoute {
   /** The name of the opened socket in the request log. */
   name: string;
   /**
-   * Uses the socket, or closes it with a reason. The handshake never fails, because a browser can't read
-   * the reason for that.
+   * Called with an open socket. Uses the socket, or closes it with a reason. Nobody is refused during the
+   * handshake, because a browser can't read why a handshake has failed.
    */
   accept(socket: WebSocket, query: URLSearchParams, headers: IncomingHttpHeaders): void;
 }

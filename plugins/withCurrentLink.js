@@ -2,7 +2,7 @@ const { withMainActivity } = require('expo/config-plugins');
 const insertCode = require('./insertCode');
 
 const ON_CREATE = `\
-    // An activity that Android brings back still has the link or notification that once started it.
+    // An activity that Android brings back still has the old link or notification, which must not open again.
     val isFromHistory = intent.flags and Intent.FLAG_ACTIVITY_LAUNCHED_FROM_HISTORY != 0
     if (savedInstanceState != null || isFromHistory) forgetIntent()
     // JavaScript reads the link whenever it starts. A restart for an update must not open it again.

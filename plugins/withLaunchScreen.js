@@ -13,8 +13,8 @@ const paint = (value) => (colors) => {
 };
 
 /**
- * Android starts with a plain background, like iOS. Without this, the template shows a placeholder, and
- * at night the window stays grey until JavaScript has drawn the first screen.
+ * Makes the Android app start with a plain background, like iOS. Without this plugin, the template shows a
+ * placeholder, and in the dark theme the window stays grey until JavaScript has drawn the first screen.
  */
 module.exports = function withLaunchScreen(config, { light, dark }) {
   const painted = withAndroidColorsNight(withAndroidColors(config, paint(light)), paint(dark));

@@ -15,7 +15,8 @@ const webEnv = (surface) => ({
   EXPO_PUBLIC_SURFACE: surface,
   EXPO_PUBLIC_WORKBENCH: '1',
   EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
-  // The journeys answer these two addresses themselves, not the captcha's vendor or the public registry.
+  // The journeys' own server answers these two addresses, in place of the captcha's vendor and the public
+  // registry.
   EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',
   EXPO_PUBLIC_CLI_REGISTRY_URL: '/registry',
   // Guests load the whole app over a phone's network, so code that nobody imports is left out.
@@ -72,7 +73,8 @@ async function finish(surface, folder) {
   const { startDatabaseEarly } = await import('./lib/earlyDatabase.mjs');
   const { refuseTooNew } = await import('./lib/oldestBrowser.mjs');
   refuseWideLetters(folder);
-  // Guests may have any browser. The other surfaces need one that can run SQLite.
+  // Guests may have an old browser, so the build refuses code that is too new. The other surfaces need a
+  // newer browser anyway, to run SQLite.
   if (surface === 'browser') refuseTooNew(folder);
   else startDatabaseEarly(folder);
 }
@@ -82,7 +84,8 @@ export async function bundleWeb(surface, workers) {
   // Computed before the build. If a file is edited during the build, the bundle counts as outdated.
   const sources = sourcesOf(surface);
   const folder = `${root}dist/${surface}`;
-  // Another command may be serving or building the folder at the same time.
+  // Another command may be serving or building the folder at the same time, so the app is built in a folder
+  // of its own and moved at the end.
   const draft = `${folder}.${process.pid}`;
   try {
     await exportApp(['--platform', 'web', '--output-dir', draft], workers, webEnv(surface));

@@ -17,8 +17,8 @@ const middle = { x: 12.25, y: 11.75 };
 /** `side` is the picture's size in the logo's units. A larger side leaves more space around the logo. */
 const pictures = {
   icon: { pixels: 1024, side: 34, ground: `background: ${brand}` },
-  // Android may show only a circle of this picture, with 66/108 of its width. That is 31.8 units here, and
-  // the logo needs a circle of 24.5 units.
+  // Android may cut a circle out of this picture, with 66/108 of its width. Here that is a circle of 31.8
+  // units. The logo fits into it, because the logo needs only 24.5 units.
   'adaptive-icon': { pixels: 1024, side: 52 },
   'notification-icon': { pixels: 96, side: 24 },
   favicon: { pixels: 96, side: 28, ground: `background: ${brand}; border-radius: 22%` },

@@ -68,7 +68,8 @@ test('the app asks for the microphone in both languages, and no service keeps th
     expect.arrayContaining(['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'VIBRATE']),
   );
   expect(named(inManifest).filter((name) => name.startsWith('FOREGROUND_SERVICE'))).toEqual([]);
-  // The libraries for camera and pickers add an English text for the same key.
+  // The libraries for camera and pickers have an English text for the same key, which must not replace this
+  // one.
   expect(ios.infoPlist.NSMicrophoneUsageDescription).toMatch(/麦克风.*voice calls and dictation/);
 });
 
@@ -100,9 +101,9 @@ test("Android starts with the theme's background, not with the template's placeh
   expect(android.colorsNight.resources.color).toContainEqual(ground(darkColors.bg));
 });
 
-test('updates over the air are off without a certificate, and with one must be signed', () => {
+test('without a certificate, updates over the air are off; with a certificate, they must be signed', () => {
   expect(ios.expoPlist).toMatchObject({ EXUpdatesEnabled: false });
-  // The build doesn't check the certificate. The phone would be the first to parse it.
+  // Any file can take the place of the certificate here, because the build doesn't check it.
   const signed = expo({ ...UPDATES_URL, EXPO_PUBLIC_UPDATES_CERTIFICATE: 'babel.config.js' });
   const certificate = readFileSync('babel.config.js', 'utf8');
   expect(signed._internal.modResults.ios.expoPlist).toMatchObject({

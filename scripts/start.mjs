@@ -47,9 +47,9 @@ await main(async () => {
   const serviceUrl = `http://localhost:${servicePort}`;
   const appUrl = `http://localhost:${appPort}`;
 
-  // Ctrl-C is the usual end of this command, and no failure.
+  // Ctrl-C is the usual way to end this command, so the exit code is 0.
   for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => endAll(0));
-  // The service's invitations to rooms open the page for guests.
+  // The service needs the app's address, because its invitations to rooms lead to the page for guests.
   const webApp = surface === 'browser' ? ['--web-app', appUrl] : [];
   startTogether(bin('tsx'), ['local-service/main.ts', '--port', String(servicePort), ...webApp], {
     stdio: ['ignore', 'ignore', 'inherit'],
@@ -69,6 +69,7 @@ await main(async () => {
         ...(surface === 'browser' && { EXPO_PUBLIC_SITE_URL: appUrl }),
         EXPO_PUBLIC_WORKBENCH: '1',
         BROWSER: 'none',
+        // If `CI` were set, the bundler would ignore changed files.
         CI: '',
       },
       stdio: ['ignore', 'pipe', 'pipe'],

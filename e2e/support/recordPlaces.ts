@@ -1,14 +1,14 @@
 import type { Frame } from 'playwright-core';
 
-/** The vertical positions of all named elements in one painted frame. */
+/** The vertical positions of all visible headings and `summary` elements in one painted frame. */
 interface Painted {
   time: number;
   tops: Record<string, number>;
 }
 
 /**
- * Records the positions of all headings and `summary` elements in every animation frame. These are the
- * painted positions, after the page's own corrections. This function runs in the page.
+ * Records the positions of all headings and `summary` elements in every animation frame, as they are painted.
+ * This function runs in the page.
  */
 export function recordFrames(): Painted[] {
   const painted: Painted[] = [];
@@ -17,7 +17,8 @@ export function recordFrames(): Painted[] {
     return (toolMessageId ?? detailKey ?? element.textContent) as string;
   };
   const next = () => {
-    // A new observer reports the positions of its elements at the very end of the same frame.
+    // A new observer reports its elements at the very end of the frame, after the page has corrected its
+    // scroll position.
     const observer = new IntersectionObserver((sightings) => {
       observer.disconnect();
       const inSight = sightings.filter(({ isIntersecting }) => isIntersecting);
@@ -42,7 +43,8 @@ export function movementsIn(frames: Painted[]): string[] {
   for (const { tops } of frames.toSorted((a, b) => a.time - b.time)) {
     for (const [name, top] of Object.entries(tops)) {
       const distance = top - (places[name] ?? top);
-      // The browser's positions have fractions of a pixel, but only whole pixels are painted.
+      // A movement of less than half a pixel isn't painted. `places` keeps the old position, so that several
+      // such movements add up.
       if (Math.abs(distance) >= 0.5) moved.push(`${name}: ${distance}`);
       else if (name in places) continue;
       places[name] = top;
@@ -54,7 +56,10 @@ export function movementsIn(frames: Painted[]): string[] {
 export async function recordPlaces(chat: Frame) {
   const frames = await chat.evaluateHandle(recordFrames);
   return {
-    /** The movements since the last call. */
+    /**
+     * The movements since the last call. The newest frame stays in the list, to be compared with the next
+     * one.
+     */
     movements: async () =>
       movementsIn(
         await frames.evaluate((painted) =>

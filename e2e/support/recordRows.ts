@@ -5,21 +5,21 @@ declare global {
 }
 
 /**
- * From now on, records how far the visible rows move from one painted frame to the next. If rows move
- * by different distances, the largest is recorded.
+ * From now on, records how far the visible rows of a list move from one painted frame to the next. If rows
+ * move by different distances, only the largest distance is recorded.
  */
-export const recordRows = (page: Page, list: string, rows: string) =>
+export const recordRows = (page: Page, listTestId: string, rowSelector: string) =>
   page.evaluate(
-    ([list, rows]) => {
+    ([listTestId, rowSelector]) => {
       const moves: number[] = [];
       globalThis.rowMoves = moves;
       let before = new Map<Element, number>();
       function measure() {
-        const view = document.querySelector(`[data-testid="${list}"]`);
+        const view = document.querySelector(`[data-testid="${listTestId}"]`);
         if (!view) return;
         const { top, bottom } = view.getBoundingClientRect();
         const places = new Map<Element, number>();
-        for (const row of view.querySelectorAll(rows)) {
+        for (const row of view.querySelectorAll(rowSelector)) {
           const place = row.getBoundingClientRect();
           if (place.bottom > top && place.top < bottom) places.set(row, place.top - top);
         }
@@ -32,8 +32,9 @@ export const recordRows = (page: Page, list: string, rows: string) =>
         else moves.push(steps.reduce((most, by) => (Math.abs(by) > Math.abs(most) ? by : most), 0));
         before = places;
       }
-      // A `ResizeObserver` runs after layout and after all older observers, such as the list's own. So
-      // the rows are measured in their final places.
+      // This invisible element changes its width in every frame, so that its `ResizeObserver` measures the
+      // rows in every frame. The observer runs after the layout and after all older observers, such as the
+      // list's own, when the rows are in their final places.
       const probe = document.createElement('i');
       probe.style.cssText = 'position: fixed; width: 1px; height: 1px; visibility: hidden';
       document.body.append(probe);
@@ -43,8 +44,8 @@ export const recordRows = (page: Page, list: string, rows: string) =>
         requestAnimationFrame(frame);
       })();
     },
-    [list, rows] as const,
+    [listTestId, rowSelector] as const,
   );
 
-/** One number for each frame since the last call. */
+/** The recorded distance of each frame since the last call. */
 export const recordedRows = (page: Page) => page.evaluate(() => globalThis.rowMoves.splice(0));

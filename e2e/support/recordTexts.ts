@@ -6,8 +6,8 @@ declare global {
 }
 
 /**
- * Records all visible texts from the beginning of each document, so that a text that is shown only briefly
- * isn't missed.
+ * Records every text that becomes visible. The recording begins before the page's own scripts run, so that no
+ * text is missed that shows only briefly.
  */
 export const recordTexts = (page: Page) =>
   page.addInitScript(() => {
@@ -17,7 +17,7 @@ export const recordTexts = (page: Page) =>
     let isDue = false;
     const read = () => {
       isDue = false;
-      // biome-ignore lint/performance/useDomNodeTextContent: what is hidden says nothing
+      // biome-ignore lint/performance/useDomNodeTextContent: hidden texts must not be recorded
       for (const line of document.body?.innerText.split('\n') ?? []) {
         const text = line.trim();
         if (text) lines[text] ??= Math.round(performance.now());

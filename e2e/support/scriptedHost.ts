@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { HOME } from '../../local-service/server';
 
-/** The name of an operation, and its arguments. */
+/** An operation that the app has requested from the shell, with its arguments. */
 export type HostCall = [string, unknown];
 
 const { userId, machineId } = HOME;
@@ -48,8 +48,8 @@ const snapshot = {
 };
 
 /**
- * Adds the bridge of a native desktop shell to the window before the app starts. The shell has one
- * chat.
+ * Simulates a native desktop shell with one session: adds the shell's bridge to the window before the app
+ * starts. `hostCalls` returns the operations that the app has requested.
  */
 export const installScriptedHost = (page: Page) =>
   page.addInitScript((snapshot) => {
@@ -70,6 +70,7 @@ export const installScriptedHost = (page: Page) =>
           subscribe: () => () => {},
           command({ operation, args }: { operation: string; args: [string, object] }) {
             calls.push([operation, args]);
+            // Requests to a machine, such as "machine.chat.enqueue", are answered like a sent message.
             return ok(/^machine\..*\./.test(operation) ? answerOf(args[1]) : { agents: [] });
           },
         },

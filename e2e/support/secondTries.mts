@@ -2,12 +2,12 @@ import { relative } from 'node:path';
 import { stripVTControlCharacters } from 'node:util';
 import type { Reporter, TestCase } from 'vitest/node';
 
-/** Longer reasons are cut here. */
+/** A reason is cut after this many characters. */
 const LONGEST_REASON = 600;
 
 function lineFor(test: TestCase): string {
   const [first] = test.result().errors ?? [];
-  // The message alone leaves out most of the compared values.
+  // The message alone leaves out most of the compared values, which are in `diff`.
   const message = stripVTControlCharacters(`${first?.message} ${first?.diff ?? ''}`);
   const reason = message.replace(/\s+/g, ' ').slice(0, LONGEST_REASON);
   const place = first?.stacks?.find(({ file }) => !file.includes('/node_modules/'));

@@ -21,8 +21,8 @@ export async function serveFolder(folder: string) {
       response.setHeader('Content-Type', 'text/javascript').end(captchaScript);
       return;
     }
-    // All devices load this bundle, but each has its own service. A cookie names the service's port. The
-    // service also replaces the public package registry.
+    // The local service also replaces the public package registry. All devices load the app from here, but
+    // each has its own service. So these requests are redirected to the port that the device's cookie names.
     const port = /\bservicePort=(\d+)/.exec(request.headers.cookie ?? '')?.[1];
     if (port && path.startsWith('/registry/')) {
       response.writeHead(307, { Location: `http://127.0.0.1:${port}${path}` }).end();
@@ -34,10 +34,11 @@ export async function serveFolder(folder: string) {
         ? wanted
         : join(folder, 'index.html');
     response.setHeader('Content-Type', types[extname(file)] ?? 'application/octet-stream');
-    // The app must also run with these headers. A page may then start only workers that have them too.
+    // These headers separate the page from other sites. All files get them, because such a page may start
+    // only workers that have these headers too.
     response.setHeader('Cross-Origin-Opener-Policy', 'same-origin');
     response.setHeader('Cross-Origin-Embedder-Policy', 'credentialless');
-    // These files get a new name when their content changes.
+    // The browser may keep these files for good, because they get a new name when their content changes.
     if (/^\/(_expo|assets)\//.test(path)) {
       response.setHeader('Cache-Control', 'public, max-age=31536000, immutable');
     }

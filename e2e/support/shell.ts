@@ -7,14 +7,12 @@ declare global {
   var pushStandIn: PushStandIn;
 }
 
-/** Signs in on the sign-in page. */
 export async function signIn(page: Page, phone = DEMO_PHONE): Promise<void> {
   await at(page, 'phone-input').fill(phone);
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
 }
 
-/** Waits until this screen is on top. */
 export const waitForScreen = (page: Page, screen: string) => at(page, `${screen}-screen`).waitFor();
 
 export const button = (page: Page, name: string) => page.getByRole('button', { name, exact: true });
@@ -41,10 +39,11 @@ export const requiredFields = (page: Page) =>
     .locator('[aria-required=true]')
     .evaluateAll((fields) => fields.map((field) => field.getAttribute('aria-label')));
 
+/** The bodies of all requests with this name. */
 export const sent = (control: Control, name: string) =>
   control.requests(name).map(({ body }) => body);
 
-/** Opens another address in the running app. A new start would cost seconds. */
+/** Opens another address in the running app, which is seconds faster than starting the app there. */
 export async function openAddress(page: Page, address: string): Promise<void> {
   await page.evaluate((next) => {
     history.pushState(null, '', next);
@@ -54,7 +53,10 @@ export async function openAddress(page: Page, address: string): Promise<void> {
 
 export const goBack = (page: Page) => page.getByRole('button', { name: /^(Back|返回)$/ }).click();
 
-/** Types key by key, because some fields fill themselves in as soon as they are empty. */
+/**
+ * Empties the field and types a new text key by key, as a person would. Some fields fill themselves in when
+ * they are empty, which must not disturb the typing.
+ */
 export async function retype(field: Locator, text: string): Promise<void> {
   await field.fill('');
   await field.pressSequentially(text);

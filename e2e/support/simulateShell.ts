@@ -17,8 +17,9 @@ interface ShellAccount {
 }
 
 /**
- * Simulates a native shell, the program around the desktop's window, with one machine, its sessions and a
- * new version of the app. This function runs in the page before the app starts.
+ * Simulates a native shell, the program around the desktop's window. The shell knows one machine with these
+ * sessions, and has downloaded a new version of the app. This function runs in the page before the app
+ * starts.
  */
 export function simulateShell({ accountId, sessions, isStarting }: ShellAccount): void {
   const common = {
@@ -60,6 +61,7 @@ export function simulateShell({ accountId, sessions, isStarting }: ShellAccount)
       sync: {
         async getState() {
           if (isStarting) return refusal;
+          // Measurements begin at this mark.
           performance.mark('snapshot');
           return answer({
             revision,
@@ -84,6 +86,7 @@ export function simulateShell({ accountId, sessions, isStarting }: ShellAccount)
           getState: () => answer({ status: 'downloaded', currentVersion: '1.0.0' }),
           subscribe: () => () => {},
           installNow() {
+            // Shows a journey that the app has requested the installation.
             performance.mark('installed');
             return answer(null);
           },

@@ -23,11 +23,16 @@ export interface Opening {
   demo?: boolean;
   /** If true, the demo's texts are in the app's language. Otherwise, they are in Chinese. */
   demoFollowsLanguage?: boolean;
-  /** The person allows the microphone and hums into it. Otherwise, access is refused. */
+  /**
+   * If true, the person allows the microphone and hums into it. If not, access to the microphone is refused.
+   */
   microphone?: boolean;
-  /** A private window. The browser may delete its files while the app is writing. */
+  /**
+   * If true, the app runs in a private window. The browser may delete the window's files while the app writes
+   * them.
+   */
   isPrivate?: boolean;
-  /** The service of another device in the same test. */
+  /** Given if the device uses the same service as another device of the test. */
   service?: LocalService;
   /** Prepares service and browser before the app's first request. */
   arrange?(control: LocalService['control'], page: Page): unknown;
@@ -58,16 +63,16 @@ const usualDevice = (surface: Surface): BrowserContextOptions => ({
 export async function openStage(
   surface: Surface,
   executablePath: string,
-  looks: BrowserOptions = {},
+  browserOptions: BrowserOptions = {},
 ) {
   const usual = usualDevice(surface);
-  const { browser, openDevice, leave } = await joinBrowser(executablePath, looks, usual);
+  const { browser, openDevice, leave } = await joinBrowser(executablePath, browserOptions, usual);
   const server = await serveFolder(bundleOf(surface));
+  /** All devices, each with its service if the service was started for this device. */
   const devices: { device: Device; service?: LocalService }[] = [];
-  /** The uncaught errors of the apps. */
   const uncaught: string[] = [];
 
-  /** Opens the app on a new device. Without a given service, it gets a new one. */
+  /** Opens the app on a new device. If `opening` names no service, a new one is started. */
   async function openApp(opening: Opening = {}) {
     const { path = '/', language, theme } = opening;
     const { width = windows[surface].width, height = windows[surface].height } = opening;
@@ -87,8 +92,9 @@ export async function openStage(
         ...(opening.systemTheme && { colorScheme: opening.systemTheme }),
         ...(opening.microphone && { permissions: [...(usual.permissions ?? []), 'microphone'] }),
       },
-      // With an address, the device may share the browser's profile. Guests never do: some tests remove
-      // functions from a guest's browser, and the next device would miss them.
+      // A device for which an address is given may use the browser's own profile, one device after the other.
+      // Guests never use this profile: some tests remove functions from a guest's browser, and the next
+      // device would lack them too.
       surface === 'browser' || opening.isPrivate ? undefined : server.url,
     );
     devices.push({ device, service: opening.service ? undefined : service });
@@ -103,7 +109,8 @@ export async function openStage(
 
     const stored: Record<string, string> = {
       'vantorel:server': JSON.stringify({
-        // Guests are recognised by cookies, which are sent only to the host of the page.
+        // The service recognises guests by cookies. The browser sends these only to the page's own host, so
+        // the service's address must begin with "localhost" too.
         resolvedUrl: surface === 'browser' ? `http://localhost:${service.port}` : service.url,
         region: 'cn',
         detectedAt: Date.now(),
@@ -126,7 +133,7 @@ export async function openStage(
       if (stack?.includes('/js/web/entry-')) uncaught.push(stack);
     });
     page.setDefaultTimeout(30_000);
-    // On a busy machine, loading the app takes longer than any step inside it.
+    // On a busy computer, loading the app takes longer than any step inside the app.
     page.setDefaultNavigationTimeout(40_000);
     await watchMicrophone(page);
     await opening.arrange?.(service.control, page);
@@ -136,7 +143,7 @@ export async function openStage(
 
   async function closeApps() {
     for (const { device, service } of devices.splice(0).reverse()) {
-      // A busy browser may not answer for a long time. At the end it closes all its pages anyway.
+      // Don't wait longer than 20 s for a busy browser. The browser closes all its pages at the end anyway.
       await Promise.race([device.close(), pause(20_000, undefined, { ref: false })]);
       await service?.close();
     }

@@ -10,18 +10,21 @@ export interface Shot extends Opening {
 }
 
 /**
- * When nothing has changed for this long, the picture is taken. It is long enough for a delayed change to
- * begin.
+ * The picture is taken when nothing has changed for this long. After a shorter time, a delayed change may not
+ * have begun yet.
  */
 const CALM_MS = 700;
 /**
- * If only the pixels change for this long, without requests or new texts, an animation is running. The
- * picture is then taken too.
+ * If only pixels change for this long, without requests or new texts, an endless animation is running. The
+ * picture is taken all the same.
  */
 const ANIMATION_MS = 2500;
 const PATIENCE_MS = 30_000;
 
-/** Records the calls to the database, which works in a worker and may take seconds at first. */
+/**
+ * Counts the calls to the database's worker, so that the picture waits for the answers. The first ones may
+ * take seconds.
+ */
 const watchDatabase = `
   window.databaseCalls = { made: 0, open: new Set() };
   window.Worker = class extends Worker {
@@ -88,6 +91,7 @@ async function press(page: Page, name: string): Promise<void> {
   if ((await targets.count()) === 0) throw new Error(`Nothing on ${page.url()} is "${name}".`);
   // The element on top is the last one in the document.
   await targets.last().click();
+  // Without this, the picture would show the element as it looks under the mouse.
   await page.mouse.move(-1, -1);
 }
 
@@ -98,7 +102,7 @@ async function settles(page: Page, control: Control, unanswered: Set<Request>): 
   const pixels = createCalmClock();
   while (Date.now() - start < PATIENCE_MS) {
     const texts = await Promise.all(
-      // A frame may be replaced while it is read.
+      // A frame may be replaced while its text is read. It then counts as empty.
       page.frames().map((frame) => frame.innerText('body', { timeout: 1000 }).catch(() => '')),
     );
     const [made, open] = await page.evaluate<[number, number]>(

@@ -4,12 +4,12 @@ import { createServer } from 'node:net';
 import { setTimeout as pause } from 'node:timers/promises';
 
 /**
- * The browser engine of iPhones and Safari, as a program of the system that is controlled with the
- * W3C's WebDriver protocol.
+ * The path of the program that starts WebKit, the browser engine of iPhones and Safari. Tests control the
+ * program with the W3C's WebDriver protocol.
  */
 export const webKitDriver = process.env.WEBKIT_DRIVER;
 
-/** The protocol returns elements under this name. */
+/** The protocol returns an element as an object that has the element's id under this name. */
 const ELEMENT = 'element-6066-11e4-a52e-4f735466cecf';
 
 async function freePort(): Promise<number> {
@@ -79,7 +79,7 @@ export async function openWebKit(driverPath: string) {
   };
 }
 
-/** The driver takes a moment until it accepts connections. */
+/** Repeats the first request until the driver accepts connections, for at most ten seconds. */
 async function begin<T>(driver: ChildProcess, attempt: () => Promise<T>): Promise<T> {
   for (let tries = 0; ; tries++) {
     try {

@@ -36,7 +36,7 @@ export async function admitViewer(
   if (!isReading || typeof request.path !== 'string') throw new MachineError('permission denied');
 
   const { files, service } = daemon;
-  // A path that doesn't exist is checked as it is written.
+  // Links are followed before the check. If nothing exists at a path, the path itself is checked.
   const locate = (path: string) => files.locate(path).catch(() => files.absolute(path));
   const path = await locate(request.path);
   const sessions = service.sessionsFor(caller.accountId);

@@ -27,7 +27,10 @@ export type AgentStep =
       allowed?: AgentStep[];
       refused?: AgentStep[];
     }
-  /** With an empty text, the agent says nothing about the failure. */
+  /**
+   * The answer fails, and the agent writes this text as an error. With an empty text, the agent writes
+   * nothing.
+   */
   | { do: 'fail'; text: string };
 
 /** A person's message, and how far the agent is with it. */
@@ -122,6 +125,7 @@ export class Agent {
       this.waiting.push(delivery);
     } else {
       this.run = newRun();
+      // The request is answered before the agent begins.
       setImmediate(() => void this.work(delivery));
     }
     this.host.queueChanged();
@@ -187,8 +191,8 @@ export class Agent {
     const waited = delivery.deliveryState === 'queued';
     this.writeUserMessage(delivery, 'executing', waited);
     this.enter(run, 'thinking');
-    // Clients take a run for ended if it was not reported for some minutes, so each phase is reported
-    // repeatedly.
+    // If a run is not reported for some minutes, clients assume that the run has ended. So each phase is
+    // reported repeatedly.
     const refresh = setInterval(() => this.enter(run, run.phase), ACTIVITY_REFRESH_MS);
     refresh.unref();
 
@@ -321,7 +325,10 @@ export class Agent {
     });
   }
 
-  /** A message that had to wait is moved below everything that was written in the meantime. */
+  /**
+   * Writes a person's message with its new state. `moveToEnd` is for a message that had to wait: it moves
+   * below everything that was written in the meantime.
+   */
   private writeUserMessage(
     delivery: Delivery,
     state: DeliveryState = delivery.deliveryState,

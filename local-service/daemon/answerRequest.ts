@@ -29,18 +29,24 @@ const methods = new Map([
 ]);
 
 /**
- * These methods also accept requests without the daemon's identity, which upload into a folder that the
- * person has chosen.
+ * Uploads into a folder that the person has chosen. These requests have the same names as the uploads of
+ * attachments, but don't contain the daemon's identity.
  */
-const withoutIdentity = new Map(Object.entries(directTransferMethods));
+const directMethods = new Map(Object.entries(directTransferMethods));
 
-/** Methods whose requests and answers contain the daemon's identity. */
+/**
+ * Methods whose requests and answers contain the daemon's identity: protocol version, data epoch and
+ * installation id. The identity shows both sides when a daemon was installed anew.
+ */
 const WITH_IDENTITY = /^(chat\.|session\.|fs\.transfer\.)/;
 
-/** The only methods that work for another account's session, if it is shared with the caller. */
+/**
+ * Methods that a caller may also use for a session that another account has shared. All other methods need a
+ * session of the caller's own.
+ */
 const READING = new Set(['session.history.sync', 'session.tool.detail', 'session.refresh']);
 
-/** The machine's answer to a request that has reached it. */
+/** Answers a request that has reached the machine. */
 export async function answerRequest(
   daemon: Daemon,
   method: string,
@@ -49,7 +55,7 @@ export async function answerRequest(
 ): Promise<object> {
   const isViewer = daemon.service.machine.isViewer(caller.accountId);
   const params = isViewer ? await admitViewer(daemon, method, request, caller) : request;
-  const direct = params.protocolVersion === undefined && withoutIdentity.get(method);
+  const direct = params.protocolVersion === undefined && directMethods.get(method);
   if (direct) return direct(params as never, daemon, caller);
   const answer = methods.get(method);
   if (!answer) throw new MachineError(`Unknown method: ${method}`);

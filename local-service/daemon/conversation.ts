@@ -118,6 +118,7 @@ function previewOf(payload: string): string | null {
     const { type, content } = JSON.parse(payload) as { type: string; content?: string };
     if (type === 'approval_pending') return '需要用户确认';
     if (type !== 'user' || !content) return null;
+    // Links to files are left out, if they have lines of their own.
     text = content.replace(/^!?\[.*\]\(<.*>\)$/gm, '');
   }
   const line = text.replace(/\s+/g, ' ').trim();

@@ -58,14 +58,17 @@ interface OpenSession {
   agent: Agent;
 }
 
-/** Replaces the program on the user's computer. The requests that it answers are in `methods/`. */
+/** Simulates the daemon on a user's computer. The requests that the daemon answers are in `methods/`. */
 export class Daemon {
   installationId = newInstallationId();
   /**
    * With "machine", each message gets a new id in the conversation. Otherwise it keeps the client's id.
    */
   messageIds: 'client' | 'machine' = 'client';
-  /** Undefined until a test or a sign-in changes the agents. Until then, the machine's record has them. */
+  /**
+   * The agents on the computer, after a test or a sign-in has changed them. Before that it is undefined, and
+   * the agents in the machine's record count.
+   */
   installedAgents: MachineAgentInfo[] | undefined;
   /** Sessions that the agents have had outside the app. */
   readonly externalSessions: ExternalSession[] = [];
@@ -77,9 +80,13 @@ export class Daemon {
   /** Whether the component that turns markdown into a PDF is installed. */
   canExportPdf = false;
   readonly streams = new BodyStreams();
-  /** The agents' answers to the next messages. When there are none left, the demo's answers are used. */
+  /**
+   * The answers that a test has scripted for the next messages. When none is left, agents answer as in the
+   * demo.
+   */
   readonly scripts: AgentStep[][] = [];
   private readonly openSessions = new Map<string, OpenSession>();
+  /** Sessions that have changed while the machine was offline, each with the `attention` to report. */
   private readonly unreported = new Map<string, string | undefined>();
   private readonly closing = new AbortController();
 

@@ -7,7 +7,7 @@ export interface DirectStart {
   name: string;
   targetPath: string;
   totalSize: number;
-  /** The files of a folder. */
+  /** The files in the folder, if a folder is uploaded. */
   manifest?: { relativePath: string; size: number }[];
 }
 

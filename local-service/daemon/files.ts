@@ -79,6 +79,7 @@ export class Files {
     const { size } = await stat(file);
     if (size > LARGEST_WHOLE_FILE) throw new MachineError('file_too_large', { size });
     const bytes = await readFile(file);
+    // A file with a zero byte near its beginning is no text.
     return bytes.subarray(0, 8192).includes(0)
       ? { data: bytes.toString('base64') }
       : { content: bytes.toString('utf8') };
@@ -90,7 +91,10 @@ export class Files {
     return file;
   }
 
-  /** If a different file has this name, the new one gets a number. An identical file is not written again. */
+  /**
+   * Writes a file and returns its path. If a different file has this name, the new file's name gets a number.
+   * If an identical file exists, nothing is written.
+   */
   async writeBeside(path: string, content: Uint8Array): Promise<string> {
     const { dir, name, ext } = parse(path);
     for (let count = 1; ; count += 1) {
@@ -131,6 +135,7 @@ export class Files {
     return this.requireInside(real);
   }
 
+  /** The real path of an existing file or folder. Refuses everything outside the served folder. */
   async locate(path: string): Promise<string> {
     const real = await realpath(await this.absolute(path)).catch(() => {
       throw new MachineError('no such file or directory');
@@ -144,11 +149,11 @@ export class Files {
     return file;
   }
 
-  /** The absolute path as written, whether it exists or not. */
+  /** Makes a path absolute. Links in the path are not followed, and nothing has to exist there. */
   async absolute(path: string): Promise<string> {
     const root = await this.root;
     if (path === '~' || path.startsWith('~/')) return join(root, path.slice(1));
-    // The served folder's own path may contain a link.
+    // The path of the served folder may itself contain a link, so it is replaced by the folder's real path.
     if (path === this.folder || path.startsWith(this.folder + sep)) {
       return join(root, path.slice(this.folder.length));
     }

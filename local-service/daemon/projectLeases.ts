@@ -99,7 +99,7 @@ export class ProjectLeases {
     const known = lease.paths.get(handle);
     if (!known) throw rejection('handle_invalid', 'reopen');
     const path = await this.files.locate(known).catch(failedOnDisk);
-    // A link may lead out of the project.
+    // `path` is the real path. It is outside the project if a link leads there.
     if (!(path + sep).startsWith(lease.root + sep)) throw rejection('outside_project');
     lease.expiresAt = Date.now() + LEASE_MS;
     return { lease, path, expiresAt: new Date(lease.expiresAt).toISOString() };

@@ -10,6 +10,7 @@ export interface Caller {
 export interface StreamRequest {
   streamId: string;
   appInstallationId: string;
+  /** The number of the subscribe request. A client that subscribes again uses a greater one. */
   generation: number;
 }
 
@@ -25,7 +26,10 @@ export class BodyStreams {
     this.streams.set(streamId, { streamId, appInstallationId, generation, caller });
   }
 
-  /** A late "close" for an earlier generation must not close the current stream. */
+  /**
+   * Closes a stream, unless the client has subscribed again since: a late request for an earlier generation
+   * must not close the current stream.
+   */
   close({ streamId, generation }: StreamRequest): void {
     if (this.streams.get(streamId)?.generation === generation) this.streams.delete(streamId);
   }
@@ -36,6 +40,7 @@ export class BodyStreams {
     }
   }
 
+  /** Tells all clients that their streams have failed, and ends the streams. */
   fail(): void {
     for (const { caller, streamId } of this.streams.values()) {
       caller.sendEvent('session.body.replica.error', { streamId });

@@ -41,6 +41,7 @@ const WHOLE = '__file__';
 /** Uploads into ".uploads" of a project. An interrupted transfer continues where it stopped. */
 export class Transfers {
   private readonly open = new Map<string, Transfer>();
+  /** Finished uploads. The same file is not uploaded to the same place again. */
   private readonly stored = new Map<string, StoredAttachment>();
 
   constructor(private readonly files: Files) {}
@@ -90,6 +91,7 @@ export class Transfers {
       return { path: kind === 'folder' ? inside(path, file.relativePath) : path, bytes };
     });
     for (const part of parts) await this.files.write(part.path, part.bytes);
+    // An empty folder has no files with which it would be created.
     if (kind === 'folder') await mkdir(await this.files.locateNew(path), { recursive: true });
     this.open.delete(transferId);
     const attachment = { path, name, mimeType, kind, byteSize: totalSize, sha256 };
@@ -108,7 +110,10 @@ export class Transfers {
     return transfer;
   }
 
-  /** Two different files of the same name are both kept. */
+  /**
+   * Returns an unused path for an upload. If there is another file with this name, the new file's name gets a
+   * number.
+   */
   private async freePath(directory: string, name: string): Promise<string> {
     const extension = extname(name);
     const stem = name.slice(0, name.length - extension.length);
@@ -130,6 +135,7 @@ const keyOf = ({ rootPath, name, kind, sha256 }: TransferStart) =>
 
 const digest = (bytes: Buffer) => createHash('sha256').update(bytes).digest('hex');
 
+/** The path of a file in a folder. Refuses a relative path that leads out of the folder. */
 export function inside(folder: string, relativePath: string): string {
   const path = normalize(join(folder, relativePath));
   if (!path.startsWith(folder + sep)) throw new MachineError('invalid_relative_path');

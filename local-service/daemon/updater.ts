@@ -13,7 +13,7 @@ export interface OwnMachine {
   sendEvent(event: string, payload: Record<string, unknown>): void;
 }
 
-/** "restarting": the machine stays offline after the restart. */
+/** How an upgrade ends. With "restarting", the machine goes offline for its restart and doesn't come back. */
 export type UpgradeEnd = 'success' | 'failed' | 'rolled_back' | 'restarting';
 
 const BEATS_A_STAGE = 15;

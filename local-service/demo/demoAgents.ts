@@ -8,7 +8,10 @@ import type { Say } from './say';
 
 type DemoAgent = Omit<AgentSeed, 'machineId' | 'workDir'> & { colour: Colour };
 
-/** By id, the newest last. The first two show the rarer parts of the editor. */
+/**
+ * By id, the newest last. The editor shows some settings only for agents with restricted access, like the
+ * first one, or only for managers, like the second one.
+ */
 const demoAgents = (say: Say): Record<string, DemoAgent> => ({
   agent_reader: {
     colour: [5, 150, 105],

@@ -10,7 +10,7 @@ import { addDemoWorker } from './demoWorker';
 import type { Say } from './say';
 import { withTimes } from './talk';
 
-/** Data to look at: sessions in three projects, four agents and four rooms. */
+/** Adds the demo's data, such as sessions in three projects, four agents and four rooms. */
 export async function addDemoData(
   state: ServiceState,
   account: Account,
@@ -41,7 +41,7 @@ export async function addDemoData(
       timed,
     );
   }
-  // The same folder as "notes", as an older client would have recorded it.
+  // An older client would have recorded the folder "notes" with this path.
   if (withFiles) state.projects.ensure(userId, machineId, '~/notes');
   addDemoWorker(state, { userId, machineId, workDir: withFiles ? 'notes' : '.' }, say);
   addDemoRooms(

@@ -1,7 +1,7 @@
 import type { ExternalSession } from '../daemon/daemon';
 import type { Say } from './say';
 
-/** A session that Scribe has had in a terminal, and that can be imported. */
+/** Sessions that the agent Scribe has had in a terminal. A person can import them into the app. */
 export const demoExternalSessions = (cwd: string, say: Say): ExternalSession[] => [
   {
     agentType: 'acp:scribe',

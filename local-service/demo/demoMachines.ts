@@ -11,7 +11,10 @@ const installer = (file: string, arch: string, megabytes: number, minimumSystem:
   minimumSystem,
 });
 
-/** A computer that waits for its pairing, a newer version of the machines' program, and two installers. */
+/**
+ * Adds a computer that waits for its pairing, a newer version of the daemon, and two installers of the
+ * desktop app.
+ */
 export function addDemoMachines({ unpaired, releases }: ServiceState): void {
   unpaired.set('vt-demo-pair-code', {
     id: 'machine_studio',

@@ -128,7 +128,7 @@ export function addDemoRooms(
   rooms.requestToJoin(review, { id: maya.id, name: maya.name }, 'I look after the English texts.');
 }
 
-/** Moves all messages so far into the past. */
+/** Makes all messages of the room this many minutes old. */
 function backdate(room: StoredRoom, minutes: number): void {
   for (const message of room.messages) Object.assign(message, ago(minutes));
 }
@@ -202,7 +202,8 @@ function addLaunchRoom(state: ServiceState, me: AuthUser, others: AuthUser[], sa
 
   const member = (index: number) => room.members[index] as StoredMember;
   for (let n = 0; n < 288; n += 1) {
-    // In groups of eight, with an hour or two between the groups.
+    // Eight messages, one a minute, and then a pause of more than an hour. The four people write in an
+    // irregular order.
     const minutesAgo = 60 * 70 - Math.floor(n / 8) * 108 - (n % 8);
     const text = chatter[n % chatter.length] ?? '';
     rooms.write(room, member(((n * 7) >> 1) % 4), text, ago(minutesAgo));

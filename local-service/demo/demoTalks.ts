@@ -16,7 +16,7 @@ interface Talk {
 
 export const bookingProject = (say: Say) => say('餐厅预约', 'table-booking');
 
-/** The newest comes first. */
+/** Sorted by project. In each project, the newest session comes first. */
 export const demoTalks = (say: Say): Talk[] => [
   {
     id: 'sess_login',

@@ -3,7 +3,10 @@ import type { Say } from './say';
 
 const WORKER_ID = 'sess_worker_links';
 
-/** The session of a manager agent, and the session of the worker whose reports it contains. */
+/**
+ * Adds the session of a manager, and the session of its worker. The manager's conversation contains the
+ * worker's reports.
+ */
 export function addDemoWorker(
   state: ServiceState,
   place: { userId: string; machineId: string; workDir: string },

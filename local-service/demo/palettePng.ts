@@ -9,7 +9,7 @@ function chunk(type: string, data: Buffer): Buffer {
   return bytes;
 }
 
-/** A picture in two colours. `isDrawn` says which pixels have the second. */
+/** A picture in two colours. The pixels for which `isDrawn` is true have the second colour. */
 export function palettePng(
   width: number,
   height: number,
@@ -21,7 +21,8 @@ export function palettePng(
   for (let y = 0; y < height; y++) {
     for (let x = 0; x < width; x++) if (isDrawn(x, y)) rows[y * (width + 1) + 1 + x] = 1;
   }
-  // After the size: eight bits for each pixel, which are the index of a colour in the palette.
+  // Width and height are filled in below. 8 is the number of bits for each pixel. 3 means that a pixel's
+  // value is the index of a colour in the palette.
   const header = Buffer.from([0, 0, 0, 0, 0, 0, 0, 0, 8, 3, 0, 0, 0]);
   header.writeUInt32BE(width, 0);
   header.writeUInt32BE(height, 4);

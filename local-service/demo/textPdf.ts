@@ -8,7 +8,8 @@ const FONTS = `<< /Latin << /Type /Font /Subtype /Type1 /BaseFont /Helvetica >>
 /FontDescriptor << /Type /FontDescriptor /FontName /STSong-Light /Flags 6 /ItalicAngle 0
 /FontBBox [-25 -254 1000 880] /Ascent 880 /Descent -120 /CapHeight 880 /StemV 93 >> >>] >> >>`;
 
-function drawn(line: string): string {
+/** Draws a line of text. Latin letters and all other characters have different fonts. */
+function drawLine(line: string): string {
   const runs = (line.match(/[ -~]+|[^ -~]+/g) ?? []).map((run) =>
     /^[ -~]/.test(run)
       ? `/Latin 14 Tf <${Buffer.from(run).toString('hex')}> Tj`
@@ -19,11 +20,12 @@ function drawn(line: string): string {
 
 /** A PDF with A4 pages that show these lines. */
 export function textPdf(lines: readonly string[]): Buffer {
+  // The second object is the list of pages, which is known only at the end.
   const objects = ['<< /Type /Catalog /Pages 2 0 R >>', '', FONTS];
   const pages: string[] = [];
   for (let first = 0; first === 0 || first < lines.length; first += LINES_A_PAGE) {
     const shown = lines.slice(first, first + LINES_A_PAGE);
-    const text = `BT 18 TL 56 780 Td\n${shown.map(drawn).join('\n')}\nET`;
+    const text = `BT 18 TL 56 780 Td\n${shown.map(drawLine).join('\n')}\nET`;
     const content = objects.push(`<< /Length ${text.length} >>\nstream\n${text}\nendstream`);
     const page = objects.push(
       `<< /Type /Page /Parent 2 0 R /MediaBox [0 0 595 842] /Resources << /Font 3 0 R >> /Contents ${content} 0 R >>`,
@@ -32,7 +34,7 @@ export function textPdf(lines: readonly string[]): Buffer {
   }
   objects[1] = `<< /Type /Pages /Count ${pages.length} /Kids [${pages.join(' ')}] >>`;
 
-  // The second line has binary characters. They show other programs that the file is no text.
+  // The binary characters in the second line show other programs that the file is no text.
   let file = '%PDF-1.4\n%\0\xe2\xe3\xcf\xd3\n';
   let table = `xref\n0 ${objects.length + 1}\n0000000000 65535 f \n`;
   for (const [index, object] of objects.entries()) {

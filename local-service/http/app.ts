@@ -69,7 +69,10 @@ export function createApp(state: ServiceState, log: RequestLog, faults: Faults):
   return app;
 }
 
-/** Allows requests from the app in a browser, which has another port. Some of them contain cookies. */
+/**
+ * Refuses requests of web pages from outside the local network. Allows those of the app in a browser,
+ * although the app's page has another port. Some of the app's requests contain cookies.
+ */
 function allowOtherOrigins(app: FastifyInstance): void {
   app.addHook('onRequest', async (request, reply) => {
     if (!isLocalRequest(request.headers)) throw new HttpError(403, 'local_use_only');
@@ -94,6 +97,7 @@ function allowOtherOrigins(app: FastifyInstance): void {
 function logAndApplyFaults(app: FastifyInstance, log: RequestLog, faults: Faults): void {
   const logged = new WeakMap<FastifyRequest, LoggedRequest>();
   const appliedFaults = new WeakMap<FastifyRequest, Fault>();
+  // A test's own control requests, and the second copies of requests, are not logged and get no faults.
   const isCall = ({ url, headers }: FastifyRequest) =>
     !url.startsWith('/__control') && !(REPEATED in headers);
 
@@ -144,6 +148,7 @@ async function applyFault(
       return undefined;
     case 'repeat': {
       const { method, url, body } = request;
+      // The body is written anew for the copy, and may then have another length.
       const { 'content-length': _, ...headers } = request.headers;
       await app.inject({
         method: method as 'GET',

@@ -149,7 +149,7 @@ export function authRoutes(app: FastifyInstance, state: ServiceState): void {
   });
 }
 
-/** Any code is accepted, because no text message is ever sent. */
+/** Accepts every code of four to six digits, because no text message is ever sent. */
 export function requireCode({ phone, code }: PhoneCode): void {
   if (!/^\+86\d{11}$/.test(phone)) throw new HttpError(400, 'phone_invalid');
   if (!/^\d{4,6}$/.test(code)) throw new HttpError(400, 'code_invalid');

@@ -19,6 +19,7 @@ export function machineRoutes(app: FastifyInstance, state: ServiceState): void {
 
   app.post<{ Body: { pairToken: string } }>('/machines/pair/claim', ({ headers, body }) => {
     const { account } = accounts.authenticate(headers.authorization);
+    // The code may also belong to a computer on which a person wants to sign in.
     const waiting = signIns.computerOf(body.pairToken);
     if (waiting) {
       waiting.approved = true;
@@ -52,7 +53,8 @@ export function machineRoutes(app: FastifyInstance, state: ServiceState): void {
     ({ headers, params, body }) => {
       machines.owned(userOf(headers.authorization), params.id);
       const { id, token, expiresAt } = machines.share(params.id, body.expiresAt ?? null);
-      // If the app runs in a browser, the web app has the same address.
+      // The invitation leads to the web app. If the request comes from a browser, the page that sent it
+      // belongs to the web app.
       const webApp = headers.origin ?? WEB_APP_URL;
       return { grantId: id, inviteUrl: `${webApp}/machine-invites/${token}`, expiresAt };
     },

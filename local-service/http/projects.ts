@@ -48,7 +48,7 @@ export function projectRoutes(app: FastifyInstance, state: ServiceState): void {
     deletedSessionIds: projects.remove(userOf(headers.authorization), params.id),
   }));
 
-  // Pinned and working sessions are not deleted.
+  // Deletes the oldest sessions, except those that are pinned or in which an agent is working.
   app.post<ById & { Body: { count?: number } }>(
     '/projects/:id/sessions/prune-oldest',
     ({ headers, params, body }) => {

@@ -17,6 +17,8 @@ interface Verification {
   message?: string;
 }
 
+// The names of two cookies: for the invitation that was opened, and for a person with a confirmed phone
+// number.
 const INVITATION = 'vantorel_room_invitation';
 const VISITOR = 'vantorel_room_visitor';
 const OPENING_SIZE = 50;

@@ -26,7 +26,8 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
     ({ headers, query }) => {
       const userId = userOf(headers.authorization);
       const limit = Number(query.limit ?? 50);
-      // Sessions on a machine that is no longer shared are hidden. They return if it is shared again.
+      // Sessions on a machine that is no longer shared with the person are hidden, but not deleted. They
+      // return when the machine is shared again.
       const reachable = new Set(machines.visibleTo(userId).map(({ id }) => id));
       const isReachable = ({ machineId }: Session) => reachable.has(machineId);
       if (query.updatedAfter !== undefined) {
@@ -52,7 +53,8 @@ export function sessionRoutes(app: FastifyInstance, state: ServiceState): void {
     session: create(userOf(headers.authorization), body),
   }));
 
-  // The client has chosen the id. If the answer was lost, it sends the same request again.
+  // The client chooses the session's id. If the answer is lost, the client can repeat the request without
+  // creating a second session.
   app.post<ById & { Body: SessionInput }>('/sessions/local/:id', ({ headers, params, body }) => {
     const userId = userOf(headers.authorization);
     const known = sessions.get(params.id);

@@ -54,7 +54,7 @@ export class Accounts {
     return [...this.accounts.values()].find(({ user }) => user.id === id);
   }
 
-  /** The account of a phone number. The first confirmed code creates it. */
+  /** Returns the account of a phone number. For a new number, an account is created. */
   ofPhone(phone: string): Account {
     const account =
       this.accounts.get(phone) ??

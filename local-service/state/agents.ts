@@ -16,7 +16,10 @@ export type AgentSeed = Partial<AgentWorkspaceDraft> &
 /** The named agents of the accounts. */
 export class Agents {
   private readonly agents = new Map<string, StoredAgent>();
-  /** Sessions by the intent id of their request, so that a repeated request returns the same session. */
+  /**
+   * The ids of sessions, by the `intentId` of the request for which they were created. A repeated request
+   * returns the same session.
+   */
   private readonly assigned = new Map<string, string>();
 
   constructor(
@@ -43,7 +46,10 @@ export class Agents {
     return this.describe(agent);
   }
 
-  /** Adds an agent for the demo or a test. Without other fields in `seed`, it has full access. */
+  /**
+   * Adds an agent for the demo or a test. Unless `seed` says otherwise, the agent has full access to the
+   * machine.
+   */
   seed(userId: string, seed: AgentSeed, id?: string): Agent {
     const ordinary = {
       description: seed.displayName,
@@ -84,7 +90,7 @@ export class Agents {
     this.rooms.dismissAgent(id);
   }
 
-  /** The session with which the agent takes part in a room. */
+  /** Creates the session with which the agent takes part in a room. */
   assign(userId: string, id: string, intentId: string, sessionId?: string): Session {
     const known = this.sessions.get(this.assigned.get(intentId) ?? '');
     if (known) return known;

@@ -14,7 +14,7 @@ import {
 } from '../protocol';
 import type { Accounts } from './accounts';
 
-/** The version of the program on a new machine, unless a test sets another. */
+/** The daemon's version on a new machine, unless a test sets another. */
 export const CLI_VERSION = '0.3.70';
 
 export interface OwnedMachine {
@@ -128,7 +128,7 @@ export class Machines {
     else this.setOnline(id, patch.online);
   }
 
-  /** The machine in the form that its own daemon gets. */
+  /** What the machine's own daemon can find out about the machine, change and send. */
   forDaemon(id: string): OwnMachine {
     return {
       isOwner: (accountId) => this.get(id).ownerId === accountId,

@@ -98,6 +98,7 @@ export class Projects {
       machineName: name,
       machineOnline: online,
       workDir,
+      // `win32` understands paths with "\" as well as with "/".
       displayName: win32.basename(workDir),
       fileBrowserRef: `files_${id}`,
       lastActivityAt,

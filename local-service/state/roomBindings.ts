@@ -34,7 +34,7 @@ export class RoomBindings {
     private readonly rooms: Rooms,
   ) {}
 
-  /** Adds an agent to the room. An agent that is already there gets a new binding. */
+  /** Adds an agent to the room. If the agent is already there, it only gets the new session and work mode. */
   bind(userId: string, agent: BoundAgent, request: BindRequest) {
     const { room, member: parent } = this.rooms.joined(userId, request.roomId);
     const { kivoSessionId, activationMode = 'mention_only' } = request;

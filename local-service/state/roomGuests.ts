@@ -18,7 +18,10 @@ export type AccessState = 'valid' | 'ended' | 'removed';
 const MOST_SESSIONS = 8;
 export const ACCESS_SECONDS = 8 * 3600;
 
-/** The browsers that have access to one room, and the meaning of their cookies. */
+/**
+ * The browsers of guests, which have access to one room each. Finds out to whom the secrets in their cookies
+ * belong.
+ */
 export class RoomGuests {
   private readonly accesses = new Map<string, Access>();
   /** People who have confirmed a phone number, by the secret in their browser's cookie. */
@@ -106,7 +109,7 @@ export class RoomGuests {
 
   visitor = (secret: string | undefined): string | undefined => this.visitors.get(secret ?? '');
 
-  /** Null for a person who already has a name. */
+  /** Returns a token with which a person can choose a name. Returns null if the person has one already. */
   nicknameSetup({ id, name, nameSetupRequired }: AuthUser) {
     if (!nameSetupRequired) return null;
     const token = randomUUID();

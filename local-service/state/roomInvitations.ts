@@ -16,7 +16,7 @@ export class RoomInvitations {
     private readonly rooms: Rooms,
   ) {}
 
-  /** The support room, which is created when it is first requested. */
+  /** The service's official room, which is created when it is first requested. */
   officialRoom(): StoredRoom {
     if (this.official) return this.official;
     const { user } = this.accounts.add('+8613900009999', { name: 'Vantorel' });

@@ -28,7 +28,10 @@ export class Rooms {
     private readonly closed: AbortSignal,
   ) {}
 
-  /** With a huge `firstSequence`, the room's messages get numbers that JavaScript's `number` can't hold. */
+  /**
+   * `firstSequence` is the number of the first message. Tests choose a number that is too large for
+   * JavaScript's type `number`.
+   */
   create(
     owner: AuthUser,
     input: Partial<Pick<StoredRoom, 'id' | 'name' | 'description' | 'visibility' | 'joinPolicy'>>,
@@ -113,7 +116,7 @@ export class Rooms {
   /** An active room of which the person is a member, with the membership. */
   joined(userId: string, roomId: string): { room: StoredRoom; member: StoredMember } {
     const room = this.visible(userId, roomId);
-    // Not 403, which would mean that the person may not even read the room.
+    // The answer is not 403, because 403 would mean that the person may not even read the room.
     if (room.status !== 'active') throw new HttpError(409, 'room_archived');
     const member = this.membershipOf(room, userId);
     if (member) return { room, member };
@@ -122,6 +125,7 @@ export class Rooms {
       : new HttpError(403, 'room_forbidden');
   }
 
+  /** Like `joined`, but refuses ordinary members, who may not manage the room. */
   managed(userId: string, roomId: string): StoredRoom {
     const { room, member } = this.joined(userId, roomId);
     if (member.role === 'member') throw new HttpError(403, 'room_forbidden');
@@ -211,7 +215,10 @@ export class Rooms {
     return message;
   }
 
-  /** Writes a system message about what a member has done. For that member, it counts as read. */
+  /**
+   * Writes a system message about what a member has done. The message counts as read for that member, unless
+   * older messages are still unread.
+   */
   notify(room: StoredRoom, about: RoomMember, text: string, extra?: Partial<RoomMessage>): void {
     const view = room.views.get(about.ownerUserId);
     if (view?.lastRead === room.lastSequence) view.lastRead += 1n;
@@ -301,10 +308,11 @@ export class Rooms {
     const member = room.members.find(({ id }) => id === memberId);
     if (!member) throw new HttpError(404, 'member_not_found');
     if (member.role === 'owner') throw new HttpError(409, 'room_owner_must_dissolve');
+    // A person's agents leave together with the person.
     room.members = room.members.filter(
       ({ id, parentHumanMembershipId }) => id !== memberId && parentHumanMembershipId !== memberId,
     );
-    // Sent before the membership ends, so that the removed person receives it too.
+    // The message is sent before the membership ends, so that the removed person receives it too.
     this.notify(room, member, notices[status](member));
     this.announce(room, 'room.membership.updated', { entityId: memberId });
     const view = member.principalType === 'human' && room.views.get(member.ownerUserId);
@@ -360,7 +368,7 @@ export class Rooms {
     );
   }
 
-  /** If the request was approved, `joined` is the applicant. */
+  /** Approves the request if `joined` is given, which is the applicant. Otherwise, rejects it. */
   settleJoinRequest(room: StoredRoom, requestId: string, joined?: AuthUser): void {
     const request = this.joinRequest(room, requestId);
     if (request.status !== 'pending') throw new HttpError(409, 'join_request_settled');

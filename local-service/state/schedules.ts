@@ -17,7 +17,7 @@ export interface ScheduleChange extends ScheduleChanges {
 
 const INSTANT = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d)?(Z|[+-]\d\d:\d\d)$/;
 
-/** The scheduled tasks of sessions. They can be stored and changed, but never run. */
+/** The scheduled tasks of sessions. This service only stores the tasks, and never runs them. */
 export class Schedules {
   private readonly tasks = new Map<string, StoredSchedule>();
 
@@ -57,11 +57,11 @@ export class Schedules {
     if (task?.sessionId !== sessionId) throw new HttpError(404, 'schedule_not_found');
     if (request.version !== task.version) throw new HttpError(409, 'schedule_version_conflict');
     if (request.action === 'delete') this.tasks.delete(task.id);
-    else this.tasks.set(task.id, { ...task, ...changed(task, request), version: task.version + 1 });
+    else this.tasks.set(task.id, { ...task, ...changes(task, request), version: task.version + 1 });
   }
 }
 
-function changed(task: Schedule, request: ScheduleChange): Partial<Schedule> {
+function changes(task: Schedule, request: ScheduleChange): Partial<Schedule> {
   const { action, prompt, timeDescription } = request;
   if (action === 'pause') return { state: 'paused' };
   if (action === 'resume') return { state: 'active' };

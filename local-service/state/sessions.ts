@@ -204,7 +204,10 @@ export class Sessions {
   }
 }
 
-/** A page of a list, newest activity first, optionally only sessions from before a time. */
+/**
+ * Returns the sessions with the newest activity, newest first. If `before` is given, only sessions without
+ * activity since that time.
+ */
 export function newestPage(sessions: Session[], limit: number, before?: number): Session[] {
   return sessions
     .filter(({ lastActivityAt }) => !before || Date.parse(lastActivityAt) < before)

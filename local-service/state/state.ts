@@ -54,7 +54,7 @@ export class ServiceState {
   thisComputer = 'machine_home';
   /** While this is set, a code is sent only after a solved captcha. */
   captchaAppId: string | null = null;
-  /** `invitations` is the address in the links of invitations, `page` that of the page for guests. */
+  /** `invitations`: the address to which invitations lead. `page`: the address of the page for guests. */
   webApp = { invitations: WEB_APP_URL, page: WEB_APP_URL };
   private readonly closing = new AbortController();
 

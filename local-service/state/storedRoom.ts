@@ -15,8 +15,9 @@ export interface RoomView {
   membershipStatus: RoomMembershipStatus;
   pinnedAt: string | null;
   lastRead: bigint;
+  /** The first message that the person can see. Clearing the history moves it forward. */
   historyFrom: bigint;
-  /** The last message before the person left. */
+  /** The last message before the person left. Null for members. */
   historyThrough: bigint | null;
   browserSessions: RoomBrowserSession[];
   muteRegularNotifications: boolean;

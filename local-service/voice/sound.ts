@@ -3,7 +3,7 @@
 /** Sound below this level counts as silence. */
 const QUIET = 0.005;
 
-/** A sine at half the full scale, or silence at 0 Hz. */
+/** A tone with half the greatest volume. With 0 Hz, it is silence. */
 export function tone(hz: number, ms: number, sampleRate: number): Buffer {
   const pcm = Buffer.alloc(2 * Math.round((ms * sampleRate) / 1000));
   for (let i = 0; i < pcm.length / 2; i++) {
@@ -20,11 +20,15 @@ export function hasSound(pcm: Buffer): boolean {
   return Math.sqrt(samples.reduce((sum, s) => sum + s * s, 0) / samples.length) > QUIET;
 }
 
-/** The pitch of a tone, or 0 for silence. Uses the median period, so that pauses don't matter. */
+/**
+ * The pitch of a tone, or 0 for silence. Counts how long the waves are, and takes the median, so that pauses
+ * don't matter.
+ */
 export function pitchOf(samples: number[], sampleRate: number): number {
   const rises: number[] = [];
   samples.forEach((sample, i) => {
     const before = samples[i - 1] ?? 0;
+    // A wave begins where the sound crosses zero, which may be between two samples.
     if (before < 0 && sample >= 0) rises.push(i - sample / (sample - before));
   });
   const periods = rises.slice(1).map((rise, i) => rise - (rises[i] ?? 0));

@@ -4,7 +4,7 @@ import type { VoiceLine, VoicePartner } from './voiceLines';
 /** The sentence that is recognised, whatever the person says. */
 export const DICTATED = '嗯，请帮我看看登录页面为什么打不开，然后补上测试';
 
-/** 200 ms at 16000 Hz. */
+/** One character is recognised for every 200 ms of sound at 16000 Hz. */
 const BYTES_PER_CHARACTER = 6400;
 
 /** Pretends to recognise speech, for dictation. */

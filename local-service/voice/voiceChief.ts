@@ -7,9 +7,9 @@ export const CHIEF_VOICE = { hz: 660, sampleRate: 24_000, ms: 1000 } as const;
 const CHUNK_MS = 40;
 const CHUNK_BYTES = (2 * CHIEF_VOICE.sampleRate * CHUNK_MS) / 1000;
 const THINKING_MS = 300;
-/** In frames of 40 ms. A shorter sound is noise. */
+/** A sound in fewer frames counts as noise. A frame has 40 ms. */
 const FRAMES_OF_SPEECH = 3;
-/** A shorter silence is breathing. */
+/** A silence in fewer frames doesn't end the question, because the person may be breathing. */
 const FRAMES_OF_PAUSE = 12;
 
 const QUESTION = ['今天的', '构建', '怎么样了？'];
@@ -22,14 +22,15 @@ export function answerCall({ send }: VoiceLine): VoicePartner {
   let spoken = 0;
   let paused = 0;
   let thinking: NodeJS.Timeout | undefined;
-  /** Set from the end of a question until the answer has been played. */
+  /** The id of the answer, from the end of the question until the client has played the answer. */
   let answering: string | undefined;
 
   function answer(responseId: string) {
     const { hz, ms, sampleRate } = CHIEF_VOICE;
     send({ type: 'audio_start', responseId, sampleRate });
     for (const text of ANSWER) send({ type: 'output_transcript', responseId, text, final: false });
-    // Real speech synthesis also sends sound faster than it is played.
+    // The whole answer is sent at once, because real speech synthesis also sends sound faster than it is
+    // played.
     const pcm = tone(hz, ms, sampleRate);
     for (let at = 0; at < pcm.length; at += CHUNK_BYTES) send(pcm.subarray(at, at + CHUNK_BYTES));
     send({ type: 'output_transcript', responseId, text: ANSWER.join(''), final: true });
@@ -64,6 +65,8 @@ export function answerCall({ send }: VoiceLine): VoicePartner {
       if (answering) return;
       if (hasSound(pcm)) {
         paused = 0;
+        // Every third frame with sound adds a part of the question. For other frames, the index is no whole
+        // number, so there is no text.
         const text = QUESTION[++spoken / FRAMES_OF_SPEECH - 1];
         if (text) send({ type: 'input_transcript', text, final: false });
       } else if (++paused === FRAMES_OF_PAUSE) {

@@ -7,14 +7,14 @@ export type VoicePath = '/voice-chief/ws' | '/voice/asr';
 
 export type VoiceFrame = { type: string } & Record<string, unknown>;
 
-/** One socket, from the point of view of the side that answers. */
+/** What the answering side can do with a socket. */
 export interface VoiceLine {
   query: URLSearchParams;
   send(frame: VoiceFrame | Uint8Array): void;
   close(code?: number): void;
 }
 
-/** The side that answers on a socket. */
+/** The answering side of a socket, which receives the client's frames and sound. */
 export interface VoicePartner {
   frame(frame: VoiceFrame): void;
   sound(pcm: Buffer): void;
@@ -99,7 +99,7 @@ export function createVoiceLines(state: ServiceState) {
     sendVoiceFrame(path: VoicePath, frame: VoiceFrame | Uint8Array): void {
       for (const { socket } of of(path).filter(isOpen)) write(socket, frame);
     },
-    /** 1006 breaks the connections without a close frame. */
+    /** The code 1006 breaks the connections without a close frame. */
     closeVoiceSockets(path: VoicePath, code: number): void {
       for (const { socket } of of(path)) {
         if (code === 1006) socket.terminate();

@@ -7,11 +7,15 @@ import { root } from './run.mjs';
 const bundleFile = path.join(root, 'src/chat-page/pageBundle.generated.js');
 const mathsFile = path.join(root, 'node_modules/temml/dist/temml.min.js');
 
-/** Phones with Android 8 are still in use, and many never update their web view. */
+/**
+ * The page must run in these old web views: phones with Android 8 are still in use, and many never get a
+ * newer one.
+ */
 const OLDEST_WEB_VIEWS = ['chrome80', 'safari16.4'];
 /**
- * Rules and declarations that the compiler leaves as they are, although the oldest web view ignores
- * them. `:has` is allowed, so a page must also work without the rules that use it.
+ * Rules and declarations that the compiler leaves as they are, although the oldest web view ignores them. The
+ * oldest web view ignores `:has` too, but `:has` is allowed: the page must also work without the rules that
+ * use it.
  */
 const TOO_NEW =
   /:(?:is|where)\(|color-mix\(|\d[dls]v[hw]\b|(?:margin|padding)-(?:block|inline):|display:flex[^}]*[;{]gap:/;
@@ -25,6 +29,7 @@ function buildChatPageBundle() {
       sheet: 'src/chat-page/page/styles/index.css',
     },
     alias: {
+      // The library for formulas stays out of the script, and is added as `mathsScript` below.
       temml: './src/chat-page/page/markdown/temmlOnDemand.ts',
       'temml/dist': './node_modules/temml/dist',
     },

@@ -24,23 +24,24 @@ async function install(packages) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
   const apt = (...args) => run('apt-get', ['-q', ...args], { env, quiet: true });
   const attempt = () => apt('install', '-y', '--no-install-recommends', ...packages);
+  // The first attempt fails if the system's list of packages is missing or out of date.
   await attempt().catch(() => apt('update').then(attempt));
 }
 
-/** Debian's packages, and a query that finds any font with these characters. */
+/** Debian's packages, each with a query that finds any installed font with the same characters. */
 const fonts = [
   ['fonts-noto-cjk', ':lang=zh-cn'],
   ['fonts-noto-color-emoji', ':color=true:charset=1f600'],
 ];
 
 /**
- * Without these fonts, Chinese and emoji are drawn as boxes. That spoils screenshots, but no test
- * notices it.
+ * Installs missing fonts for Chinese and emoji. Without such fonts, these characters are drawn as boxes. That
+ * spoils screenshots, but no test notices it.
  */
 async function ensureFonts() {
   const lacking = [];
   for (const [name, pattern] of fonts) {
-    // A system without this command has its own fonts.
+    // A system without the command `fc-list` brings its own fonts, so nothing counts as missing there.
     const found = await run('fc-list', [pattern], { quiet: true }).catch(() => null);
     if (found?.trim() === '') lacking.push(name);
   }
@@ -52,8 +53,8 @@ async function ensureFonts() {
 }
 
 /**
- * Returns the path of the driver for the engine of iPhones, or undefined. The tests then skip that
- * engine.
+ * Returns the path of the driver for WebKit, the browser engine of iPhones. If there is no driver, the tests
+ * skip this engine.
  */
 export async function ensureWebKitDriver() {
   const find = () => findProgram('xvfb-run') && findProgram('WebKitWebDriver');
@@ -63,8 +64,8 @@ export async function ensureWebKitDriver() {
 }
 
 /**
- * Returns the browser's path. Installs Debian's Chromium and fonts if they are missing and this is
- * allowed.
+ * Returns the browser's path. Installs Debian's Chromium and fonts if they are missing and this process may
+ * install packages.
  */
 export async function ensureChromium() {
   const isQuickest = process.env.CHROMIUM_PATH || findProgram(WINDOWLESS);

@@ -26,6 +26,11 @@ export function readFont(font) {
   return { tables, glyphOf, outline, glyphCount: offsets.length / 4 - 1 };
 }
 
+/**
+ * Returns a function that finds the number of a character's glyph. Format 4 of the map has four lists, with
+ * an entry for each range of characters: last character, first character, a number to add, and the distance
+ * to a list of glyphs.
+ */
 function readCharacterMap(table) {
   const map = table.subarray(table.readUInt32BE(8));
   if (map.readUInt16BE(0) !== 4) throw new Error('The icon font has an unknown character map.');
@@ -44,7 +49,7 @@ function readCharacterMap(table) {
   };
 }
 
-/** Removes the outlines of all other characters from the font. Every glyph keeps its number. */
+/** Keeps only the outlines of these characters in the font. Every glyph keeps its number. */
 export function keepCharacters(font, codes) {
   const { tables, glyphOf, outline, glyphCount } = readFont(font);
   const kept = new Set([0, ...codes.map(glyphOf)]);
@@ -58,13 +63,14 @@ export function keepCharacters(font, codes) {
     }
     offsets.writeUInt32BE(length, 4 * glyph + 4);
   }
-  // In version 3, this table contains no names of glyphs.
+  // The table "post" has the names of all glyphs. In version 3 of the table, they are left out.
   const names = Buffer.from(tables.get('post').subarray(0, 32));
   names.writeUInt32BE(0x30000);
   tables.set('glyf', Buffer.concat(outlines)).set('loca', offsets).set('post', names);
   return writeFont(font.subarray(0, 12), tables);
 }
 
+/** Fills a table up to a multiple of four bytes, as the format requires. */
 const padded = (table) => Buffer.concat([table, Buffer.alloc(-table.length & 3)]);
 
 function checksum(table) {
@@ -75,6 +81,7 @@ function checksum(table) {
 
 function writeFont(header, tables) {
   const head = Buffer.from(tables.get('head'));
+  // The font's checksum goes here at the end. While it is computed, this field has to be 0.
   head.writeUInt32BE(0, 8);
   const parts = [Buffer.concat([header, Buffer.alloc(16 * tables.size)])];
   let start = parts[0].length;
@@ -95,7 +102,10 @@ function writeFont(header, tables) {
   return font;
 }
 
-/** The icons that the sources name. Some components add "-outline" to a name only when they draw it. */
+/**
+ * The icons that the sources name. Some components add "-outline" to a name when they draw the icon, so the
+ * icon with that name is kept too.
+ */
 function usedIcons(names) {
   const sources = readdirSync(path.join(root, 'src'), { recursive: true });
   const words = new Set();

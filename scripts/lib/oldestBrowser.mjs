@@ -10,11 +10,15 @@ const oldest = floor.replace(' >= ', '');
 const linesFor = (source, target) =>
   transformSync(source, { target, charset: 'utf8' }).code.split('\n');
 
-/** The first line that the oldest browser can't parse. Such a line makes it ignore the whole file. */
+/**
+ * The first line that the oldest browser can't parse. Because of such a line, the browser would ignore the
+ * whole file.
+ */
 export function findTooNew(source) {
   const lines = linesFor(source, 'esnext');
   const rewritten = linesFor(source, oldest);
-  // The compiler doesn't look into a regular expression that is created from a string.
+  // The compiler rewrites lines that are too new for the browser. It doesn't look into regular expressions
+  // that are created from strings, so a lookbehind is searched for here.
   return lines.find((line, index) => line !== rewritten[index] || /\(\?<[=!]/.test(line))?.trim();
 }
 

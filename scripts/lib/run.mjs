@@ -17,10 +17,10 @@ export const quietEnv = {
   EXPO_UNSTABLE_HEADLESS: '1',
 };
 
-/** A command from one of our packages. */
+/** The path of a command that an installed package provides. */
 export const bin = (name) => `${root}node_modules/.bin/${name}`;
 
-/** The time that a command gets to end properly. */
+/** The time that a command gets to end by itself before it is killed. */
 const GRACE_MS = 5000;
 const SIGNALS = ['SIGINT', 'SIGTERM', 'SIGHUP'];
 
@@ -60,10 +60,11 @@ const interrupt = (signal) => endAll(128 + constants.signals[signal]);
 export function launch(command, args, options) {
   if (ending) throw new Error('Ended.');
   const child = spawn(command, args, { cwd: root, env: quietEnv, detached: true, ...options });
-  // Ctrl-C doesn't reach other process groups by itself.
+  // Ctrl-C reaches only the script's own process group, so the script has to end the command.
   if (running.size === 0) for (const signal of SIGNALS) process.on(signal, interrupt);
   running.add(child);
   child.on('close', () => {
+    // The command may have left other processes running.
     signalGroup(child, 'SIGTERM');
     running.delete(child);
     if (running.size === 0) for (const signal of SIGNALS) process.off(signal, interrupt);

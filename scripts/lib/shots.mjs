@@ -13,6 +13,7 @@ export const usage = `npm run screenshots <route> … [word] …
 Several words of a kind give a picture each. Without any word: the pictures of the
 README and of the guide.`;
 
+/** Each kind of word, with a function that recognises it and the value that is used if no word is given. */
 const kinds = [
   ['path', (word) => word.startsWith('/'), '/'],
   ['surface', (word) => surfaces.includes(word), 'phone'],

@@ -26,6 +26,7 @@ const build = (entry, options) =>
  */
 function readSources(surface) {
   const { metafile } = build('src/entry.tsx', {
+    // With the name of the surface and `minifySyntax`, the compiler leaves out the code of other surfaces.
     define: { 'process.env.EXPO_PUBLIC_SURFACE': JSON.stringify(surface) },
     minifySyntax: true,
     metafile: true,
@@ -52,6 +53,7 @@ export function findNamedKeys(sources) {
     // Searched at every backtick, because a template may contain another one.
     for (const [, template] of source.matchAll(/(?=`([^`\s]*\$\{[^`]*)`)/g)) {
       const parts = template.split(/\$\{[^}]*\}/);
+      // A key consists of words that are joined by "_". Other templates are no keys.
       if (/^\w*_\w*$/.test(parts.join(''))) forms.add(parts.join('\\w+'));
     }
   }

@@ -22,7 +22,10 @@ const MARKS = {
 
 const isDesktop = surface === 'desktop';
 
-/** One option of an agent's settings. On the desktop, a selected option has another background. */
+/**
+ * One option of an agent's settings. On the desktop, a selected option has another background, and a selected
+ * radio option ends in a check mark.
+ */
 export function OptionRow({ title, hint, checked, ...row }: Props) {
   const styles = useStyles();
   const endsInCheck = isDesktop && row.role === 'radio';

@@ -16,7 +16,9 @@ export function watchAgentChanges(changed: (removedMachineId?: string) => void):
       const machineId = event === 'machine.removed' && isRecord(payload) && payload.machineId;
       changed(typeof machineId === 'string' ? machineId : undefined);
     }),
-    // Events sent while the relay was disconnected are not repeated.
+    // Events that were sent while the relay was disconnected are not repeated. After a reconnection, the
+    // agents may therefore have changed. Only a request with the reason "tab-focused" has nothing to do with
+    // the connection.
     subscribeRoomEvents((event) => {
       if (event.event === 'room.sync.request' && event.reason !== 'tab-focused') changed();
     }),
@@ -32,7 +34,10 @@ function announce(accountId: string, change: (agents: Agent[]) => Agent[]): void
 
 const deletions = createEventBus<string>('agentDeletions');
 
-/** Reports the ids of deleted agents. A list requested before the deletion may still contain them. */
+/**
+ * Reports the ids of deleted agents, because a list that was requested before the deletion may still contain
+ * them.
+ */
 export const subscribeAgentDeletions = deletions.subscribe;
 
 /** Removes an agent from all lists. Call this when the service has deleted the agent. */
@@ -47,7 +52,7 @@ export async function keepAgent({ accountId, local }: AgentPorts, agent: Agent):
   await local.upsertAgent(accountId, agent).catch(logLocalFailure);
 }
 
-/** Deletes an agent. Rejects, and changes nothing here, if the service has not deleted it. */
+/** Deletes an agent. If the service has not deleted the agent, rejects and keeps the agent on this device. */
 export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Promise<void> {
   const { accountId, client, local } = ports;
   await client.deleteAgent(agent.id).catch(unlessGone);

@@ -4,13 +4,13 @@ import type { AgentPorts } from './agentPorts';
 import { localThenService, logLocalFailure } from './localThenService';
 
 interface Screen {
+  /** False after the screen has closed or the account has signed out. */
   isCurrent(): boolean;
   show(agent: Agent): void;
   /** `isGone`: the agent was deleted at the service, and now also on this device. */
   fail(isGone: boolean): void;
 }
 
-/** Loads one agent for a screen. */
 export function agentLoader(ports: AgentPorts, agentId: string, screen: Screen) {
   const { accountId, client, local } = ports;
   return localThenService<Agent>({

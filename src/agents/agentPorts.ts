@@ -33,5 +33,5 @@ export const accountAgentPorts = (accountId: string): AgentPorts => ({
   validate,
 });
 
-/** Empty while nobody is signed in. */
+/** The id of the signed-in account. Empty while nobody is signed in. */
 export const useAccountId = (): string => useAuthStore((state) => state.user?.id ?? '');

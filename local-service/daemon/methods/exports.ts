@@ -7,7 +7,10 @@ import { archivesOf } from '../admitViewer';
 import type { Files } from '../files';
 import type { Methods } from '../method';
 
-/** With a fixed time, an unchanged folder always produces the same zip. */
+/**
+ * All files in a zip get this time. An unchanged folder then always produces the same zip, which is not
+ * stored twice.
+ */
 const SAME_TIME = new Date(2000, 0);
 
 /** Files that the machine creates from other files. */
@@ -16,7 +19,7 @@ export const exportMethods: Methods = {
     const folder = await files.locate(path);
     const name = basename(folder);
     const zip = zipSync({ [name]: await treeOf(folder) }, { mtime: SAME_TIME });
-    return made(files, `${archivesOf(caller)}/${name.replace(/\.zip$/i, '')}.zip`, zip);
+    return storeExport(files, `${archivesOf(caller)}/${name.replace(/\.zip$/i, '')}.zip`, zip);
   },
 
   'fs.export.markdown-pdf': async ({ path }: { path: string }, { files, canExportPdf }) => {
@@ -26,7 +29,7 @@ export const exportMethods: Methods = {
     }
     const source = await files.locate(path);
     const lines = (await readFile(source, 'utf8')).split(/\r?\n/);
-    return made(files, `${source.replace(/\.mdx?$/i, '')}.pdf`, textPdf(lines));
+    return storeExport(files, `${source.replace(/\.mdx?$/i, '')}.pdf`, textPdf(lines));
   },
 
   'fs.export.markdown-pdf.setup': (_request, daemon) => {
@@ -35,7 +38,7 @@ export const exportMethods: Methods = {
   },
 };
 
-async function made(files: Files, path: string, bytes: Uint8Array) {
+async function storeExport(files: Files, path: string, bytes: Uint8Array) {
   const outputPath = await files.writeBeside(path, bytes);
   const entry = { name: basename(outputPath), path: outputPath, isDir: false, size: bytes.length };
   return { outputPath, entry };

@@ -11,7 +11,7 @@ import type { Methods } from '../method';
 import { type ProjectLeases, rejection } from '../projectLeases';
 import type { Caller } from '../streams';
 
-/** Every request names a project of the caller on this machine. */
+/** Reads a request, and refuses it unless it names one of the caller's projects on this machine. */
 const inProject =
   <Request extends ProjectFsOpenParams>(
     parse: Reader<Request>,

@@ -13,7 +13,8 @@ export const toolMethods: Methods = {
     const agent = installed.find(({ type }) => type === request.agentType);
     const method = agent?.acpAuthMethods?.find(({ id }) => id === request.methodId);
     if (!method || method.type === 'terminal') throw new MachineError('No such way to sign in');
-    // The machine's record changes only after the next "agents.refresh".
+    // At first only the daemon knows the new state. The next "agents.refresh" writes it to the machine's
+    // record.
     daemon.installedAgents = installed.map((other) =>
       other === agent ? { ...other, authState: 'ready' } : other,
     );

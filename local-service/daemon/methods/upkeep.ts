@@ -26,7 +26,7 @@ export const upkeepMethods: Methods = {
   'machine.remote-access.pause': (_request, daemon, caller) => {
     const machine = ownedBy(daemon, caller);
     const remoteAccessDisabledAt = new Date().toISOString();
-    // The answer has to be sent before the machine goes offline.
+    // The machine goes offline only after the answer has been sent.
     setImmediate(() => machine.change({ remoteAccessDisabledAt, online: false }));
     return { remoteAccessDisabledAt };
   },

@@ -29,7 +29,7 @@ import { desktopAgentConversations } from './agentRooms';
 
 type Params = {
   agentId: string;
-  /** The room from which the page was opened, if any. Only the agent's work there is then shown. */
+  /** The room from which the page was opened. The page then shows only the agent's work in that room. */
   contextRoomId: string;
 };
 

@@ -32,7 +32,10 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
   let isGone = false;
   const isCurrent = () => !!end && ports.isSignedIn();
 
-  /** Closes this screen if it is in front. Otherwise, the screen that covers it would be closed. */
+  /**
+   * Closes this screen, but only while it is in front, because `onUnavailable` closes the screen that is on
+   * top.
+   */
   function leave(): void {
     if (!isInFront) return;
     isInFront = false;
@@ -61,6 +64,7 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
       isInFront = true;
       void loader.showLocal();
       void loader.load();
+      // Lets everything that shows a room load again. This page also shows the agent's work in rooms.
       publishRoomSyncRequest('tab-focused');
       return () => {
         isInFront = false;

@@ -5,7 +5,10 @@ import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomP
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
 import type { AgentRoomSession } from './agentRooms';
 
-/** The texts for a room in which an agent takes part. `room` may be missing in the account's list. */
+/**
+ * The texts for a room in which an agent takes part. `room` is undefined while the account's list of rooms
+ * doesn't contain the room.
+ */
 export function useAgentRoom(
   { title, room: { roomId, roomName, status, activationMode } }: AgentRoomSession,
   room: RoomSummary | undefined,

@@ -16,7 +16,6 @@ interface Props {
 
 const SIZE = 76;
 
-/** The agent's picture in the editor. */
 export function AgentPicture({ name, avatar, picture }: Props) {
   const uri = useMemo(
     () => picture && `data:image/jpeg;base64,${bytesToBase64(picture)}`,

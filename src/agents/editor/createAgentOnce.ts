@@ -38,6 +38,7 @@ export function createAgentOnce({ accountId, client, local }: Ports, isCurrent: 
         () => client.createAgent(draft),
         async () => !!(await findCreated()),
       );
+      // If the agent was created but the answer was lost, the second call finds the agent in the list.
       return created ?? create(draft);
     }
     // The person may have changed the draft between the requests.

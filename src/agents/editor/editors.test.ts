@@ -175,7 +175,7 @@ describe('editing', () => {
     ['untouched', [], { displayName: 'a', systemPrompt: 'Newer' }, false],
     ['put back', ['b', 'a'], { displayName: 'a', systemPrompt: 'Newer' }, false],
     ['edited', ['b'], { displayName: 'b', systemPrompt: 'Newer' }, true],
-  ])("the service's answer arrives in a form that is %s", async (_, names, values, offersSave) => {
+  ])('newer values keep the edits of a form that is %s', async (_, names, values, offersSave) => {
     const ports = fakeAgentPorts(agent);
     const answer = holdNext(ports.client.getAgent);
     const editor = await openEditor(ports);

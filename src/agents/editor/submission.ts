@@ -18,6 +18,7 @@ export type AgentWorkspaceValidationState =
 
 interface Steps {
   isCurrent(): boolean;
+  /** Returns the draft to submit. Null ends the submission without a message in the dialog. */
   prepare(): Promise<AgentWorkspaceDraft | null>;
   needsTest(draft: AgentWorkspaceDraft): boolean;
   validate: AgentPorts['validate'];

@@ -92,7 +92,8 @@ export function WorkDirField(props: Props) {
         isOpen={sheet === 'projects'}
         onClose={() => setSheet(null)}
         title={t('agents_choose_work_directory')}
-        // An empty view on the other side of the title. Without it, the title would get less space.
+        // With a view on its left, even an empty one, the header makes both sides only as wide as their
+        // buttons. Without one, the sides have a larger fixed width, and the title gets less space.
         headerLeft={<View />}
         closeLabel={t('done')}
       >
@@ -142,6 +143,7 @@ const styles = StyleSheet.create({
   browse: { marginRight: 4 },
   path: {
     ...StyleSheet.absoluteFill,
+    // The part of the field in which the input draws its text.
     left: 17,
     right: 52,
     flexDirection: 'row',

@@ -55,7 +55,7 @@ export const agentWorkspaceDraftSignature = (draft: Draft): string =>
 const withoutProfile = (draft: Draft) =>
   agentWorkspaceDraftSignature({ ...draft, displayName: '', description: '' });
 
-/** Whether the machine has to test the change. Not for a new name or description only. */
+/** Whether the machine has to test the change. A new name or description needs no test. */
 export const agentWorkspaceRequiresValidation = (saved: Draft, edited: Draft): boolean =>
   withoutProfile(saved) !== withoutProfile(edited);
 

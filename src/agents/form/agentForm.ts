@@ -40,14 +40,18 @@ export function createAgentForm(rules: FormRules) {
   const { getState, setState } = store;
   let isInWorkDir = false;
 
-  /** Fills in what can be chosen automatically. `workDir` is the present text in its field. */
+  /**
+   * Fills in what can be chosen automatically. `workDir` is the text that the directory's field shows at the
+   * moment.
+   */
   function complete(
     values: AgentFormValues,
     available: AvailablePlaces,
     { workDir } = values,
   ): AgentFormValues {
     const completed = withAutomaticChoices(values, available, rules);
-    // An empty field stays empty while the person is in it, or they would type after a suggested path.
+    // While the field has the focus, an empty directory stays empty. Otherwise a suggested path would appear
+    // in the field, and the person would type behind the path.
     return isInWorkDir && !workDir.trim() ? { ...completed, workDir } : completed;
   }
 

@@ -66,6 +66,7 @@ export function applyChoice(
       const { machineId, workDir, agentType, modelId } = choice.project;
       const moved = { ...values, machineId, workDir };
       const offered = rules.offeredRuntimes(machineOf(available, machineId));
+      // The runtime stays selected if the project's machine has it too.
       if (offered.some((type) => type === values.runtimeAdapter)) return moved;
       const runtime = rules.runtimeOfMachine(offered) ?? null;
       const changed = withRuntime(moved, runtime, available, rules);
@@ -74,7 +75,10 @@ export function applyChoice(
   }
 }
 
-/** For a new agent: fills in the only available choices, and the last project's folder. */
+/**
+ * Completes the values of a new agent. Selects the machine and the runtime if there is only one to choose,
+ * and fills in the folder of the machine's last used project.
+ */
 export function withAutomaticChoices(
   values: AgentFormValues,
   available: AvailablePlaces,

@@ -19,7 +19,7 @@ export interface FormRules {
   ): string | null;
   /** The model that is selected when a runtime is chosen. Null: the runtime's own default. */
   modelOfRuntime(runtime: MachineAgentInfo | undefined): string | null;
-  /** The model of a new agent. If it is selected automatically, that doesn't count as an edit. */
+  /** The model of a new agent. A model that is selected automatically doesn't count as an edit. */
   modelOfNewAgent(modelId: string | null, runtime: MachineAgentInfo | undefined): string | null;
   /** The session mode after a change to this runtime. */
   modeOnRuntime(mode: AgentSessionMode, runtime: MachineAgentInfo | undefined): AgentSessionMode;
@@ -36,6 +36,8 @@ export const PHONE_FORM: FormRules = {
   runtimeOfMachine: ([first]) => first,
   runtimeOfProject: ({ agentType }) => supportedRuntime(agentType),
   runtimeOfAgent({ runtimeAdapter, machineId, workDir }, projects) {
+    // If the agent's runtime is not supported, the form shows the runtime of the agent's project, or else of
+    // the last used project.
     const home = projects.find(
       (project) => project.machineId === machineId && project.workDir === workDir,
     );

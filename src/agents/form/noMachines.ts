@@ -1,4 +1,4 @@
-/** Shown if there is no machine to choose. The keys are the states of the request for the machines. */
+/** The text for a form without any machine to choose, for each state of the request for the machines. */
 export const NO_MACHINES = {
   awaited: 'machines_loading',
   failed: 'machines_load_failed_title',

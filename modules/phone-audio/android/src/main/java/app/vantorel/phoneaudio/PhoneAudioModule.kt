@@ -62,6 +62,7 @@ class PhoneAudioModule : Module() {
     }
   }
 
+  /** Lets the device be changed by only one call at a time. */
   private val turns = Mutex()
   private var route: String? = null
   private var carrier = Carrier.MEDIA
@@ -76,8 +77,8 @@ class PhoneAudioModule : Module() {
       audioManager = appContext.reactContext?.getSystemService(Context.AUDIO_SERVICE) as AudioManager
     }
 
-    // Returns "held", "lost", or "lent": another app has the focus and will return it, such as a phone
-    // call.
+    // Returns "held", "lost" or "lent". "lent" means that another app, such as a phone call, has the focus
+    // and will return it. If `mayDuck` is true, other apps may go on playing, but more quietly.
     Function("requestFocus") { mayDuck: Boolean ->
       when (requestFocus(mayDuck)) {
         AudioManager.AUDIOFOCUS_REQUEST_GRANTED -> "held"
@@ -141,6 +142,7 @@ class PhoneAudioModule : Module() {
     return when {
       route == "system" && outputs.any { it in Carrier.BLUETOOTH.devices } -> Carrier.BLUETOOTH
       route == "system" -> Carrier.CALL
+      // Without a headset, `MEDIA` already uses the loudspeaker.
       route == "speaker" && outputs.any { it in HEADSETS } -> Carrier.LOUDSPEAKER
       else -> Carrier.MEDIA
     }
@@ -205,11 +207,14 @@ class PhoneAudioModule : Module() {
   @Suppress("DEPRECATION")
   private suspend fun awaitHeadset() {
     repeat(LINK_CHECKS) { if (!isKnownToBeLinked()) delay(LINK_CHECK_MS) }
-    // Older phones refuse this before the headset is connected.
+    // Older phones refuse this setting before the headset is connected.
     if (Build.VERSION.SDK_INT < Build.VERSION_CODES.S) audioManager.isBluetoothScoOn = true
   }
 
-  /** Before Android 12, phones don't report whether the headset is connected. */
+  /**
+   * Before Android 12, phones don't report whether the headset is connected. The result is then always false,
+   * and `awaitHeadset` waits for its full two seconds.
+   */
   private fun isKnownToBeLinked() =
     Build.VERSION.SDK_INT >= Build.VERSION_CODES.S &&
       Carrier.BLUETOOTH.devices.any { it == audioManager.communicationDevice?.type }
