@@ -33,7 +33,7 @@ export interface ChatPreviewInputs {
   hydratedMessages: ShownMessages;
   send: MachineSend;
   showToast(message: string, type: ToastType): void;
-  /** A screen with a side panel shows single files there. */
+  /** Shows a single file in the side panel. Given only by a screen that has a side panel. */
   onOpenSidePreview?(params: PreviewParams): void;
   /** The selected text, on a surface where a selection can span several messages. */
   selectedText?(): string | undefined;

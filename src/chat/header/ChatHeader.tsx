@@ -74,7 +74,7 @@ export function ChatHeader(props: ChatHeaderProps) {
 
 const useStyles = themedStyles((colors) => ({
   bar: {
-    // With a large text size the header is higher.
+    // Not a fixed `height`, because a large text size needs more room.
     minHeight: 48,
     flexDirection: 'row',
     borderBottomWidth: StyleSheet.hairlineWidth,

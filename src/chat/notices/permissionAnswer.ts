@@ -40,7 +40,10 @@ export function createPermissionAnswer(
   }));
   let end = () => {};
 
-  /** Whether the question has disappeared, but perhaps not because of the answer from this device. */
+  /**
+   * Whether the question has disappeared after the request with the answer has failed. Perhaps another
+   * device has answered the question.
+   */
   function isAnswerInDoubt(): boolean {
     const { failedPermissionId } = store.getState();
     const open = newestApproval(transcript.getState())?.permission;

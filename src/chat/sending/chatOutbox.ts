@@ -58,9 +58,9 @@ const REFUSED_QUESTIONS = 3;
 type Addressed = Pick<OutgoingMessage, 'id'>;
 
 /**
- * Sends the messages of the session's outbound cache to the machine, in order. The cache has the entered
- * messages that the stored conversation doesn't contain yet. A message is sent only when it is known
- * whether the machine has the message before it.
+ * Sends the messages of the session's outbound cache to the machine, in order. The person's messages stay in
+ * this cache until the stored conversation contains them. A message is sent only when it is known whether
+ * the machine has the previous message.
  */
 export function createChatOutbox(
   chat: ChatSession,
@@ -85,7 +85,7 @@ export function createChatOutbox(
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
   const askConsent = singleFlight(ports.askConsent);
   const tasks = keyedQueue();
-  /** The composer's contents, with thumbnails, from which each message was made. By message id. */
+  /** For each message id, the composer's contents from which the message was made, with thumbnails. */
   const typedAs = new Map<string, ComposerContents>();
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
@@ -245,6 +245,7 @@ export function createChatOutbox(
     const triedAt = toMs(message.lastAttemptAt);
     const paused = Date.now() - triedAt;
     // `paused` is negative when the device's clock was put back after the last attempt.
+    // Before the first attempt, `lastAttemptAt` is the time of the message.
     const isDue = triedAt === message.ts || paused < 0 || paused >= RETRY_PAUSE_MS;
     return { message, waitMs: isDue ? 0 : RETRY_PAUSE_MS - paused };
   }
@@ -299,6 +300,7 @@ export function createChatOutbox(
       }),
 
     start(): void {
+      // `whenever` calls `findNext` at once, which finds no message while `end` is undefined.
       end = () => {};
       const sources = [chat, store, { subscribe: subscribeChatOutboundMessages }];
       end = whenever(sources, planKeys, plan);

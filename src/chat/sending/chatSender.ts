@@ -30,15 +30,15 @@ export interface SendOptions {
   bypassVoicePhaseGuard?: boolean;
   /** Sent instead of the composer's contents, which stay where they are. */
   besideDraft?: ComposerContents;
-  /** Called when the message has been entered, or was put into the composer because it can't be sent. */
+  /** Called when `besideDraft` has become a message, or was put into the composer because it can't be sent. */
   onTaken?(): void;
 }
 
 export type ChatSender = ReturnType<typeof createChatSender>;
 
 /**
- * Turns the composer's contents into a message and hands it to the outbox. Sending never has to wait
- * for earlier messages: the new message queues up behind them.
+ * Turns the composer's contents into a message and hands it to the outbox. The person can do this at any
+ * time. If earlier messages are not sent yet, the outbox sends the new one after them.
  */
 export function createChatSender(
   chat: ChatSession,

@@ -118,7 +118,10 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
        */
       machineUnlisted: isUnlisted(),
       relayState,
-      /** Changes with each new connection. Events between two connections are lost. */
+      /**
+       * Changes with each new connection. Whoever relies on events has to ask for the current state then,
+       * because events between two connections are lost.
+       */
       connectedAt,
       isReachable: isConnected && records.machine?.online !== false,
       isDraft: session?.localCreationState === 'draft',
@@ -133,6 +136,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   const isShown = () => useChatStore.getState().sessionId === sessionId;
   let end = () => {};
 
+  /** An unchanged list of models stays the same object, so that the controls which show it don't redraw. */
   function showFacts(): void {
     const next = gather();
     const { models, currentModel } = facts();
@@ -191,7 +195,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     restoreRunPhase,
     reload: context.reload,
 
-    /** Undefined while the machine's installation is unknown. No request can be made without it. */
+    /** Names the daemon's installation in requests. Undefined until it is known: nothing can be requested. */
     identity() {
       const { daemonInstallationId } = facts();
       return daemonInstallationId ? personalSyncIdentity(daemonInstallationId) : undefined;

@@ -181,6 +181,7 @@ export function createChatSessionContext(
     return ask(async () => ({ access: accessOf(await ports.getSession(sessionId)) }), {});
   }
 
+  /** In a room, loads the session from the service and checks that it belongs to the expected agent. */
   async function checkRoomSession(isWanted: () => boolean): Promise<Partial<ChatSessionContext>> {
     if (!workspaceRoomId) return {};
     const session = await ports.getSession(sessionId);

@@ -4,7 +4,7 @@ import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity
 /** Why a chat can't reach its machine. A short break of the connection is no obstacle. */
 export type ChatObstacle = 'machine_offline' | Exclude<RelayConnectivityFeedback, 'hidden'>;
 
-/** A bad connection is reported first: without a connection, the machine's known state may be old. */
+/** A bad connection hides an offline machine: without a connection, the app may have the machine's old state. */
 export const findObstacle = (
   machineOffline: boolean,
   feedback: RelayConnectivityFeedback,

@@ -34,9 +34,7 @@ export function createChatSessionActions(
     showModelSelector: false,
     modelSelectorBusy: false,
     modelRefreshBusy: false,
-    /**
-     * Whether the session is being deleted. It disappears at once, and must not be reported as missing.
-     */
+    /** Whether the session is being deleted here. The screen then doesn't report it as missing. */
     deleting: false,
   }));
   const set = store.setState;

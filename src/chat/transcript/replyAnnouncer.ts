@@ -13,7 +13,7 @@ export interface AnnouncerPorts {
   t: TFunction;
 }
 
-/** How long the last words of a reply may arrive after the end of its run was reported. */
+/** The wait for the last words of a reply, after the end of its run was reported. */
 const LAST_WORDS_MS = 1000;
 /** The longest wait for a reply while the machine still reports its question as being answered. */
 const MISSING_WORDS_MS = 30_000;
@@ -39,7 +39,7 @@ const isOutcome = (message: ChatMessage): boolean =>
       !isToolMessage(message) &&
       (!!message.content || !!message.attachments?.length || message.status === 'error');
 
-/** A turn is identified by its question. The loaded history may begin in the middle of a turn. */
+/** A turn has the id of its question. The id is empty if the loaded history begins after the question. */
 const turnOf = (question: ChatMessage | undefined): string => question?.id ?? '';
 
 /**
