@@ -82,7 +82,7 @@ export async function revokeAiDataConsents(accountId: AccountId): Promise<void> 
   withdrawals.publish(accountId);
 }
 
-/** Returns whether the account allows this use, and asks the person if it hasn't yet. Never throws. */
+/** Returns whether the account allows this use. Asks the person if no consent is stored. Never throws. */
 export async function requestAiDataConsent(request: AiDataConsentRequest): Promise<boolean> {
   const { accountId, kind } = request;
   if (!accountId) return false;

@@ -22,7 +22,7 @@ export interface Attempt {
   /** Whether no request for this message was ever sent. */
   isFirst: boolean;
   ensureSession(sessionId: string): Promise<void>;
-  /** Called only if the machine may have the message. Whether the message counts as refused after this error. */
+  /** For a message that the machine may have: whether the message counts as refused after this error. */
   isRefusal(error: unknown): boolean;
   /** Resolves when the message is on disk in the outbound cache, and no longer in the draft. */
   whenStored(): Promise<void>;

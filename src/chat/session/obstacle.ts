@@ -4,7 +4,7 @@ import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity
 /** Why a chat can't reach its machine. A short break of the connection is no obstacle. */
 export type ChatObstacle = 'machine_offline' | Exclude<RelayConnectivityFeedback, 'hidden'>;
 
-/** A bad connection hides an offline machine: without a connection, the app may have the machine's old state. */
+/** A bad connection comes before an offline machine: without a connection, the machine's state may be old. */
 export const findObstacle = (
   machineOffline: boolean,
   feedback: RelayConnectivityFeedback,

@@ -33,7 +33,7 @@ export function createQueueShadowFilter() {
       cardTexts.add(content);
     }
     return messages.filter(({ id, content, status, deliveryState }) => {
-      // A message that is in the queue under its own id is hidden by `withoutPendingCardMessages`.
+      // `withoutPendingCardMessages` decides about messages that are in the queue under their own id.
       if (status !== 'sending' || waitingIds.has(id)) return true;
       const isTwin = waitingTexts.has(content) || cardTexts.has(content);
       return !cardIds.has(id) && !(deliveryState === 'queued' && isTwin);

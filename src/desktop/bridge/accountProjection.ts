@@ -38,7 +38,7 @@ function showStatus({ phase, remoteResolved, lists }: DesktopAccountStatus): voi
   setListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
 }
 
-/** Shows a list from the host. The page host returns the stores' own lists, so nothing has to change. */
+/** Shows a list from the host. If the page host returns the store's own list, nothing has to change. */
 function showList<Item>(
   received: unknown,
   shown: Item[],

@@ -24,7 +24,7 @@ import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
 
 interface Props {
   editor: DesktopAgentEditor;
-  /** Whether the chosen machine is this computer, and the client is not installed here any more. */
+  /** Whether the chosen machine is this computer, and the daemon is not installed here any more. */
   isClientMissing: boolean;
   /** The editor of the agent's picture. It is shown first. */
   profileAccessory: ReactNode;

@@ -10,7 +10,7 @@ import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agent
 type Failure = 'agents_pin_failed' | 'agents_delete_failed';
 
 interface DesktopAgentListState {
-  /** In the host's order. */
+  /** In the order in which the host returns them. */
   agents: readonly Agent[];
   /** Whether the agents are still unknown. */
   loading: boolean;
