@@ -72,7 +72,7 @@ export async function grantAiDataConsent(
 
 const withdrawals = createEventBus<string>('ai-data-consent');
 
-/** Reports the ids of accounts that have withdrawn their consents, for example to end a call. */
+/** Calls the listener with the id of an account that has withdrawn its consents, so that a call can end. */
 export const onAiDataConsentsRevoked = withdrawals.subscribe;
 
 /** Throws if the withdrawal could not be stored. */

@@ -13,7 +13,7 @@ const VIEW = '[data-conversation]';
 
 /** Props of a button that keeps the focus after a press, since the next key is meant for the button. */
 export const keepsFocus = { dataSet: { keepsFocus: 'true' } };
-/** The rows of a list keep the focus too: the arrow keys move on from them (`ui/desktop/rowList`). */
+/** List rows keep the focus too, so that the arrow keys go on to the next row (`ui/desktop/rowList`). */
 const KEEPS_FOCUS = '[data-keeps-focus], [data-row-of]';
 
 /** Props of a menu inside the conversation. While the menu is open, typed letters don't go to the composer. */

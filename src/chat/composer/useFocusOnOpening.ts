@@ -28,9 +28,9 @@ export function useOpening(count: number | null): Opening {
 }
 
 /**
- * Puts the cursor into the composer when a conversation opens. A control keeps the focus if the person has
- * pressed anything since then. Nothing happens while the person only browses through the conversations
- * (`isPassing`).
+ * Puts the cursor into the composer when a conversation opens. If the person has pressed anything since the
+ * opening, a focused control keeps the focus. Nothing happens while the person only browses through the
+ * conversations (`isPassing`).
  */
 export function useFocusOnOpening(
   field: RefObject<TextInput | null>,

@@ -85,7 +85,7 @@ test.each([
   ['a/b: "c"', 'a-b- -c-'],
   ['  ', 'chat'],
   [`${'字'.repeat(47)}😀😀`, `${'字'.repeat(47)}😀`],
-])('after a failure, a double press shares the long screenshot of "%s" once', async (title, start) => {
+])('a double press after a failure shares one long screenshot of "%s"', async (title, start) => {
   const captureLongScreenshot = vi
     .fn()
     .mockRejectedValueOnce(new Error('timeout'))

@@ -46,7 +46,7 @@ export interface ChatPreviewDevice {
   ): void;
   saveImage: SaveFile<MediaSaveResult>;
   copyText(text: string): Promise<void>;
-  /** Opens another window. Only a browser can do that. */
+  /** Opens an address in another window. Missing on the phone. */
   openWindow?(url: string): void;
 }
 

@@ -105,9 +105,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   /** Whether the session's record counts messages that the replica doesn't have. */
   let isBehind = false;
   /**
-   * Up to this revision of the session's record, the replica has all messages that the machine has. This is
-   * noted because a machine that was restored from a backup has fewer messages than the record counts. The
-   * chat would wait for the missing ones for ever, and never be marked as read.
+   * Up to this revision of the session's record, the replica has all messages that the machine has. A machine
+   * that was restored from a backup has fewer messages than the record counts. Without this revision, the chat
+   * would wait for the missing ones for ever, and never be marked as read.
    */
   let completeRevision = 0;
 
@@ -144,7 +144,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     });
   }
 
-  /** Removes messages from the outbound cache that the replica now has. Adds the others to the chat store. */
+  /**
+   * Removes messages from the outbound cache that the replica now has. The others are shown, or return to the
+   * composer if they have failed.
+   */
   function settleOutbound(replicated: readonly PersonalSessionMessage[]): void {
     const ids = new Set([...loaded.keys(), ...replicated.map(({ id }) => id)]);
     const shown = new Set(conversation().messages.map(({ id }) => id));

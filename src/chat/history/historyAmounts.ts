@@ -2,5 +2,5 @@
 export const FIRST_TURNS = 30;
 export const OLDER_TURNS = 20;
 
-/** The desktop reads a number of messages and not of turns: this many for each turn above. */
+/** The desktop counts messages and not turns. It reads this many messages for each of the turns above. */
 export const DESKTOP_MESSAGES_A_TURN = 10;

@@ -141,7 +141,7 @@ export function createChatOutbox(
 
   async function refuse({ id }: Addressed): Promise<void> {
     const message = find(id);
-    // The conversation may have shown meanwhile that the machine has the message. Then it stays sent.
+    // The message stays sent if the conversation has shown meanwhile that the machine has it.
     if (!message || !isOwed(message)) return;
     if (message.withdrawn) return advance(message, { type: 'withdrawn' });
     await giveBackFrom(message);
@@ -244,8 +244,8 @@ export function createChatOutbox(
     if (attemptsUnderWay.has(message.id)) return { message, waitMs: RETRY_PAUSE_MS };
     const triedAt = toMs(message.lastAttemptAt);
     const paused = Date.now() - triedAt;
-    // `paused` is negative when the device's clock was put back after the last attempt.
-    // Before the first attempt, `lastAttemptAt` is the time of the message.
+    // Before the first attempt, `lastAttemptAt` is the time of the message. `paused` is negative if the
+    // device's clock was put back after the last attempt. In both cases the message is sent at once.
     const isDue = triedAt === message.ts || paused < 0 || paused >= RETRY_PAUSE_MS;
     return { message, waitMs: isDue ? 0 : RETRY_PAUSE_MS - paused };
   }

@@ -144,7 +144,10 @@ export function createChatQueue(
     if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
   }
 
-  /** Shows the person's draft again. A text that is not `editedText` is kept, in front of the draft. */
+  /**
+   * Shows the person's draft again. If the composer's text is not `editedText`, the text is kept in front of
+   * the draft.
+   */
   function endEdit(): void {
     if (!store.getState().editingQueueMessageId) return;
     store.setState({ editingQueueMessageId: null });

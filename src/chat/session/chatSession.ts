@@ -195,7 +195,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     restoreRunPhase,
     reload: context.reload,
 
-    /** Names the daemon's installation in requests. Undefined until it is known: nothing can be requested. */
+    /** The fields of a request that name the daemon's installation. Undefined while this is unknown. */
     identity() {
       const { daemonInstallationId } = facts();
       return daemonInstallationId ? personalSyncIdentity(daemonInstallationId) : undefined;

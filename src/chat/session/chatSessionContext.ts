@@ -21,7 +21,7 @@ export interface ChatContextPorts {
   persistSession(session: Session): Promise<void>;
 }
 
-/** What a room's workspace knows about a chat that it embeds. */
+/** The room and the agent, for a chat that is shown inside a room (`rooms/workspace/`). */
 export interface ChatWorkspace {
   workspaceRoomId?: string;
   workspaceAgentIdentityId?: string;

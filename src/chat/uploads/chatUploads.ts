@@ -222,8 +222,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     isAtWork: () => running.size > 0 || list.getState().isUploading,
 
     /**
-     * Changes the folder and machine to which files are uploaded, and aborts uploads to others. After a
-     * call of the returned function no file can be added any more, but running uploads continue.
+     * Changes the folder and machine to which files are uploaded, and aborts uploads to the old ones. After
+     * a call of the returned function no file can be added any more, but running uploads continue.
      */
     setTarget(next: UploadTarget): () => void {
       if (target?.enabled && !next.enabled) list.show([]);

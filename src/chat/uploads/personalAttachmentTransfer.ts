@@ -187,7 +187,7 @@ async function describeContent({ kind, files, isAborted }: Upload) {
   return { sizes, totalSize, sha256, manifest };
 }
 
-/** The payload of an answer that comes from this daemon and is about this transfer. */
+/** Returns the answer's payload. Throws if the answer is about another transfer, or from another daemon. */
 async function ask(transfer: Transfer, step: Step, params?: object) {
   const { send, machineId, transferId, rootPath, timeoutMs } = transfer;
   const names = { ...personalSyncIdentity(transfer.daemonInstallationId), transferId };

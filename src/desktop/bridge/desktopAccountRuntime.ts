@@ -176,7 +176,7 @@ export class DesktopAccountRuntime {
     await this.command('session.body.syncVisible', [sessionId]);
   }
 
-  /** Sent at once, even after a sign-out. All other commands then wait until the host has switched accounts. */
+  /** Sent at once, even after a sign-out. All other commands wait until the host has switched accounts. */
   clearLocalData = () => this.send('account.clearLocalData', []);
 
   reconnect = (reason?: string) =>

@@ -35,7 +35,7 @@ export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDet
     failed: false,
   }));
   const { getState, setState } = store;
-  /** Created each time that the agent's page opens. */
+  /** Reads the agent from the host. Replaced each time that the agent's page opens. */
   let readings: ReturnType<typeof rereadLoop<DesktopAgent | null>> | undefined;
   let unsubscribe = () => {};
 
