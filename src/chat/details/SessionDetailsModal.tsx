@@ -30,7 +30,6 @@ interface SessionDetailsModalProps extends SessionDetails {
   };
 }
 
-/** Shows the facts of the conversation, and the actions on it. */
 export function SessionDetailsModal(props: SessionDetailsModalProps) {
   const { isPresent, ...modal } = useLeavingModal(props.visible, props.onClose);
   return isPresent ? <PresentSheet {...props} {...modal} /> : null;

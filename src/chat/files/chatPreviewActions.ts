@@ -68,7 +68,6 @@ export async function saveChatImage(
   return downloadRemoteFile({ ...attachment, rootPath: workDir }, { send, save });
 }
 
-/** The actions on the files, pictures and texts that a chat shows. */
 export function createChatPreviewActions(
   inputs: () => ChatPreviewInputs,
   { t, ...device }: ChatPreviewDevice,

@@ -16,7 +16,6 @@ interface ChatHeaderProps {
   title: string;
   /** Whether the title is the session's own, and not a placeholder. */
   hasTitle: boolean;
-  /** Why the chat can't reach its machine. */
   obstacle: ChatObstacle | null;
   goBack(): void;
   onOpenTop(): void;

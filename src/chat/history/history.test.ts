@@ -257,9 +257,8 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
   const lastTurns = yesterday.slice(-31);
 
   /**
-   * Runs `spendEvening`, disconnects the phone, and lets the machine write 700 messages. Then opens the chat
-   * and connects the phone again. Returns when the first of the four pages has arrived. The chat still shows
-   * the last 30 turns of yesterday.
+   * Runs `spendEvening`, and opens the chat when the phone has missed 700 messages. Returns when the first of
+   * their pages has arrived. The chat still shows the last 30 turns of yesterday.
    */
   async function openAfterTheNight(
     fields: SessionPatch = {},

@@ -51,6 +51,7 @@ export function createReadMark(
     isMarking = true;
     try {
       await markRead(snapshot.watermark);
+      // `latest` is null if `reset` was called meanwhile.
       if (latest) marked = snapshot;
       if (latest === snapshot) setLatest(null);
     } catch (error) {

@@ -50,7 +50,6 @@ export interface ChatOutboxHooks {
 
 /** A message that has waited longer is not sent any more. Its text returns to the composer. */
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
-/** The pause between two attempts at a message. */
 const RETRY_PAUSE_MS = 3000;
 /** A message counts as refused when the machine has refused this often in a row to report its status. */
 const REFUSED_QUESTIONS = 3;
@@ -72,7 +71,6 @@ export function createChatOutbox(
   const store = createStore(() => ({
     /** Whether a send, a resend or an edit is running, or waits for the person's consent. */
     isBusy: false,
-    /** Whether a request is under way. */
     isSending: false,
     /**
      * Messages for an idle agent. They too pass through the machine's queue, but are shown as rows of the

@@ -419,7 +419,7 @@ describe('a refused message', () => {
     { type: 'refuse', error: 'Unknown method' },
     { type: 'alter', answer: { state: 'asleep' } },
   ] as const)(
-    'may also be one that the machine may have, if the machine repeatedly fails to report its status',
+    'is also one whose fate stays unknown, because the machine keeps failing to report its status',
     async (told) => {
       const { control, phone, chat, outbound } = await start();
       control.next(ENQUEUE, { type: 'refuse', error: 'agent_unavailable' }, 9);

@@ -19,8 +19,8 @@ const readOptions = read.record<AgentSessionOptions>({
 });
 
 /**
- * Asks the machine which models and modes the agent offers in this session. Resolves to undefined if the
- * machine does not answer. The chat then offers the models in the machine's record.
+ * Asks which models and modes the agent offers in this session. Without an answer the result is undefined, and
+ * the chat offers the models in the machine's record.
  */
 export const askAgentSessionOptions = (
   runtime: Pick<typeof accountRuntime, 'requestMachine'>,

@@ -22,7 +22,6 @@ export interface SessionActionPorts {
 
 const MODELS_WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
 
-/** The actions of the details sheet and of the model selector. */
 export function createChatSessionActions(
   chat: ChatSession,
   { runtime, dialogs, isDeviceOffline }: SessionActionPorts,

@@ -6,7 +6,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { useTrueFor } from '@/ui/useTrueFor';
 
-/** The line appears only after this time, because it could not be read during a short catch-up. */
+/** The line appears only after this time: a short catch-up ends before anybody could read it. */
 const SHOWN_AFTER_MS = [400];
 
 interface Props {

@@ -70,8 +70,9 @@ export function createReplyAnnouncer(
   /** The newest outcome of a turn that is over, and its question. */
   function newestOutcome(): readonly [ChatMessage | undefined, ChatMessage | undefined] {
     const { messages, runPhase } = transcript.getState();
-    const running = runPhase === 'idle' ? messages.length : messages.findLastIndex(isQuestion);
-    const at = messages.slice(0, Math.max(0, running)).findLastIndex(isOutcome);
+    const endOfFinished =
+      runPhase === 'idle' ? messages.length : messages.findLastIndex(isQuestion);
+    const at = messages.slice(0, Math.max(0, endOfFinished)).findLastIndex(isOutcome);
     return [messages[at], messages.slice(0, at + 1).findLast(isQuestion)];
   }
 

@@ -31,8 +31,7 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   const percent = Math.round(task.progress * 100);
-  // There is no preview until the upload is finished. Until then the path is a guess: the machine has no file
-  // there, or an older one.
+  // An unfinished upload has no preview, because the machine has no file at this path, or an older one.
   const preview = isUnfinished(task) ? undefined : onPreviewUpload;
   return (
     <AttachmentCard

@@ -27,7 +27,6 @@ const POLL_MS = 100;
 /** How many files are uploaded at the same time. Each is in memory as a whole. */
 const MOST_AT_ONCE = 6;
 
-/** Where uploads go. */
 interface UploadTarget {
   machineId: string | null | undefined;
   daemonInstallationId: string | null | undefined;

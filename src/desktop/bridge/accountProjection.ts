@@ -96,7 +96,6 @@ const EFFECTS: Record<DesktopAccountEventType, (value: unknown, accountId: strin
     'relay-event': applyRelayEvent,
   };
 
-/** Writes the host's snapshots and events into the stores and buses that the screens follow. */
 export const createDesktopAccountProjection = (): DesktopAccountProjection => ({
   applySnapshot(snapshot) {
     showList(snapshot.sessions, sessions().sessions, readSession, sessions().setSessions);

@@ -27,7 +27,6 @@ interface DesktopAgentDetailPorts {
 const isForbidden = (error: unknown): boolean =>
   ['AUTH_REQUIRED', 'FORBIDDEN'].includes((error as { code?: string } | null)?.code ?? '');
 
-/** Shows one agent as the host reports it. */
 export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDetailPorts) {
   const store = createStore<DesktopAgentDetailState>()(() => ({
     agent: null,

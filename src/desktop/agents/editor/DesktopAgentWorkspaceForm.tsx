@@ -51,6 +51,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
     editable: !disabled,
     testID: `desktop-agent-${name}`,
   });
+  /** Whether the machine no longer offers the agent's model. The model's id is then shown as a text. */
   const isUnlisted = !!modelId && !!runtime?.models?.length && !findModel(runtime.models, modelId);
 
   return (
