@@ -4,8 +4,8 @@ import { startChatWorld } from './testing/startChatWorld';
 const FINALIZE = 'POST /voice/finalize-text';
 
 /**
- * A chat with the draft "abc". The person has spoken `words` into it, the beginning of a sentence that
- * the service recognises.
+ * Opens a chat with the draft "abc" and dictates `words` into it. The simulated service always recognises the
+ * same sentence, one character for each 200 ms of sound. So `words` must be the beginning of this sentence.
  */
 async function dictate(words = '嗯，请') {
   const world = await startChatWorld();
@@ -94,7 +94,7 @@ it('stops listening when the app goes to the background, and keeps the words', a
 });
 
 it.each(['嗯，请', ''])(
-  'keeps a refused message back until the dictation is over (%j)',
+  'a refused message returns to the composer only after the dictation of %j is over',
   async (words) => {
     const { control, phone, open, until, storedDraft } = await startChatWorld();
     const chat = await open();

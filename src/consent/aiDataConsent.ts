@@ -72,7 +72,7 @@ export async function grantAiDataConsent(
 
 const withdrawals = createEventBus<string>('ai-data-consent');
 
-/** Reports the ids of accounts that have withdrawn their consents, for example to end a call. */
+/** Calls the listener with the id of an account that has withdrawn its consents, so that a call can end. */
 export const onAiDataConsentsRevoked = withdrawals.subscribe;
 
 /** Throws if the withdrawal could not be stored. */
@@ -82,7 +82,7 @@ export async function revokeAiDataConsents(accountId: AccountId): Promise<void> 
   withdrawals.publish(accountId);
 }
 
-/** Returns whether the account allows this use, and asks the person if it hasn't yet. Never throws. */
+/** Returns whether the account allows this use. Asks the person if no consent is stored. Never throws. */
 export async function requestAiDataConsent(request: AiDataConsentRequest): Promise<boolean> {
   const { accountId, kind } = request;
   if (!accountId) return false;

@@ -13,16 +13,14 @@ const VIEW = '[data-conversation]';
 
 /** Props of a button that keeps the focus after a press, since the next key is meant for the button. */
 export const keepsFocus = { dataSet: { keepsFocus: 'true' } };
-/** The rows of a list keep the focus too: the arrow keys move on from them (`ui/desktop/rowList`). */
+/** List rows keep the focus too, so that the arrow keys go on to the next row (`ui/desktop/rowList`). */
 const KEEPS_FOCUS = '[data-keeps-focus], [data-row-of]';
 
-/**
- * Props of a menu inside the conversation. While it is open, letters are not written into the composer.
- */
+/** Props of a menu inside the conversation. While the menu is open, typed letters don't go to the composer. */
 export const inlineMenu = { dataSet: { inlineMenu: 'true' } };
 const INLINE_MENU = '[data-inline-menu]';
 
-/** A press on a button inside an iframe reaches this page as a press on the iframe. */
+/** An iframe counts as a button, because this page can't see which part of the iframe is pressed. */
 const BUTTONS = 'button, [role=button], iframe';
 
 const closest = (target: EventTarget | null, selector: string) =>
@@ -30,11 +28,11 @@ const closest = (target: EventTarget | null, selector: string) =>
 
 /**
  * Decides which element gets the keys in a conversation with mouse and keyboard:
- * - After a mouse press on a button the cursor is in the composer. A button that was pressed by a key
- *   keeps the focus.
- * - A press on a text moves no focus, so that the text can be selected and the arrows scroll it. The
- *   first letter that is typed then moves the focus to the composer. An input method misses this letter,
- *   since a browser uses it only while a field has the focus.
+ * - A mouse press on a button moves the focus to the composer. A button that is pressed with a key keeps
+ *   the focus.
+ * - A press on a text does not move the focus to the composer, so that the text can be selected and the
+ *   arrow keys scroll it. The focus moves when the person types the first letter. An input method, as for
+ *   Chinese, does not get this letter, because it only works while a field has the focus.
  *
  * A page without a `conversationView` counts as one conversation.
  */
@@ -43,19 +41,20 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     const input = field.current as unknown as HTMLElement | null;
     if (!input) return;
     const view = input.closest<HTMLElement>(VIEW) ?? document.body;
-    /** Whether the cursor has to stay where it is. Moving it would end a dictation. */
+    /** Whether the focus must not move: this would end a dictation, or take the focus from a dialog. */
     const isBusy = () => voice?.getState().phase === 'listening' || isModalOpen();
 
     function press(event: MouseEvent): void {
-      // A screen reader's press has the `detail` 0. Its user reads on from the button.
+      // `detail` is 0 if a screen reader has pressed the button. The focus then stays on the button, from
+      // where the person reads on.
       const isByMouse = event.button === 0 && event.detail > 0;
       if (event.defaultPrevented || !isByMouse || isBusy()) return;
       const button = closest(event.target, BUTTONS);
       if (!button || !view.contains(button) || closest(button, KEEPS_FOCUS)) return;
-      // Moving the cursor would remove the selection.
+      // Moving the focus into the composer would remove a selection of text.
       const hasSelection = document.getSelection()?.isCollapsed === false;
       if (!hasSelection) returnToInput(field);
-      // Otherwise the button would take the focus now.
+      // Keeps the browser from moving the focus to the button after this function.
       if (hasSelection || document.activeElement === input) event.preventDefault();
     }
 

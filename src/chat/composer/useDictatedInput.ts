@@ -7,7 +7,7 @@ import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { returnToInput } from './returnToInput';
 import { showEndOfText } from './showEndOfText';
 
-/** While a dictation listens, the input has no keyboard, and a touch on it ends the dictation. */
+/** Hides the phone's keyboard while a dictation listens. A touch on the input ends the dictation. */
 export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput | null>) {
   const { phase, transcript, error } = useModelState(voice);
   const isReadOnly = isVoiceComposerInputReadOnly(phase);
@@ -28,8 +28,8 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
     trouble: describeDictationError(error),
     onFocus: () => void voice.stopRecording({ skipRefine: true }),
     /**
-     * Wraps the action of a button beside the input: afterwards the cursor returns to the text, unless
-     * a dictation fills it.
+     * Wraps the action of a button beside the input. After the action the cursor returns to the text, unless
+     * a dictation is listening.
      */
     thenReturn: (action: () => unknown) => () => {
       void action();

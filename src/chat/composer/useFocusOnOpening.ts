@@ -3,13 +3,13 @@ import type { TextInput } from 'react-native';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 
 export interface Opening {
-  /** Grows each time that the person opens the conversation. Null while they have chosen another one. */
+  /** Grows each time that the person opens the conversation. Null while another conversation is chosen. */
   count: number | null;
-  /** Whether the person has pressed anything since. */
+  /** Whether the person has pressed a key or the mouse since the conversation was last opened. */
   hasPressed(): boolean;
 }
 
-/** Notes whether the person presses anything while a conversation opens, which may take long. */
+/** Notes whether the person presses anything while a conversation opens, because this may take long. */
 export function useOpening(count: number | null): Opening {
   const hasPressed = useRef(false);
   useEffect(() => {
@@ -28,8 +28,9 @@ export function useOpening(count: number | null): Opening {
 }
 
 /**
- * Puts the cursor into the composer when a conversation opens. The focus stays where it is if the person
- * has pressed something meanwhile, or is only browsing through the conversations (`isPassing`).
+ * Puts the cursor into the composer when a conversation opens. If the person has pressed anything since the
+ * opening, a focused control keeps the focus. Nothing happens while the person only browses through the
+ * conversations (`isPassing`).
  */
 export function useFocusOnOpening(
   field: RefObject<TextInput | null>,

@@ -6,10 +6,11 @@ import type { ChatPlace } from '@/storage/documents/chatPlace';
 /** The position of a cursor in a text. */
 interface Cursor {
   text: string;
+  /** Counted from the end, because the new field may have more text in front of `text`. */
   toTextEnd: number;
 }
 
-/** Where the focus was, if the current update of the page removes the focused field. */
+/** The place of the field that had the focus and was removed in the current update of the page. */
 let removed: { place: ChatPlace; cursor: Cursor | null } | null = null;
 
 const isSamePlace = (a: ChatPlace, b: ChatPlace | undefined): boolean =>

@@ -11,26 +11,25 @@ import { CurrentRun } from './CurrentRun';
 import { SummaryCard } from './SummaryCard';
 import { canShowSessionSchedules, type SessionDetails } from './sessionDetails';
 
-/** A press on an action closes the sheet. The action is called when the sheet has left the screen. */
+/** When the person chooses an action, the sheet closes first. Only then is the action's function called. */
 interface SessionDetailsModalProps extends SessionDetails {
   sessionId: string;
   visible: boolean;
   onClose(): void;
   canManage: boolean;
-  /** If the machine is offline, a press on the file browser only says so, and the sheet stays open. */
+  /** If true, a press on "files" only shows a toast, and the sheet stays open. */
   machineOffline: boolean;
   onOpenFileBrowser(): void;
   onRename(): void;
   onDelete(): void;
   onOpenAgentSettings?(): void;
-  /** How the agent works in the room. Given only in a room's workspace. */
+  /** When the agent answers in the room. Given only if the conversation is shown inside a room. */
   workMode?: {
     activationMode?: RoomActivationMode;
     picker: ReactNode;
   };
 }
 
-/** Shows the facts of the conversation, and the actions on it. */
 export function SessionDetailsModal(props: SessionDetailsModalProps) {
   const { isPresent, ...modal } = useLeavingModal(props.visible, props.onClose);
   return isPresent ? <PresentSheet {...props} {...modal} /> : null;

@@ -10,7 +10,6 @@ import type { SessionDetails } from './sessionDetails';
 
 const PICTURE_SIZE = 42;
 
-/** Shows who answers in this conversation. */
 export function SummaryCard({ details, onPress }: { details: SessionDetails; onPress?(): void }) {
   const styles = useStyles();
   const { t } = useTranslation();

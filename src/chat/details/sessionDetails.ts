@@ -42,7 +42,6 @@ export interface RuntimeRow {
   middle?: boolean;
 }
 
-/** The rows of a named agent's current run. */
 export function runtimeRows(details: SessionDetails, t: TFunction): RuntimeRow[] {
   const mode = details.sessionMode === 'manager' ? 'manager' : 'standard';
   return [

@@ -10,7 +10,7 @@ import { useTheme } from '@/ui/theme/theme';
 
 interface Props extends Omit<FilePanelProps, 'ref' | 'presentation'> {
   isOpen: boolean;
-  /** Drawn over the panel, such as a toast. The panel covers the chat's own toast. */
+  /** Drawn over the panel. For example a toast, because the panel covers the chat's own toast. */
   children?: ReactNode;
 }
 

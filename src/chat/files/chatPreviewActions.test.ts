@@ -85,7 +85,7 @@ test.each([
   ['a/b: "c"', 'a-b- -c-'],
   ['  ', 'chat'],
   [`${'字'.repeat(47)}😀😀`, `${'字'.repeat(47)}😀`],
-])('the long screenshot of "%s" is shared once, also after a failure', async (title, start) => {
+])('a double press after a failure shares one long screenshot of "%s"', async (title, start) => {
   const captureLongScreenshot = vi
     .fn()
     .mockRejectedValueOnce(new Error('timeout'))

@@ -33,7 +33,7 @@ export interface ChatPreviewInputs {
   hydratedMessages: ShownMessages;
   send: MachineSend;
   showToast(message: string, type: ToastType): void;
-  /** A screen with a side panel shows single files there. */
+  /** Shows a single file in the side panel. Given only by a screen that has a side panel. */
   onOpenSidePreview?(params: PreviewParams): void;
   /** The selected text, on a surface where a selection can span several messages. */
   selectedText?(): string | undefined;
@@ -46,7 +46,7 @@ export interface ChatPreviewDevice {
   ): void;
   saveImage: SaveFile<MediaSaveResult>;
   copyText(text: string): Promise<void>;
-  /** Opens another window. Only a browser can do that. */
+  /** Opens an address in another window. Missing on the phone. */
   openWindow?(url: string): void;
 }
 
@@ -68,7 +68,6 @@ export async function saveChatImage(
   return downloadRemoteFile({ ...attachment, rootPath: workDir }, { send, save });
 }
 
-/** The actions on the files, pictures and texts that a chat shows. */
 export function createChatPreviewActions(
   inputs: () => ChatPreviewInputs,
   { t, ...device }: ChatPreviewDevice,

@@ -18,7 +18,7 @@ import { createLongScreenshot, type LongScreenshotInputs } from './longScreensho
 
 const device: ChatPreviewDevice = {
   t: i18n.t,
-  // Not `push`: a double press would open the preview twice.
+  // With `push`, a double press would open the preview twice.
   navigate: (target) => router.navigate(target),
   saveImage: saveNativeImageToLibrary,
   copyText,

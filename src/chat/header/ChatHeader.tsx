@@ -16,7 +16,6 @@ interface ChatHeaderProps {
   title: string;
   /** Whether the title is the session's own, and not a placeholder. */
   hasTitle: boolean;
-  /** Why the chat can't reach its machine. */
   obstacle: ChatObstacle | null;
   goBack(): void;
   onOpenTop(): void;
@@ -74,7 +73,7 @@ export function ChatHeader(props: ChatHeaderProps) {
 
 const useStyles = themedStyles((colors) => ({
   bar: {
-    // With a large text size the header is higher.
+    // Not a fixed `height`, because a large text size needs more room.
     minHeight: 48,
     flexDirection: 'row',
     borderBottomWidth: StyleSheet.hairlineWidth,

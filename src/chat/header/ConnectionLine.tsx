@@ -5,7 +5,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 
-/** Says why a chat without a header can't reach its machine. Otherwise the header says so. */
+/** Says why a chat without a header can't reach its machine. In other chats `ChatHeader` says this. */
 export function ConnectionLine({ chat }: { chat: Chat }) {
   const styles = useStyles();
   const { t } = useTranslation();

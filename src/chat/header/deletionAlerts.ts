@@ -14,7 +14,7 @@ export const confirmSessionDeletion = (t: TFunction): Promise<boolean> =>
 export const alertDeletionOffline = (t: TFunction): void =>
   alert(t('delete_session_failed'), t('delete_session_offline'));
 
-/** If the service refuses, the alert gives its reason. `otherwise` is the text for all other failures. */
+/** Tells the person if they may not delete the session. `otherwise` is the text for all other failures. */
 export const alertDeletionFailed = (t: TFunction, error: unknown, otherwise?: string): void =>
   alert(
     t('delete_session_failed'),

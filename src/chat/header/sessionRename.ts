@@ -19,7 +19,7 @@ interface Dependencies {
 
 const closed: SessionRenameState = { sessionId: null, shown: '', input: '', saving: false };
 
-/** The dialog that renames a session. After a failure it stays open with its text. */
+/** The dialog that renames a session. After a failure the dialog stays open with the typed title. */
 export function createSessionRename({ rename, onFailure }: Dependencies) {
   const store = createStore(() => closed);
   const saves = currentOnly();

@@ -5,7 +5,7 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useModel } from '@/ui/useModel';
 import { createSessionRename, type SessionRename } from './sessionRename';
 
-/** `open(session)` opens the dialog. A `RenameSessionModal` that is given this model draws it. */
+/** The model of the dialog that `RenameSessionModal` draws. `open(session)` opens the dialog. */
 export function useSessionRename(): SessionRename {
   const { t } = useTranslation();
   const onFailure = (error: unknown) =>

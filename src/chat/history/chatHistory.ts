@@ -27,7 +27,10 @@ import { createReadMark, watermarkOf } from './readMark';
 export interface ChatHistoryPorts {
   bodies: Pick<PersonalSessionBodyStore, 'getState' | 'getMessages' | 'subscribe'>;
   catchUps: Pick<typeof bodyCatchUps, 'of' | 'subscribe'>;
-  /** Reads the newest turns, or the newest before a message, from the replica. Oldest message first. */
+  /**
+   * Reads the newest turns from the replica, or the newest ones before `beforeSequence`. The oldest message
+   * comes first.
+   */
   readLocalHistory(
     accountId: string,
     sessionId: string,
@@ -69,7 +72,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     /** Whether the replica has anything of this conversation. */
     isStored: true,
     /**
-     * Whether the earlier messages are still missing, so that new ones are shown alone. At first unknown.
+     * Whether the earlier messages are still missing, so that new ones are shown alone. Undefined until
+     * the session's record is known.
      */
     lacksBeginning: undefined as boolean | undefined,
     /** Whether the machine refuses to show the conversation to this person. */
@@ -101,9 +105,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   /** Whether the session's record counts messages that the replica doesn't have. */
   let isBehind = false;
   /**
-   * The revision in the session's record at the time when the machine last sent everything that it has. A
-   * machine that was restored from a backup has less than the record says. The chat then counts as
-   * complete up to this revision. Otherwise it would stay unread for ever.
+   * Up to this revision of the session's record, the replica has all messages that the machine has. A machine
+   * that was restored from a backup has fewer messages than the record counts. Without this revision, the chat
+   * would wait for the missing ones for ever, and never be marked as read.
    */
   let completeRevision = 0;
 
@@ -128,7 +132,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     return known && isSame ? known.message : envelopeToChatMessage(stored, stored.deliveryState);
   }
 
-  /** Reads the replica's copies of the messages in the outbound cache, however old they are. */
+  /**
+   * Reads the replica's copies of the messages in the outbound cache. Some may be older than the turns that
+   * `read` returns.
+   */
   function readReplicated(ongoing: BodyCatchUp | undefined): Promise<PersonalSessionMessage[]> {
     const outbound = getChatOutboundMessages(accountId, sessionId);
     return ports.bodies.getMessages(accountId, sessionId, {
@@ -137,7 +144,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     });
   }
 
-  /** Removes messages from the outbound cache that the replica now has, and shows the others again. */
+  /**
+   * Removes messages from the outbound cache that the replica now has. The others are shown, or return to the
+   * composer if they have failed.
+   */
   function settleOutbound(replicated: readonly PersonalSessionMessage[]): void {
     const ids = new Set([...loaded.keys(), ...replicated.map(({ id }) => id)]);
     const shown = new Set(conversation().messages.map(({ id }) => id));
@@ -307,8 +317,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         void syncVisible('visible_history_sync_failed');
       }
       if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) void finishRun();
-      // The session's message counts arrive after the reply's last words. The reply stays unread until
-      // these counts are marked as read too.
+      // The session's message counts arrive after the reply's last words. Loading again marks the new
+      // counts as read. Otherwise the reply would stay unread.
       const counts = ['attentionCount', 'lastAttentionId', 'visibleMessageCount'] as const;
       if (counts.some((count) => now[count] !== was?.[count])) loadNews();
     });
@@ -319,6 +329,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   function close(): void {
     openings.cancel();
     store.setState({ isPresented: false });
+    // The chat store may already have the messages of another chat.
     if (!chat.isShown()) return;
     // When the person returns, for example from a preview, at least as many turns are shown as before.
     // Otherwise the place where they were could be missing.

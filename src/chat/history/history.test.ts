@@ -146,7 +146,7 @@ it('a conversation on the screen is never unread, unless the person marks it as 
   });
   const chat = await open();
   await chat.say('Go');
-  // Nothing confirms that the reply was drawn.
+  // The test doesn't confirm that the reply was drawn. So the service still counts the reply as unread.
   await until(() => control.session('a')?.attentionCount);
   await phone.pass(1000);
   expect([...shown]).toEqual([0]);
@@ -173,7 +173,7 @@ it('a chat fills the chat store again when the chat in front of it closes', asyn
   expect(first.session.isShown()).toBe(true);
 });
 
-it('messages that waited for their machine are shown in order, also before their new times are known', async () => {
+it('messages that waited for their machine are shown in order, even before the machine has sent their new times', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();
   control.setMachineOnline(HOME.machineId, false);
@@ -256,7 +256,10 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
   ];
   const lastTurns = yesterday.slice(-31);
 
-  /** Returns when the chat shows the last 30 turns of yesterday, and the first page has arrived. */
+  /**
+   * Runs `spendEvening`, and opens the chat when the phone has missed 700 messages. Returns when the first of
+   * their pages has arrived. The chat still shows the last 30 turns of yesterday.
+   */
   async function openAfterTheNight(
     fields: SessionPatch = {},
     spendEvening?: (world: Awaited<ReturnType<typeof startChatWorld>>) => Promise<unknown>,
@@ -286,7 +289,7 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
     return { ...world, chat, ends };
   }
 
-  it("ends with yesterday's messages until the newest one has arrived, and is not marked as read before", async () => {
+  it("shows only yesterday's messages until the newest one has arrived, and is marked as read only then", async () => {
     const { control, phone, chat, ends } = await openAfterTheNight();
     await phone.pass(1500);
     chat.cover();
@@ -304,7 +307,7 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
     ]);
   });
 
-  it("shows yesterday's messages even if it is opened meanwhile, and requests no page twice", async () => {
+  it("still shows yesterday's messages if it is closed and opened again, and requests no page twice", async () => {
     const { control, phone, chat, open } = await openAfterTheNight();
     chat.close();
     const again = await open('night');
@@ -326,7 +329,7 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
     expect([...titles]).toEqual([undefined, 'Delete today?']);
   });
 
-  it('loads older messages for a reader who scrolls up, and adds all new ones in the end', async () => {
+  it('loads older messages for a reader who scrolls up, and adds all new ones after the last page', async () => {
     const { phone, chat } = await openAfterTheNight();
     chat.scroll.report(5000, true, 0, 0);
     await phone.pass(100);
@@ -348,7 +351,7 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
   });
 
   it.each(['client', 'machine'] as const)(
-    "ends with the person's last message, which the first page contains under an id of the %s",
+    "keeps the person's last message at the end, although the first page has a copy of it with an id of the %s",
     async (ids) => {
       const { phone, chat, open } = await openAfterTheNight({}, async (world) => {
         const { control } = world;
@@ -432,6 +435,7 @@ it.each([
     const chat = await open('talk');
     control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]);
     await chat.say('Mine');
+    // "alone": only the person's message and the agent's question. "cut": earlier messages are missing.
     const seen = new Set<string>();
     for (let tenths = 0; tenths < 80; tenths++) {
       const isCut = chat.history.getState().lacksBeginning;

@@ -2,5 +2,5 @@
 export const FIRST_TURNS = 30;
 export const OLDER_TURNS = 20;
 
-/** A desktop window shows more than one turn at once. It reads this many messages in place of a turn. */
+/** The desktop counts messages and not turns. It reads this many messages for each of the turns above. */
 export const DESKTOP_MESSAGES_A_TURN = 10;

@@ -10,7 +10,7 @@ export function recordPersonalSessionRevisionGap(): void {
   revisionGaps += 1;
 }
 
-/** Only counts, which are kept in memory. */
+/** Returns only counts, and nothing about the person or the conversation. */
 export const getPersonalSessionHistoryMetrics = () => ({
   revisionGaps,
   structuredErrors: Object.fromEntries(errors),

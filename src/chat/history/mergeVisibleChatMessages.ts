@@ -1,9 +1,10 @@
 import type { ChatMessage } from '@/model/message/chatMessage';
 
 /**
- * The messages to show after `loaded` was read from the replica. Shown messages that are older than the
- * loaded ones stay if the two overlap. Any other shown message stays only if it is `awaited`: if it waits
- * in the outbound cache or in the machine's queue.
+ * Returns the messages to show after `loaded` was read from the replica. These are the loaded messages, and
+ * from the `current` ones:
+ * - those that are older than the loaded ones, if at least one message is in both lists
+ * - those that are `awaited`, because they are still in the outbound cache or in the machine's queue
  */
 export function mergeVisibleChatMessages(
   current: readonly ChatMessage[],
@@ -16,7 +17,8 @@ export function mergeVisibleChatMessages(
   const kept = current.filter(
     ({ id, ts, status }) =>
       !loadedIds.has(id) &&
-      // An unconfirmed message has this phone's time. With a slow clock it may look older than it is.
+      // An unconfirmed message never counts as older, because its time comes from this phone's clock, which
+      // may be slow.
       (awaited.has(id) || (joins && ts < windowStart && !isUnconfirmed(status))),
   );
   const newest = loaded.at(-1)?.ts ?? 0;

@@ -7,6 +7,7 @@ import type { ReadWatermark } from '@/sync/engine/sessionUserStates';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 
 interface Snapshot {
+  /** The page returns this token when it has drawn the messages. */
   token: string;
   watermark: ReadWatermark;
 }
@@ -24,8 +25,8 @@ export const watermarkOf = (session: Session | undefined, bodyRevision: number):
  *
  *   loaded ── the page confirms its token ──▶ shown ── somebody is looking ──▶ marked
  *
- * A newer snapshot starts over. If marking fails, the next `attempt` tries again. If it is refused for
- * good, nothing more is marked until the chat is opened again.
+ * A newer snapshot begins at "loaded" again. If marking fails, the next `attempt` tries again. If the
+ * service refuses the mark, nothing more is marked until the chat is opened again.
  */
 export function createReadMark(
   isLookedAt: () => boolean,
@@ -50,6 +51,7 @@ export function createReadMark(
     isMarking = true;
     try {
       await markRead(snapshot.watermark);
+      // `latest` is null if `reset` was called meanwhile.
       if (latest) marked = snapshot;
       if (latest === snapshot) setLatest(null);
     } catch (error) {

@@ -17,7 +17,7 @@ export interface InstallPromptConditions {
 }
 
 interface InstallPromptPorts {
-  /** Puts a text into the composer. It is never sent by itself, because anybody can make such a link. */
+  /** Puts a text into the composer. The app doesn't send the text, because anybody can make such a link. */
   write(text: string): void;
   dropParameter(): void;
 }
@@ -42,7 +42,7 @@ export function createInstallPrompt({ write, dropParameter }: InstallPromptPorts
     if (handled.has(key) || !isLoaded) return;
 
     handled.add(key);
-    // The session's record also counts messages that have not reached this device yet.
+    // `lastUserMessageAt` is set even if the messages have not reached this device yet.
     const isUsed =
       session.lastUserMessageAt || conversation.messages.some(({ role }) => role === 'user');
     if (!isUsed && !hasDraft) write(buildAgentInstallPrompt(installAgent));

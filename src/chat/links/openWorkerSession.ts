@@ -2,7 +2,7 @@ import { canOpenWorkerSession } from '@/chat-page/workerSessionLinks';
 import type { Session } from '@/model/session/session';
 
 interface WorkerSessionOpener {
-  /** The session whose conversation has the link. */
+  /** The manager's session. */
   session: Session | null | undefined;
   userId: string | null | undefined;
   getSession(sessionId: string): Promise<Session>;

@@ -16,7 +16,7 @@ export function useInstallPrompt(chat: Chat, enabled: boolean): void {
     () =>
       createInstallPrompt({
         write: chat.draft.setText,
-        // Replacing the route would close this chat and open it again.
+        // Not `router.replace`, which would close this chat and open it again.
         dropParameter: () => router.setParams({ installAgent: undefined }),
       }),
     [chat],

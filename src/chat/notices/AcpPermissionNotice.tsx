@@ -77,7 +77,8 @@ interface OptionsProps {
 
 function Options({ chat, permission, answeringOptionId }: OptionsProps) {
   const styles = useStyles();
-  // The next question appears in the same place, and a double tap must not answer both.
+  // The buttons of a new question don't work for a moment. The question before it had its buttons in the same
+  // place, and a double tap must not answer both.
   const isSettled = useSettled(true);
   return (
     <View style={styles.options}>

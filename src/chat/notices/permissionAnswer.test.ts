@@ -34,7 +34,7 @@ it.each([
   ['before', 0],
   ['after', 45_000],
 ])(
-  'says that a choice may not have counted if another device decides %s the time-out',
+  'warns that a choice may not have counted if another device answers the question %s the time-out',
   async (_, ms) => {
     const { control, phone, chat, choose, allowElsewhere } = await startQuestion();
     control.next(RESPOND, { type: 'hang' });
@@ -47,7 +47,7 @@ it.each([
   },
 );
 
-it('shows no message for a choice that counted, even if its answer arrives after the run has gone on', async () => {
+it('shows no warning for a choice that counted, even if the machine confirms it after the run has ended', async () => {
   const { phone, until, chat, choose } = await startQuestion();
   const release = phone.hold('received', 'res');
   const answered = choose('reject_once');

@@ -9,7 +9,7 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
-/** The newest question that the agent waits for, if it can be answered from here. */
+/** The newest question, if the agent waits for its answer and the question can be answered from here. */
 const newestApproval = ({ runPhase, messages }: TranscriptState) =>
   runPhase === 'waiting_approval'
     ? messages.findLast(({ approval }) => approval?.permission)?.approval
@@ -40,7 +40,10 @@ export function createPermissionAnswer(
   }));
   let end = () => {};
 
-  /** Whether the question has disappeared, but perhaps not because of the answer from this device. */
+  /**
+   * Whether the question has disappeared after the request with the answer has failed. Perhaps another
+   * device has answered the question.
+   */
   function isAnswerInDoubt(): boolean {
     const { failedPermissionId } = store.getState();
     const open = newestApproval(transcript.getState())?.permission;

@@ -1,6 +1,7 @@
 import type { ChatMessage } from '@/model/message/chatMessage';
 import type { SessionExternalChannel, WeChatRpaPendingReply } from '@/model/session/session';
 
+/** With the type "wechat-rpa", a program delivers the replies by operating the WeChat app on a computer. */
 type Channel = SessionExternalChannel | null | undefined;
 
 const WAITING = ['queued', 'sending', 'sent_unconfirmed'];

@@ -5,7 +5,10 @@ import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { Text } from '@/ui/Text';
 
-/** Shown for old links to connections with other chat services, which were offered in Chinese only. */
+/**
+ * Shown for old links to connections with other chat services. The texts are not translated, because these
+ * connections were offered in Chinese only.
+ */
 export function RetiredExternalChannelScreen() {
   return (
     <Screen scrolls testID="retired-external-channel" contentStyle={styles.page}>

@@ -50,7 +50,6 @@ export interface ChatOutboxHooks {
 
 /** A message that has waited longer is not sent any more. Its text returns to the composer. */
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
-/** The pause between two attempts at a message. */
 const RETRY_PAUSE_MS = 3000;
 /** A message counts as refused when the machine has refused this often in a row to report its status. */
 const REFUSED_QUESTIONS = 3;
@@ -58,9 +57,9 @@ const REFUSED_QUESTIONS = 3;
 type Addressed = Pick<OutgoingMessage, 'id'>;
 
 /**
- * Sends the messages of the session's outbound cache to the machine, in order. The cache has the entered
- * messages that the stored conversation doesn't contain yet. A message is sent only when it is known
- * whether the machine has the message before it.
+ * Sends the messages of the session's outbound cache to the machine, in order. The person's messages stay in
+ * this cache until the stored conversation contains them. A message is sent only when it is known whether
+ * the machine has the previous message.
  */
 export function createChatOutbox(
   chat: ChatSession,
@@ -72,7 +71,6 @@ export function createChatOutbox(
   const store = createStore(() => ({
     /** Whether a send, a resend or an edit is running, or waits for the person's consent. */
     isBusy: false,
-    /** Whether a request is under way. */
     isSending: false,
     /**
      * Messages for an idle agent. They too pass through the machine's queue, but are shown as rows of the
@@ -85,7 +83,7 @@ export function createChatOutbox(
   const clearPendingRun = () => mutateActiveChatSession(sessionId, (c) => c.clearPendingRun());
   const askConsent = singleFlight(ports.askConsent);
   const tasks = keyedQueue();
-  /** The composer's contents, with thumbnails, from which each message was made. By message id. */
+  /** For each message id, the composer's contents from which the message was made, with thumbnails. */
   const typedAs = new Map<string, ComposerContents>();
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
@@ -141,7 +139,7 @@ export function createChatOutbox(
 
   async function refuse({ id }: Addressed): Promise<void> {
     const message = find(id);
-    // The conversation may have shown meanwhile that the machine has the message. Then it stays sent.
+    // The message stays sent if the conversation has shown meanwhile that the machine has it.
     if (!message || !isOwed(message)) return;
     if (message.withdrawn) return advance(message, { type: 'withdrawn' });
     await giveBackFrom(message);
@@ -244,7 +242,8 @@ export function createChatOutbox(
     if (attemptsUnderWay.has(message.id)) return { message, waitMs: RETRY_PAUSE_MS };
     const triedAt = toMs(message.lastAttemptAt);
     const paused = Date.now() - triedAt;
-    // `paused` is negative when the device's clock was put back after the last attempt.
+    // Before the first attempt, `lastAttemptAt` is the time of the message. `paused` is negative if the
+    // device's clock was put back after the last attempt. In both cases the message is sent at once.
     const isDue = triedAt === message.ts || paused < 0 || paused >= RETRY_PAUSE_MS;
     return { message, waitMs: isDue ? 0 : RETRY_PAUSE_MS - paused };
   }
@@ -299,6 +298,7 @@ export function createChatOutbox(
       }),
 
     start(): void {
+      // `whenever` calls `findNext` at once, which finds no message while `end` is undefined.
       end = () => {};
       const sources = [chat, store, { subscribe: subscribeChatOutboundMessages }];
       end = whenever(sources, planKeys, plan);

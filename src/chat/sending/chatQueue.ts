@@ -56,7 +56,10 @@ export function createChatQueue(
   const advance = (id: string, event: OutgoingMessageEvent) =>
     advanceOutgoingMessage({ accountId, sessionId, id }, event);
   let bringDraftBack: ReturnType<ComposerDraft['lend']> = () => {};
-  /** The edited text that needn't be kept when the edit ends: it is unchanged, saved or given up. */
+  /**
+   * If the composer has this text when an edit ends, the text is dropped: it was not changed, is saved, or was
+   * given up.
+   */
   let editedText = '';
   let end = () => {};
 
@@ -141,7 +144,10 @@ export function createChatQueue(
     if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
   }
 
-  /** Shows the person's draft again. If the text is not `editedText`, it is put in front of the draft. */
+  /**
+   * Shows the person's draft again. If the composer's text is not `editedText`, the text is kept in front of
+   * the draft.
+   */
   function endEdit(): void {
     if (!store.getState().editingQueueMessageId) return;
     store.setState({ editingQueueMessageId: null });

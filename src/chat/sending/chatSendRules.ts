@@ -4,7 +4,10 @@ import type { RunPhase } from '@/model/session/session';
 import { PENDING_CHAT_RUN_ID } from '@/model/stores/chatStore';
 import { isTerminalDeliveryState } from '@/sync/outbound/durableSend';
 
-/** How long a run that was started here is shown without a sign of the agent. */
+/**
+ * After the machine has taken a message, the app shows the agent as working for this long, even if the agent
+ * has not reported a run.
+ */
 export const PENDING_RUN_ACK_GRACE_MS = 15_000;
 
 const PREVIEW_LENGTH = 80;

@@ -30,15 +30,15 @@ export interface SendOptions {
   bypassVoicePhaseGuard?: boolean;
   /** Sent instead of the composer's contents, which stay where they are. */
   besideDraft?: ComposerContents;
-  /** Called when the message has been entered, or was put into the composer because it can't be sent. */
+  /** Called when `besideDraft` has become a message, or was put into the composer because it can't be sent. */
   onTaken?(): void;
 }
 
 export type ChatSender = ReturnType<typeof createChatSender>;
 
 /**
- * Turns the composer's contents into a message and hands it to the outbox. Sending never has to wait
- * for earlier messages: the new message queues up behind them.
+ * Turns the composer's contents into a message and hands it to the outbox. The person can do this at any
+ * time. If earlier messages are not sent yet, the outbox sends the new one after them.
  */
 export function createChatSender(
   chat: ChatSession,
@@ -92,8 +92,8 @@ export function createChatSender(
   }
 
   /**
-   * Waits for the files of an entered message. If one fails, the message returns to the composer,
-   * because without that file it is not what the person entered.
+   * Waits for the files of a message that was sent during their upload. If a file fails, the message returns
+   * to the composer, because the person did not mean to send the message without the file.
    */
   async function complete(id: string, { text, attachments: files }: ComposerContents) {
     const uploaded = await draft.waitForFiles(id, files);
@@ -138,8 +138,8 @@ export function createChatSender(
      * Resolves after the first attempt to send, or when the message is stored and waits for its machine.
      */
     async handleSend(options: SendOptions = {}): Promise<void> {
-      // `besideDraft` was never in the composer, and must not be put there if the person declines. So the
-      // person is asked for the consent before the message is entered.
+      // A declined message returns to the composer. `besideDraft` was never there, so the person is asked for
+      // the consent before `besideDraft` becomes a message.
       if (options.besideDraft && !(await outbox.askConsent())) return;
       const message = enter(options);
       if (!message) return;

@@ -31,6 +31,7 @@ import {
 import { createComposerField } from './composerField';
 import { draftAfterRestart, readStoredContents } from './storedContents';
 
+/** The ids of messages whose text moves between the draft and the outbound cache (see `ChatDraft`). */
 type Moving = Pick<ChatDraft, 'becomes' | 'leaving' | 'returned'>;
 
 const EMPTY: ChatDraft = { text: '', attachments: [] };
@@ -76,15 +77,15 @@ export function createComposerDraft(
   /** The person's own draft, while the composer shows a queued message that is being edited. */
   let aside: ComposerContents | null = null;
   let isShowing = false;
-  /** Text that was typed before `start`. The field is on the screen a moment earlier. */
+  /** Text that was typed before `start`, because the field is on the screen a moment earlier. */
   let typedEarly = '';
   let end: (() => void) | undefined;
 
   const stored = () => getChatDraft(accountId, sessionId) ?? EMPTY;
 
   /**
-   * The session's stored draft and unsent messages. Each has a copy of the session's place and origin,
-   * which is still there when the database was wiped.
+   * The session's stored draft and unsent messages. They are not in the database, and each has a copy of the
+   * session's place and origin. So this copy remains when the database is wiped.
    */
   const storedTexts = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
 
@@ -100,9 +101,9 @@ export function createComposerDraft(
   const isSessionGone = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
   /**
-   * What the person chose for this session (agent, folder, model …), if it was made on this device and
-   * has no conversation yet. A lost session can be made again from that. After a forced sign-out the
-   * session's record doesn't say any more that it was made here, so the origin is read from the stored
+   * What the person chose for a new session (agent, folder, model …). Undefined if the session was made on
+   * another device or has a conversation already. If the session's record is lost, the session is made again
+   * from these choices. A forced sign-out removes them from the record, so they are also read from the stored
    * texts.
    */
   function origin(): ChatDraft['origin'] {
@@ -294,8 +295,8 @@ export function createComposerDraft(
       show(NO_CONTENTS);
       field.sent(sent.text);
       write(whole(), { becomes: newMessageId(), leaving });
-      // Begins now, not only when the message is sent: if the person opens another chat, this composer
-      // takes no part in sending any more.
+      // The message is stored now, and not only when it is sent: if the person opens another chat, this
+      // composer takes no part in sending any more.
       storeLeaving().catch(() => {});
     },
 

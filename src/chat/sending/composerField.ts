@@ -26,8 +26,8 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
   /** The text that was sent last. A field may report it once more after it has been cleared. */
   let pendingClearedValue: string | null = null;
   /**
-   * The last time that the app replaced the field's text. `isTyping`: whether a message came back then,
-   * and the person has gone on typing below it.
+   * The last time that the app replaced the field's text. `isTyping`: whether the app put a message back into
+   * the field, and the person has gone on typing below it.
    */
   let exchange: (ExchangedText & { isTyping: boolean }) | null = null;
   let waitForWord: (() => Promise<void>) | undefined;
@@ -52,6 +52,7 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
     exchange = { ...exchanged(before, text), isTyping: false };
   }
 
+  /** The last exchange, if it was so recent that the person may not have seen the new text. */
   const unseen = () => (exchange && performance.now() < exchange.until ? exchange : null);
 
   function type(reported: string): void {
@@ -74,7 +75,7 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
 
     exchangeText,
 
-    /** The text has become a message, and the field is empty. */
+    /** To be called when the text has become a message and was removed from the field. */
     sent(text: string): void {
       pendingClearedValue = text;
       exchangeText(text, '');
@@ -85,9 +86,9 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
       ...readable(store),
       setText,
 
-      /** For a field that never reports a sent text once more. */
+      /** Takes over the text that a field reports. For a field that never repeats a sent text. */
       type,
-      /** For any field. Ignores the repeated report of a sent text. */
+      /** Like `type`, but for any field: ignores a sent text that the field reports once more. */
       change(nextValue: string): void {
         if (resolveComposerInputChange({ nextValue, pendingClearedValue }) === 'accept') {
           type(nextValue);
@@ -104,7 +105,10 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
         return true;
       },
 
-      /** To be called when the field gets the focus. Whatever the field reports afterwards was typed. */
+      /**
+       * To be called when the field gets the focus. What the field reports afterwards was typed, even if it is
+       * the text that was sent last.
+       */
       focused(): void {
         pendingClearedValue = null;
       },

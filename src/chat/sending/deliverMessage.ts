@@ -22,7 +22,7 @@ export interface Attempt {
   /** Whether no request for this message was ever sent. */
   isFirst: boolean;
   ensureSession(sessionId: string): Promise<void>;
-  /** Whether the message counts as refused after this error. Asked only if the machine may have it. */
+  /** For a message that the machine may have: whether the message counts as refused after this error. */
   isRefusal(error: unknown): boolean;
   /** Resolves when the message is on disk in the outbound cache, and no longer in the draft. */
   whenStored(): Promise<void>;
@@ -62,6 +62,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const request = { type: 'req', method: 'chat.enqueue', params } as const;
     let enqueues = 0;
     const send: SendToMachine = async (frame) => {
+      // `deliver` may also ask the machine whether it has the message.
       if (frame !== request) return chat.send(frame);
       const isHeld = getChatOutboundMessages(accountId, sessionId).some(
         ({ id, withdrawn }) => id === message.id && !withdrawn,

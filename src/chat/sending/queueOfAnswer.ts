@@ -5,7 +5,7 @@ import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
 import { echoes } from '@/model/value/echoes';
 
-/** The queue in an answer, if the answer comes from the installation that was asked. */
+/** The queue in a machine's answer. Undefined if the daemon is not the installation that was asked. */
 export function queueOfAnswer(
   answer: RelayResponseFrame,
   identity: PersonalSyncIdentity,

@@ -24,8 +24,10 @@ type Written = Content & Pick<ChatMessage, 'id' | 'ts'>;
 
 interface Sources {
   sessionId: string;
+  /** Messages that wait on this device. Those in `queue` wait on the machine. */
   waitingHere: readonly Written[];
   queue: ChatQueueSnapshot | null;
+  /** Messages that are shown as rows of the conversation, and so get no card. */
   directIds: ReadonlySet<string>;
   /** Messages that were deleted on this device. */
   withdrawnIds: ReadonlySet<string>;

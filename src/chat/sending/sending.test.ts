@@ -140,7 +140,7 @@ describe.each(['client', 'machine'] as const)('if the %s gives messages their id
   });
 });
 
-it('a message that was cancelled during a short disconnection has no card, even if the chat noticed nothing', async () => {
+it('a message that was cancelled during a short disconnection has no card, even if the chat was not told that it was disconnected', async () => {
   const { control, phone, open, keepAgentBusy } = await startChatWorld();
   const { followMachine, sendToMachine: send } = phone.app.accountRuntime;
   const hold: typeof followMachine = (id, onState) =>
@@ -419,7 +419,7 @@ describe('a refused message', () => {
     { type: 'refuse', error: 'Unknown method' },
     { type: 'alter', answer: { state: 'asleep' } },
   ] as const)(
-    'is also a message whose status the machine repeatedly fails to report',
+    'is also one whose fate stays unknown, because the machine keeps failing to report its status',
     async (told) => {
       const { control, phone, chat, outbound } = await start();
       control.next(ENQUEUE, { type: 'refuse', error: 'agent_unavailable' }, 9);
@@ -438,7 +438,7 @@ describe('a refused message', () => {
     },
   );
 
-  it('is never one that the machine has received, even if its acknowledgement cannot be read', async () => {
+  it('is never one that the machine has received, even if the app cannot read the acknowledgement', async () => {
     const { control, chat, received, until } = await start();
     control.next(ENQUEUE, { type: 'alter', answer: { bodyRevision: 'many' } });
     await chat.say('Go');
@@ -777,7 +777,7 @@ describe('the first message of a new session', () => {
     },
   );
 
-  it('brings its session back into the lists after a forced sign-out, even if the machine refused it', async () => {
+  it('brings its session back into the lists after a forced sign-out, even if the machine refused the message', async () => {
     const { control, phone, chat, id, open } = await launch('shortcut');
     control.setMachineOnline(machineId, false);
     await phone.idle();

@@ -14,7 +14,10 @@ const timeout = 60_000 + numRuns * 10_000;
 const ENQUEUE = 'chat.enqueue';
 const ROOM = 'room';
 const FINISH_UPLOAD = 'fs.transfer.finish';
-/** How long a message may wait while every answer is lost. The clock is put back by more than this. */
+/**
+ * How long a message may wait while every answer is lost. The tests put the clock back by more than this, so
+ * they fail if a message waits until the clock shows the old time again.
+ */
 const LONGEST_WAIT_MS = 15 * 60_000;
 
 /** What happens to a request. A number is a delay in milliseconds. */
@@ -38,7 +41,7 @@ function meddleWith(
     if (kind !== 'sent' || name !== ENQUEUE) return 'pass';
     const fate = isRefused ? 'refuse' : (left.shift() ?? 0);
     if (typeof fate === 'number' || fate === 'drop') return fate;
-    // A message is sent once more before it counts as refused.
+    // The next request is refused too, because a message counts as refused only after the second refusal.
     if (fate === 'refuse') isRefused = !isRefused;
     control.next(ENQUEUE, { type: fate });
     return 'pass';
@@ -122,7 +125,10 @@ it('an agent receives what was entered, line by line, however late or lost the a
   await fc.assert(property, { seed, numRuns, endOnFailure: true });
 });
 
-/** The file that is sent with a line, if any. Its upload takes a while and may be refused in the end. */
+/**
+ * The file that is sent with a line, if any. Its upload takes a while and may be refused in the end.
+ * `isFirst`: whether the file is added before the line is typed, and not after it.
+ */
 const files = fc.array(
   fc.option(
     fc.record({ isFirst: fc.boolean(), takesMs: fc.nat(20_000), isRefused: fc.boolean() }),

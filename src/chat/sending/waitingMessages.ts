@@ -59,8 +59,9 @@ function sendWaiting(accountId: string, ports: Ports): () => void {
   );
 }
 
-/** The part of a chat that sends. A refused text returns to the stored draft. */
+/** Starts the parts of a chat that send its messages. A refused text returns to the stored draft. */
 function startSender(address: { accountId: string; sessionId: string }, ports: Ports): () => void {
+  // Sending needs neither the agent's profile nor the session's link to a room, so they are not requested.
   const unasked = { getAgent: async () => null, getSessionBinding: async () => null };
   const session = createChatSession(address, {
     ...ports,

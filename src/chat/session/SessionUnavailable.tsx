@@ -27,8 +27,8 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
   const { sessionState, absenceText } = useModelState(chat);
   const draft = useModelState(chat.draft, ({ text }) => text);
   const { bottom } = useSafeAreaInsets();
-  // If both functions are missing, the chat is embedded. The page's address is then that of the
-  // surrounding screen, which still exists.
+  // If both functions are missing, the chat is embedded in another screen. `RecordGone` is then left out,
+  // because the page's address belongs to the surrounding screen, which still exists.
   const isAddressed = !!(onBack || onLeave);
   return (
     <>

@@ -18,7 +18,10 @@ const readOptions = read.record<AgentSessionOptions>({
   ),
 });
 
-/** Undefined if the machine does not answer. Then the models in the machine's record are offered. */
+/**
+ * Asks which models and modes the agent offers in this session. Without an answer the result is undefined, and
+ * the chat offers the models in the machine's record.
+ */
 export const askAgentSessionOptions = (
   runtime: Pick<typeof accountRuntime, 'requestMachine'>,
   machineId: string,

@@ -36,7 +36,6 @@ import {
 import { describeChat } from './describeChat';
 import { findObstacle } from './obstacle';
 
-/** How a surface reaches machines. */
 interface MachineChannel {
   /**
    * Keeps the connection to a machine open until the returned function is called. Reports its state at
@@ -54,7 +53,6 @@ export interface ChatSessionPorts {
   channel: MachineChannel;
   context: ChatContextPorts;
   runtime: Pick<typeof accountRuntime, 'requestMachine' | 'subscribeConnectivity'>;
-  /** Who is signed in at this moment. */
   signedInId(): string | undefined;
   t: TFunction;
 }
@@ -109,7 +107,6 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     return {
       ...records,
       ...described,
-      /** Why the chat can't reach its machine. */
       obstacle,
       machineOffline: obstacle === 'machine_offline',
       /**
@@ -118,7 +115,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
        */
       machineUnlisted: isUnlisted(),
       relayState,
-      /** Changes with each new connection. Events between two connections are lost. */
+      /** Changes with each new connection. Then the state is requested again, because events may be lost. */
       connectedAt,
       isReachable: isConnected && records.machine?.online !== false,
       isDraft: session?.localCreationState === 'draft',
@@ -133,6 +130,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   const isShown = () => useChatStore.getState().sessionId === sessionId;
   let end = () => {};
 
+  /** An unchanged list of models stays the same object, so that the controls which show it don't redraw. */
   function showFacts(): void {
     const next = gather();
     const { models, currentModel } = facts();
@@ -191,7 +189,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     restoreRunPhase,
     reload: context.reload,
 
-    /** Undefined while the machine's installation is unknown. No request can be made without it. */
+    /** The fields of a request that name the daemon's installation. Undefined while this is unknown. */
     identity() {
       const { daemonInstallationId } = facts();
       return daemonInstallationId ? personalSyncIdentity(daemonInstallationId) : undefined;

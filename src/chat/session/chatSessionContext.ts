@@ -21,7 +21,7 @@ export interface ChatContextPorts {
   persistSession(session: Session): Promise<void>;
 }
 
-/** What a room's workspace knows about a chat that it embeds. */
+/** The room and the agent, for a chat that is shown inside a room (`rooms/workspace/`). */
 export interface ChatWorkspace {
   workspaceRoomId?: string;
   workspaceAgentIdentityId?: string;
@@ -181,6 +181,7 @@ export function createChatSessionContext(
     return ask(async () => ({ access: accessOf(await ports.getSession(sessionId)) }), {});
   }
 
+  /** In a room, loads the session from the service and checks that it belongs to the expected agent. */
   async function checkRoomSession(isWanted: () => boolean): Promise<Partial<ChatSessionContext>> {
     if (!workspaceRoomId) return {};
     const session = await ports.getSession(sessionId);

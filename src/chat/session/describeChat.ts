@@ -62,7 +62,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
     /** Who asks in the conversation, and who answers. */
     userName: readOnly ? ownerName : t('spaces_me'),
     agentName: records.managedAgentProfile?.displayName || agentLabel,
-    /** Empty until it is known. */
+    /** Empty until the title is known. */
     title: ownTitle || (isNameless ? t(UNTITLED.header) : ''),
     hasTitle: !!ownTitle,
     agentType,
@@ -86,7 +86,10 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   };
 }
 
-/** An agent that speaks the agent client protocol may offer other models or modes in each session. */
+/**
+ * The session's own models come first, then those in the machine's record: an agent that speaks the agent
+ * client protocol ("acp:…") may offer other models or modes in each session.
+ */
 function listModels(
   { machine, session, sessionOptions }: ChatRecords,
   agentType: string,

@@ -49,7 +49,7 @@ it.each([
   expect(chat.getState().obstacle).toBe(expected);
 });
 
-it('an offline machine is no obstacle after a restart until the service has confirmed it', async () => {
+it('after a restart, an offline machine is no obstacle until the service has confirmed that it is offline', async () => {
   const world = await startChatWorld();
   setMachine(world, false);
   await world.phone.idle();
@@ -96,7 +96,7 @@ it('"Stop" and "Allow" say at once that the machine is offline, and can be press
   expect(chat.alerts.at(-1)).toBe('agent_task_stop_failed');
 });
 
-it('"Stop" and "Allow" say so when the machine goes offline before it has answered', async () => {
+it('"Stop" and "Allow" say that the machine is offline if it goes offline before it has answered', async () => {
   const world = await startChatWorld();
   const { control, phone } = world;
   const chat = await world.open();

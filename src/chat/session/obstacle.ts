@@ -4,7 +4,10 @@ import type { RelayConnectivityFeedback } from '@/sync/relay/status/connectivity
 /** Why a chat can't reach its machine. A short break of the connection is no obstacle. */
 export type ChatObstacle = 'machine_offline' | Exclude<RelayConnectivityFeedback, 'hidden'>;
 
-/** A bad connection is reported first: without a connection, the machine's known state may be old. */
+/**
+ * A bad connection is reported in place of an offline machine: without a connection, the app doesn't know
+ * whether the machine is still offline.
+ */
 export const findObstacle = (
   machineOffline: boolean,
   feedback: RelayConnectivityFeedback,
@@ -27,7 +30,7 @@ const TEXTS: Record<ChatObstacle, PlainMessageKey> = {
 
 export const obstacleText = (obstacle: ChatObstacle): PlainMessageKey => TEXTS[obstacle];
 
-/** The text for a failure. If there is an obstacle, it explains the failure best. */
+/** The text for a failure: the obstacle's text if there is an obstacle, because this is the likely cause. */
 export const reasonText = (
   obstacle: ChatObstacle | null,
   otherwise: PlainMessageKey,

@@ -209,7 +209,7 @@ it("fails in a room's workspace when the session is another agent's", async () =
 });
 
 describe('actions', () => {
-  it('show a new model at once, and the old one with its source after a refusal', async () => {
+  it('show a new model at once, and the old model again if the change is refused', async () => {
     const follows = { modelSource: 'agent', agentDefaultModelId: 'small' } as const;
     const { control, phone, open } = await startChatWorld(follows);
     const chat = await open();

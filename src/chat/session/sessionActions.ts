@@ -22,7 +22,6 @@ export interface SessionActionPorts {
 
 const MODELS_WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
 
-/** The actions of the details sheet and of the model selector. */
 export function createChatSessionActions(
   chat: ChatSession,
   { runtime, dialogs, isDeviceOffline }: SessionActionPorts,
@@ -34,9 +33,7 @@ export function createChatSessionActions(
     showModelSelector: false,
     modelSelectorBusy: false,
     modelRefreshBusy: false,
-    /**
-     * Whether the session is being deleted. It disappears at once, and must not be reported as missing.
-     */
+    /** Whether the session is being deleted here. The screen then doesn't report it as missing. */
     deleting: false,
   }));
   const set = store.setState;

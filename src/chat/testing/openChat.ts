@@ -19,7 +19,7 @@ export type OpenChat = ReturnType<typeof openChat>;
 export const sendWaitingMessages = () =>
   startWaitingMessages({ ...accountChatPorts, t, askConsent: agrees });
 
-/** An open chat in front. The person answers every question with yes. */
+/** Opens a chat as the one in front. Every question of the app is answered with yes. */
 export function openChat(
   sessionId: string,
   given: { ports?: Partial<ChatPorts>; view?: Partial<ChatView>; workspace?: ChatWorkspace } = {},

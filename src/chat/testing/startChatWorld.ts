@@ -39,7 +39,7 @@ export async function startChatWorld(fields: SessionPatch = {}) {
       return open(sessionId);
     },
 
-    /** Sends "work", on which the agent waits for a permission. */
+    /** Sends "work". The agent then asks for a permission, and waits for the answer. */
     async keepAgentBusy(chat: OpenChat): Promise<void> {
       control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'Go on?' }]);
       await chat.say('work');

@@ -6,7 +6,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { useTrueFor } from '@/ui/useTrueFor';
 
-/** A short catch-up ends before anybody could read the line. */
+/** The line appears only after this time: a short catch-up ends before anybody could read it. */
 const SHOWN_AFTER_MS = [400];
 
 interface Props {

@@ -57,7 +57,7 @@ export function MissingHistory({ chat }: { chat: Chat }) {
 }
 
 const styles = StyleSheet.create({
-  // Above a keyboard there may be too little space for the notice.
+  // If there is too little space above a keyboard, the notice is cut off.
   layer: { ...StyleSheet.absoluteFill, zIndex: 1, overflow: 'hidden', pointerEvents: 'none' },
   notice: { paddingVertical: 8 },
   line: { paddingHorizontal: 16, paddingTop: 12 },

@@ -87,6 +87,7 @@ export function createChatTranscript(
     return content === message.content ? detailed : { ...detailed, content };
   }
 
+  /** Returns the messages to draw: without those that are shown as cards, and with all that `present` adds. */
   function shape(stored: readonly ChatMessage[]): readonly ChatMessage[] {
     const before = store.getState().messages;
     const drawn = new Map(before.map((message) => [message.id, message]));

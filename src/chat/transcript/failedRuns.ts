@@ -5,9 +5,9 @@ export const isAnswered = (messages: readonly ChatMessage[], index: number): boo
   messages[index + 1]?.role === 'agent';
 
 /**
- * A message has the status "error" when its turn has failed. If the agent had begun to answer, the
- * message itself did arrive, and "Send failed" would make the person repeat the command. Its status is
- * then "sent" if the agent has said what went wrong, and otherwise "run_failed".
+ * Corrects the status of messages whose turn has failed after the agent had begun to answer. Their status is
+ * "error", which is shown as "Send failed". But they did arrive, and the person must not repeat the command.
+ * So the status becomes "sent" if the agent has said what went wrong, and otherwise "run_failed".
  */
 export function withFailedRuns(messages: readonly ChatMessage[]): readonly ChatMessage[] {
   const failedRun = ({ role, status }: ChatMessage, index: number) =>

@@ -33,6 +33,7 @@ export function createQueueShadowFilter() {
       cardTexts.add(content);
     }
     return messages.filter(({ id, content, status, deliveryState }) => {
+      // `withoutPendingCardMessages` decides about messages that are in the queue under their own id.
       if (status !== 'sending' || waitingIds.has(id)) return true;
       const isTwin = waitingTexts.has(content) || cardTexts.has(content);
       return !cardIds.has(id) && !(deliveryState === 'queued' && isTwin);

@@ -42,7 +42,7 @@ function listen(isLookedAt = true) {
   return {
     heard,
     stop: announcer.stop,
-    /** The conversation as it is drawn next. */
+    /** Draws the conversation anew. `more` changes the last message. */
     show(words: string, runPhase: RunPhase = 'idle', more: Partial<ChatMessage> = {}): void {
       const known = new Map(store.getState().messages.map((held) => [held.content, held]));
       const messages = words.split(' ').map((word) => {

@@ -13,7 +13,7 @@ export interface AnnouncerPorts {
   t: TFunction;
 }
 
-/** How long the last words of a reply may arrive after the end of its run was reported. */
+/** The wait for the last words of a reply, after the end of its run was reported. */
 const LAST_WORDS_MS = 1000;
 /** The longest wait for a reply while the machine still reports its question as being answered. */
 const MISSING_WORDS_MS = 30_000;
@@ -39,7 +39,7 @@ const isOutcome = (message: ChatMessage): boolean =>
       !isToolMessage(message) &&
       (!!message.content || !!message.attachments?.length || message.status === 'error');
 
-/** A turn is identified by its question. The loaded history may begin in the middle of a turn. */
+/** A turn has the id of its question. The id is empty if the loaded history begins after the question. */
 const turnOf = (question: ChatMessage | undefined): string => question?.id ?? '';
 
 /**
@@ -70,8 +70,9 @@ export function createReplyAnnouncer(
   /** The newest outcome of a turn that is over, and its question. */
   function newestOutcome(): readonly [ChatMessage | undefined, ChatMessage | undefined] {
     const { messages, runPhase } = transcript.getState();
-    const running = runPhase === 'idle' ? messages.length : messages.findLastIndex(isQuestion);
-    const at = messages.slice(0, Math.max(0, running)).findLastIndex(isOutcome);
+    const endOfFinished =
+      runPhase === 'idle' ? messages.length : messages.findLastIndex(isQuestion);
+    const at = messages.slice(0, Math.max(0, endOfFinished)).findLastIndex(isOutcome);
     return [messages[at], messages.slice(0, at + 1).findLast(isQuestion)];
   }
 

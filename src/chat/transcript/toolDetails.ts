@@ -97,7 +97,7 @@ export function createToolDetails(chat: ChatSession) {
     const hasResult = call.result != null;
     if (hasResult && (call.args != null || call.argsSummary != null || call.command)) return;
 
-    // A running call keeps its status, unless the machine's answer has another.
+    // `base` has no `status`, so a running call keeps its own until the machine's answer has another.
     const base = { name: name || call.name, resultOmitted: !hasResult, asked: ++asked };
     const setDetails = (details: Details) =>
       store.setState(({ overlays }) => ({

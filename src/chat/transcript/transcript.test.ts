@@ -113,7 +113,7 @@ it('answers every request for the details of a tool, and fetches them once', asy
   await chat.say('Go');
   const call = () => chat.rows().at(-1)?.toolCalls?.[0];
   await until(() => call()?.status === 'completed');
-  // The machine's own number for the call, which is the only one of its message.
+  // The machine has its own numbers for calls. The only call of this message has the number 1, not 0.
   const { toolIndex = 0 } = call() ?? {};
   expect(toolIndex).toBe(1);
   const request = { messageId: chat.rows().at(-1)?.id ?? '', toolIndex, name: 'ls' };

@@ -31,7 +31,7 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   const percent = Math.round(task.progress * 100);
-  // Until the upload is finished, its path is a guess: the machine has no file there, or an older one.
+  // An unfinished upload has no preview, because the machine has no file at this path, or an older one.
   const preview = isUnfinished(task) ? undefined : onPreviewUpload;
   return (
     <AttachmentCard
@@ -54,7 +54,7 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
   );
 }
 
-/** Each key press draws the strip again, and a thumbnail may be a whole picture in base64. */
+/** Uses `memo`, because each key press draws the strip, and a thumbnail may be a whole picture in base64. */
 const Visual = memo(DrawnVisual);
 
 function DrawnVisual({ task }: { task: ChatUploadTask }) {

@@ -52,7 +52,7 @@ async function composer() {
       .requests('fs.transfer.*')
       .map(({ name, body }) => (body as { offset?: number }).offset ?? name.split('.')[2]);
   };
-  /** Runs when the first chunk has been acknowledged. */
+  /** Calls `act` when the machine has acknowledged the first chunk. */
   const midway = (act: () => void) => {
     const stop = uploads.subscribe(() => {
       if (!tasks()[0]?.progress) return;

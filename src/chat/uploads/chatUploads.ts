@@ -27,7 +27,6 @@ const POLL_MS = 100;
 /** How many files are uploaded at the same time. Each is in memory as a whole. */
 const MOST_AT_ONCE = 6;
 
-/** Where uploads go. */
 interface UploadTarget {
   machineId: string | null | undefined;
   daemonInstallationId: string | null | undefined;
@@ -71,7 +70,10 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   const list = createUploadList();
   let target: UploadTarget | undefined;
   let isClosed = false;
-  /** The running uploads by task id. An aborted upload is removed, and ends without an alert. */
+  /**
+   * The running uploads by task id. The transfer is undefined until the machine is known to be online. An
+   * aborted upload is removed, and ends without an alert.
+   */
   const running = new Map<string, Transfer | undefined>();
   /** Promises that resolve when an upload is over, by task id. */
   const endings = new Map<string, Promise<void>>();
@@ -174,14 +176,15 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       ports.alert(describeFailed(i18n.t('upload_failed'), error));
     } finally {
       const last = list.latest(id);
-      // An upload that is still running here was ended by a sign-out. The person finds it marked as
-      // failed after the next sign-in.
+      // If the file is still in the list here and not finished, a sign-out has ended the upload. The person
+      // finds the file marked as failed after the next sign-in.
       if (running.delete(id) && last && isUnfinished(last)) list.change(id, { aborted: true });
       hasEnded();
     }
     return undefined;
   }
 
+  /** The given tasks with their progress until now. Leaves out those whose upload has failed. */
   const latestStateOf = (given: readonly ChatUploadTask[]) =>
     given.flatMap((task) => (endings.has(task.id) ? (list.latest(task.id) ?? []) : task));
 
@@ -218,8 +221,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     isAtWork: () => running.size > 0 || list.getState().isUploading,
 
     /**
-     * Changes the folder and machine to which files are uploaded, and aborts uploads to others. After a
-     * call of the returned function no file can be added any more, but running uploads continue.
+     * Changes the folder and machine to which files are uploaded, and aborts uploads to the old ones. After
+     * a call of the returned function no file can be added any more, but running uploads continue.
      */
     setTarget(next: UploadTarget): () => void {
       if (target?.enabled && !next.enabled) list.show([]);

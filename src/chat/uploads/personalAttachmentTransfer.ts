@@ -65,6 +65,7 @@ interface UploadedAttachment {
   kind: 'file' | 'folder';
   byteSize: number;
   sha256: string;
+  /** Whether the machine had the same content already, so that nothing was sent. */
   reused: boolean;
 }
 
@@ -186,7 +187,7 @@ async function describeContent({ kind, files, isAborted }: Upload) {
   return { sizes, totalSize, sha256, manifest };
 }
 
-/** The payload of an answer that comes from this daemon and is about this transfer. */
+/** Returns the answer's payload. Throws if the answer is about another transfer, or from another daemon. */
 async function ask(transfer: Transfer, step: Step, params?: object) {
   const { send, machineId, transferId, rootPath, timeoutMs } = transfer;
   const names = { ...personalSyncIdentity(transfer.daemonInstallationId), transferId };
@@ -206,7 +207,7 @@ const invalidAnswer = (step: Step) =>
   );
 
 function resumeOffset(offsets: Record<string, unknown>, key: string, length: number): number {
-  // A file may be named "constructor", which every object inherits as a property.
+  // `hasOwn`, because a file may be named "constructor", which every object inherits as a property.
   const offset = count((Object.hasOwn(offsets, key) ? offsets[key] : null) ?? 0);
   if (offset === undefined || offset > length) throw new Error('invalid_attachment_resume_offset');
   return offset;

@@ -8,7 +8,7 @@ interface ChatUploadsState {
   isUploading: boolean;
 }
 
-/** The composer's attachments. `latest` also returns those that were sent with a message. */
+/** The composer's attachments. `latest` also finds attachments that have left the composer with a message. */
 export function createUploadList() {
   const store = createStore<ChatUploadsState>()(() => ({ uploadTasks: [], isUploading: false }));
   const latest = new Map<string, ChatUploadTask>();

@@ -12,7 +12,7 @@ export function documentSource({ uri, name, mimeType, size }: PickerFile): ChatU
   return { uri, name: named, mimeType: mimeType || inferMimeTypeFromName(named), size: size ?? 0 };
 }
 
-/** A file that was chosen in a browser. A picture gets an address, which its thumbnail is made from. */
+/** A file that was chosen in a browser. A picture gets an address, from which its thumbnail is made. */
 export function browserFileSource(given: FileUploadSource): ChatUploadSource {
   const { name, type: mimeType, size, relativePath } = given;
   const file = given as File;
@@ -26,7 +26,10 @@ export function browserFileSource(given: FileUploadSource): ChatUploadSource {
   };
 }
 
-/** The size is left out: Android may give the size of the original, but a converted copy of the file. */
+/**
+ * Leaves out the size. Android may hand over a converted copy of a picture with the size of the original, and
+ * `readSource` would reject it.
+ */
 export function mediaSources(items: readonly PickerFile[], pickedAt: number): ChatUploadSource[] {
   return items.map(({ uri, name, mimeType = '', type }, index) => {
     const isVideo = type === 'video' || mimeType.startsWith('video/');

@@ -9,8 +9,8 @@ const NO_DRAFT: ChatDraft = { text: '', attachments: [] };
 const runningInClosedChats = new Map<string, ChatUploads>();
 
 /**
- * The uploads of a chat. They continue after the chat is closed. If it is opened again meanwhile, its
- * composer shows the running uploads. Otherwise it shows the files of the stored draft.
+ * The uploads of a chat. They continue after the chat is closed. If the chat is opened again before they end,
+ * its composer shows the running uploads. Later it shows the files of the stored draft.
  */
 export function uploadsOfChat(
   { accountId, sessionId }: ChatAddress,

@@ -42,7 +42,7 @@ async function openList() {
   return { ...ports, list, ids: () => list.getState().agents.map(({ id }) => id) };
 }
 
-test('three revisions during a read cause one more read, and only that answer is shown', async () => {
+test('three revisions during a read cause one more read, and only the second answer is shown', async () => {
   const { list, listAgents, revise, ids } = await openList();
   const answer = holdNext(listAgents);
   revise();

@@ -38,7 +38,7 @@ function showStatus({ phase, remoteResolved, lists }: DesktopAccountStatus): voi
   setListAnswers(lists ?? allListsAre(remoteResolved ? 'answered' : 'awaited'));
 }
 
-/** Shows a list from the host. The page host returns the stores' own lists, so nothing has to change. */
+/** Shows a list from the host. If the page host returns the store's own list, nothing has to change. */
 function showList<Item>(
   received: unknown,
   shown: Item[],
@@ -96,7 +96,6 @@ const EFFECTS: Record<DesktopAccountEventType, (value: unknown, accountId: strin
     'relay-event': applyRelayEvent,
   };
 
-/** Writes the host's snapshots and events into the stores and buses that the screens follow. */
 export const createDesktopAccountProjection = (): DesktopAccountProjection => ({
   applySnapshot(snapshot) {
     showList(snapshot.sessions, sessions().sessions, readSession, sessions().setSessions);

@@ -18,6 +18,7 @@ function runtime(): DesktopAccountRuntime {
     createDesktopAccountProjection(),
     () => useAuthStore.getState().user?.id,
   );
+  // The requests of all other ports wait for the host too.
   holdDesktopCalls(() => made.untilHostHasAccount());
   current = made;
   return made;

@@ -89,7 +89,7 @@ beforeEach(() => {
   useMachinesStore.setState(useMachinesStore.getInitialState());
 });
 
-test('events that arrive before the snapshot are applied after it, without the older ones', async () => {
+test('events that arrive before the snapshot are applied after it, unless they are older than the snapshot', async () => {
   const { host, runtime } = start();
   host.emit(7, 'session-upsert', session('s1', 'seven'));
   host.emit(5, 'session-upsert', session('s1', 'five'));

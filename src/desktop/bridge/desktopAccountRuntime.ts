@@ -176,7 +176,7 @@ export class DesktopAccountRuntime {
     await this.command('session.body.syncVisible', [sessionId]);
   }
 
-  /** Sent at once after a sign-out. The other commands wait until the host has switched accounts. */
+  /** Sent at once, even after a sign-out. All other commands wait until the host has switched accounts. */
   clearLocalData = () => this.send('account.clearLocalData', []);
 
   reconnect = (reason?: string) =>
@@ -255,6 +255,8 @@ export class DesktopAccountRuntime {
       }
       this.failedStarts = 0;
       if (!this.isOtherAccount(snapshot.accountId)) return this.applySnapshot(snapshot);
+      // An event that has arrived meanwhile may show that the host now has the window's account. Then the
+      // snapshot is requested again.
       const hasSwitched = this.buffered.some(({ accountId }) => !this.isOtherAccount(accountId));
       this.isBootstrapping = false;
       this.buffered = [];
@@ -281,8 +283,10 @@ export class DesktopAccountRuntime {
   private isOtherAccount = (accountId: string | null): boolean =>
     accountId !== (this.signedInId() ?? null);
 
+  /** Shows no data from the host until it has switched to the window's account. */
   private waitForAccount(hostAccountId: string | null): void {
     const { accountId, bootstrapped, error } = this.state;
+    // The runtime is waiting already.
     if (accountId === hostAccountId && !bootstrapped && !error) return;
     this.scopeVersion += 1;
     this.setState({ ...UNKNOWN, accountId: hostAccountId });
@@ -314,6 +318,7 @@ export class DesktopAccountRuntime {
       this.waitForAccount(accountId);
       return;
     }
+    // The host has just switched to the window's account.
     if (!this.state.bootstrapped) {
       this.start().catch(() => {});
       return;

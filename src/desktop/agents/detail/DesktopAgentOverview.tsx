@@ -10,7 +10,6 @@ import { Text } from '@/ui/Text';
 import { FactLine } from '@/ui/text/FactLine';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Shows who an agent is, and its machine, folder, agent program and model. */
 export function DesktopAgentOverview({ agent, onEdit }: { agent: Agent; onEdit(): void }) {
   const styles = useStyles();
   const { t } = useTranslation();

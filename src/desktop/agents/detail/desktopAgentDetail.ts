@@ -27,7 +27,6 @@ interface DesktopAgentDetailPorts {
 const isForbidden = (error: unknown): boolean =>
   ['AUTH_REQUIRED', 'FORBIDDEN'].includes((error as { code?: string } | null)?.code ?? '');
 
-/** Shows one agent as the host reports it. */
 export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDetailPorts) {
   const store = createStore<DesktopAgentDetailState>()(() => ({
     agent: null,
@@ -35,7 +34,7 @@ export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDet
     failed: false,
   }));
   const { getState, setState } = store;
-  /** Created each time that the agent's page opens. */
+  /** Reads the agent from the host. Replaced each time that the agent's page opens. */
   let readings: ReturnType<typeof rereadLoop<DesktopAgent | null>> | undefined;
   let unsubscribe = () => {};
 

@@ -36,7 +36,6 @@ interface Props {
   onSaved?(): void;
 }
 
-/** The page on which an agent is created or changed. */
 export function DesktopAgentEditorPage(props: Props) {
   const { agent, avatar = null, isGone = false, forRoomId = '', ...after } = props;
   const { t } = useTranslation();

@@ -24,7 +24,7 @@ import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
 
 interface Props {
   editor: DesktopAgentEditor;
-  /** Whether the chosen machine is this computer, and the client is not installed here any more. */
+  /** Whether the chosen machine is this computer, and the daemon is not installed here any more. */
   isClientMissing: boolean;
   /** The editor of the agent's picture. It is shown first. */
   profileAccessory: ReactNode;
@@ -51,6 +51,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
     editable: !disabled,
     testID: `desktop-agent-${name}`,
   });
+  /** Whether the machine no longer offers the agent's model. The model's id is then shown as a text. */
   const isUnlisted = !!modelId && !!runtime?.models?.length && !findModel(runtime.models, modelId);
 
   return (

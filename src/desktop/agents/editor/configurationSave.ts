@@ -61,7 +61,10 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     return { messageKey: agentValidationMessageKey(reason, defaultKey) };
   }
 
-  /** Returns null if the editor has closed or the account has changed. An error's message is the reason. */
+  /**
+   * Returns null if the editor has closed or the account has changed. If the save fails, throws an error with
+   * the reason's code as its message.
+   */
   async function sendThenReload(
     draft: AgentWorkspaceDraft,
     agentId: string | null,

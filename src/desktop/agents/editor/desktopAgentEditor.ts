@@ -66,6 +66,7 @@ export function createDesktopAgentEditor(
   const configuration = configurationSave(ports, form, isCurrent);
   /** The draft that is being saved, or that is saved although the host does not return it yet. */
   let submitted: AgentWorkspaceDraft | null = null;
+  /** Whether the saved settings need a restart. Remembered here until the picture is saved too. */
   let requiredRestart = false;
 
   const showMessage = (key: PlainMessageKey, isError = true) =>
@@ -127,7 +128,10 @@ export function createDesktopAgentEditor(
       if (isEditable(getState())) showRefusal(GONE);
     },
 
-    /** Shows a newer version of the agent, unless a save or deletion is running. */
+    /**
+     * Shows a newer version of the agent, unless a save or deletion is running or the form is locked. If the
+     * agent counted as deleted ("gone"), the new version unlocks the form.
+     */
     follow(agent: DesktopAgent): void {
       const { agentId, busy, lock } = getState();
       if (agentId !== agent.id || busy === 'saving' || busy === 'deleting') return;

@@ -26,7 +26,7 @@ export function useDesktopAgentEditor(
 ) {
   const accountId = useAccountId();
   const latest = useLatest({ ...callbacks, accountId });
-  // biome-ignore lint/correctness/useExhaustiveDependencies(agent): its page is made anew for another agent
+  // biome-ignore lint/correctness/useExhaustiveDependencies(agent): another agent gets a new page and editor
   const [state, editor] = useModel(
     () =>
       createDesktopAgentEditor(

@@ -10,7 +10,7 @@ import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agent
 type Failure = 'agents_pin_failed' | 'agents_delete_failed';
 
 interface DesktopAgentListState {
-  /** In the host's order. */
+  /** In the order in which the host returns them. */
   agents: readonly Agent[];
   /** Whether the agents are still unknown. */
   loading: boolean;
@@ -43,7 +43,7 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   }));
   const { setState } = store;
   const fail = () => setState({ loading: false, failed: true });
-  /** Created each time that the list opens. */
+  /** Reads the agents from the host. Replaced each time that the list opens. */
   let readings: ReturnType<typeof rereadLoop<Agent[]>> | undefined;
   let unsubscribe = () => {};
   /** The ids of the agents that are being changed. */
