@@ -168,8 +168,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
                 setTimeout(() => isFocusFree() && textInputRef.current?.focus());
               }}
             />
-            {/* In a narrow window, the files cover the conversation with its toast. So they show the toast
-                themselves. */}
+            {/* In a narrow window, the files cover the conversation and its toast. So the toast is shown
+                above the files. */}
             {narrow && toast && <Toast visible {...toast} onHide={hideToast} />}
           </>
         )}

@@ -2,7 +2,7 @@ import type { ProjectFsEntry, ProjectFsRejection } from '@/files/project-fs/proj
 import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** What a request loads: the root of a tree, or a folder, named by its handle. */
+/** What a request loads: "root" is the root of a tree. Any other text is the handle of a folder. */
 export type FileTarget = 'root' | (string & {});
 
 export interface ProjectFilesBranch {
@@ -157,13 +157,13 @@ export function reduceProjectFilesUiState(
     default: {
       const { projectId } = action;
       const branch = reduceBranch(branches[projectId] ?? COLLAPSED, action);
-      const isGone =
+      const hasPreviewExpired =
         action.type === 'client_state' && !action.state.leaseId && preview?.projectId === projectId;
-      if (branch === branches[projectId] && !isGone) return state;
+      if (branch === branches[projectId] && !hasPreviewExpired) return state;
       return {
         ...state,
         branches: { ...branches, [projectId]: branch },
-        preview: isGone ? null : preview,
+        preview: hasPreviewExpired ? null : preview,
       };
     }
   }

@@ -37,9 +37,9 @@ useAuthStore.subscribe(({ user }, before) => {
 function open(accountId: string, roomId: string): OpenRoom {
   const ports = accountRoomPorts(accountId, roomId);
   /**
-   * The values that were last announced after each writing method of the store. Two methods can
-   * write at the same time. After the first has ended, windows may still read old values of the
-   * second, so the second announces the same values again.
+   * For each writing method of the store, the values that were announced after its last write. Two methods
+   * can write at the same time. When the first ends and announces the new values, the second is still
+   * writing, so windows may read old values. So the second announces the same values again when it ends.
    */
   const announced = new Map<PropertyKey, unknown[]>();
 
@@ -95,6 +95,8 @@ function open(accountId: string, roomId: string): OpenRoom {
       isSaved = resolve;
     });
     loaded = conversation.loadInitial();
+    // Nobody has to wait if the list of rooms is fresh: it shows whether the stored messages are the
+    // newest.
     if (ports.listed.isCurrent()) return;
     newestStored = Promise.race([saved, loaded, delay(NEWEST_PATIENCE_MS)]);
   }

@@ -57,7 +57,10 @@ const localServiceMachine: ThisComputer = {
   stopDaemon: () => request('/stop'),
   openLog: () => openUrl(addressOf('/log')),
 
-  /** When this machine changes, the list of machines changes too. */
+  /**
+   * Reads the state again when the list of machines changes, because each change of this machine also
+   * changes that list.
+   */
   onStateChange: (listener) =>
     useMachinesStore.subscribe(({ machines }, before) => {
       if (machines === before.machines) return;

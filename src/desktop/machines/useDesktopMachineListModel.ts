@@ -15,7 +15,10 @@ import {
   timeToShowOutage,
 } from './machineInventory';
 
-/** The account's machines, and what their list shows. Another component must keep the runtime running. */
+/**
+ * The account's machines, and what their list shows. This hook does not start the runtime, from which the
+ * state comes. `useDesktopAccountSync` does that.
+ */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);

@@ -93,7 +93,7 @@ export async function listDesktopSessionFiles(
   return listing;
 }
 
-/** Returns the whole file, or fails; it never returns a part. Stops as soon as `isWanted` returns false. */
+/** Returns the whole file, never a part of it. Fails as soon as `isWanted` returns false. */
 export async function readDesktopSessionFilePreview(
   scope: DesktopSessionFileScope,
   path: string,

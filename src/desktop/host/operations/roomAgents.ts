@@ -66,8 +66,8 @@ async function restart(target: Target) {
   const ports = accountPorts();
   const { operationId, roomId, agentIdentityId, bindingId, sessionId } = target;
   const { session } = await read(ports, target);
-  // Only the old session must not be running. If an earlier attempt got no answer, the agent may
-  // already have its new session, which may run.
+  // A restart is refused while the old session is running. If an earlier attempt got no answer, the agent
+  // may already have the new session, which is allowed to run.
   if (session.id === sessionId && isAgentRunning(session))
     throw new Error('room_agent_session_running');
   await ensureMachinesLoaded();
@@ -129,7 +129,7 @@ const recoveryAfter = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
     : 'reconcile';
 };
 
-/** Adds one agent after the other until one fails. Agents that are in the room count as added. */
+/** Adds one agent after the other until one fails. Agents that are already in the room count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];

@@ -89,6 +89,8 @@ export const roomQueries: Operations = {
   /** The list updates a room's summary, not its details. So fields that are in both come from the summary. */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
+    // Rooms that the person only visits are not in the service's list. If no other room is stored, that
+    // list may still be on its way.
     if (rooms.every(({ isVisited }) => isVisited)) {
       await untilRoomListKnown();
       rooms = await db.getRoomSummaries(accountId);
@@ -130,6 +132,7 @@ export const roomQueries: Operations = {
     if (page.after === undefined) {
       return db.getRoomMessages(accountId, roomId, { ...bounds, limit });
     }
+    // After `page.after`, the oldest messages are wanted. The database's own limit would keep the newest.
     return (await db.getRoomMessages(accountId, roomId, bounds)).slice(0, limit);
   },
 
@@ -141,7 +144,10 @@ export const roomConversationOperations: Operations = {
     return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
   },
 
-  /** All messages up to `lastReadSequence` then count as read. So missing messages are fetched first. */
+  /**
+   * Marks all messages up to `lastReadSequence` as read. Messages that are missing in the database are
+   * fetched first.
+   */
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
     const accountId = signedInId() ?? '';
     await fetchMissingMessages(historyOf(accountId), read.roomId, { onlyGaps: true });

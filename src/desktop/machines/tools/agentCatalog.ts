@@ -31,6 +31,10 @@ const call = accountCalls(
   'Desktop machine agents bridge returned invalid data.',
 );
 
+/**
+ * Also accepts a missing value. Returns null for it, because `undefined` would mean that the value is
+ * unreadable.
+ */
 const absentOr =
   (reader: read.Reader<unknown>): read.Reader<unknown> =>
   (value) =>

@@ -53,7 +53,9 @@ interface Props extends RoomComposerInputs {
   dropTarget: RefObject<object | null>;
 }
 
-/** The composer for messages to the whole room. Typing draws only this component again. */
+/**
+ * The composer for messages to the whole room. While the person types, only this component is drawn again.
+ */
 export function DesktopRoomPublicComposer({ membership, ...props }: Props) {
   const { t } = useTranslation();
   const key = roomReadOnlyKey(props.room, membership);

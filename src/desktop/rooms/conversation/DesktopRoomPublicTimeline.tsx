@@ -35,7 +35,10 @@ interface Props
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/** Older messages are loaded when the list's start is nearer than this: in pixels, or in heights of the view. */
+/**
+ * Older messages are loaded when the list's start is nearer than 1600 pixels, or nearer than four times the
+ * height of the view.
+ */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;
 

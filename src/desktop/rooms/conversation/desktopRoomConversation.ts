@@ -123,7 +123,10 @@ export function createDesktopRoomConversation(
     });
   }
 
-  /** Messages are loaded at the same time, because reading the members may take long. */
+  /**
+   * The conversation does not wait for this before it loads messages, because reading the members may take
+   * long.
+   */
   async function readMembers(): Promise<void> {
     const [isWanted, isNewest] = [isOpen, memberReads.begin()];
     mustReadMembers = false;
@@ -257,8 +260,8 @@ export function createDesktopRoomConversation(
     },
 
     /**
-     * Looks for the message among the newest ones. Does this a few times, because the host doesn't
-     * report when it has received them.
+     * Looks for the message among the newest ones. Looks several times, because the host doesn't report
+     * when it has received the newest messages.
      */
     async hasSent(trace: RoomMessageTrace): Promise<boolean> {
       const listNewer = (after: RoomSequence) =>

@@ -60,7 +60,7 @@ const readOffer = read.record<RoomInvitationExchange>({
   ),
 });
 
-/** Rejects an answer about another room. */
+/** Rejects an answer about another room. If the invitation names no room (`roomId` is empty), accepts any. */
 const exchangeOf =
   (roomId: string): read.Reader<RoomInvitationExchange> =>
   (value) => {

@@ -57,7 +57,7 @@ test('if the answer to a creation is lost, the retry uses the first name, and th
   expect(calls).toEqual(['refresh', 'close', 'new']);
 });
 
-test('a refused name is not sent again, not even after a lost answer', async () => {
+test('after a name is refused, the next attempt sends the new name, even if an earlier answer was lost', async () => {
   const { entry, client } = open('create');
   client.create
     .mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''))

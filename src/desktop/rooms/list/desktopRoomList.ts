@@ -78,7 +78,7 @@ export function createDesktopRoomList(ports: Ports) {
     }
   }
 
-  /** Never fails. */
+  /** Makes the host sync, and then reads the list again. Never fails. */
   async function retry(): Promise<void> {
     if (!isCurrent()) return;
     const subscriptionBefore = subscription;

@@ -42,7 +42,7 @@ interface Props {
   /** Set if the panel is in a dialog. The panel then has a close button. */
   onClose?(): void;
   showBack?: boolean;
-  /** Reports whether a dialog of the panel is open above it. */
+  /** Reports whether the panel has opened a dialog, which covers the panel. */
   onNestedDialogChange?(isOpen: boolean): void;
 }
 
@@ -78,8 +78,8 @@ function Panel(props: Props & { accountId: string }) {
   const permissions = resolveDesktopRoomPermissions(accountId, room, members);
 
   const hasDialog = dialog !== null;
-  // When the upper dialog closes, this must be reported before the focus returns to the lower
-  // dialog. Otherwise the next Escape would not close the lower one. So this is a layout effect.
+  // A layout effect reports that the upper dialog has closed before the focus returns to the lower dialog.
+  // If the report came later, the next Escape would not close the lower dialog.
   useLayoutEffect(() => {
     if (!hasDialog) return;
     onNestedDialogChange?.(true);
