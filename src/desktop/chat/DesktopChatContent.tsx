@@ -41,7 +41,7 @@ import type { OpenWorker } from './worker/DesktopWorkerNavigation';
 
 /** Where a chat is shown: alone on its route, or inside a room's workspace. */
 export interface ChatPlace extends ChatWorkspace {
-  /** Set if the surrounding page already leaves space at the top edge. */
+  /** Set if the chat is part of another page. That page already leaves space at the top edge. */
   embedded?: boolean;
   hideHeader?: boolean;
   workspaceAgentName?: string;

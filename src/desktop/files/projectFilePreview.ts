@@ -23,6 +23,7 @@ export interface PreviewPorts {
   focus(testId: string): void;
 }
 
+/** The model that holds the preview's state. */
 interface Owner {
   preview(): ProjectFilePreview | null;
   dispatch(action: ProjectFilesUiAction): void;

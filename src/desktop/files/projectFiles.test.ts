@@ -201,7 +201,7 @@ test('if two files are opened quickly, the second one is shown', async () => {
   expect(files.getState().preview).toMatchObject({ filename: 'photo.png', data: 'blob:1' });
 });
 
-test('an open tree is loaded when its machine is online again; nothing is requested from a machine that may only be viewed', async () => {
+test('an open tree is loaded when its machine is online again; nothing is requested from a machine that the person may only view', async () => {
   useMachinesStore.getState().setMachines([machine({ online: false })]);
   files.toggleFiles(target);
   await settle();
@@ -232,7 +232,7 @@ test('when the lease expires, the open file closes, and the tree can be opened a
   expect(rows()).toContain('notes.md');
 });
 
-test('another account sees no files of the first, not even from a late answer', async () => {
+test('another account sees no files of the previous one, not even from a late answer', async () => {
   let late = (_: unknown) => {};
   request.mockImplementationOnce(() => new Promise((resolve) => (late = resolve)));
   files.toggleFiles(target);

@@ -33,7 +33,7 @@ export interface ProjectFilePreview {
 }
 
 export interface ProjectFilesUiState {
-  /** Counts the changes of the account. */
+  /** How often another account has signed in. */
   scopeGeneration: number;
   branches: Readonly<Record<string, ProjectFilesBranch>>;
   preview: ProjectFilePreview | null;
@@ -116,7 +116,8 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
     case 'client_state': {
       const { availability, leaseId, rootHandle, pages } = action.state;
       const clientState = keptIfSame<TreeState>(branch.clientState ?? undefined, {
-        // While there is a lease, the listed files stay visible during a request.
+        // While there is a lease, a loading tree counts as "ready", so that the listed files stay visible
+        // during a request.
         availability: leaseId && availability === 'loading' ? 'ready' : availability,
         leaseId,
         rootHandle,

@@ -86,6 +86,7 @@ function open(accountId: string, roomId: string): OpenRoom {
 
   const conversation = createRoomConversation({ ...ports, store, subscribeEvents });
   conversation.subscribe(() => {
+    // Windows must also learn that the person may not see the room any more.
     if (conversation.getState().state === 'forbidden') announceContext('removeRoom');
   });
   conversation.start?.();

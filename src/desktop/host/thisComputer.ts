@@ -30,7 +30,7 @@ const noService = async () => ({
 });
 
 /** A page in a browser knows nothing about the computer that it runs on. */
-const unknown: ThisComputer = {
+const unknownComputer: ThisComputer = {
   getState: async () => stateWith(null),
   onStateChange: () => () => {},
   startDaemon: noService,
@@ -68,4 +68,4 @@ const localServiceMachine: ThisComputer = {
     }),
 };
 
-export const thisComputer = PLAYS_THIS_COMPUTER ? localServiceMachine : unknown;
+export const thisComputer = PLAYS_THIS_COMPUTER ? localServiceMachine : unknownComputer;

@@ -39,7 +39,9 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   );
 }
 
-/** One machine of the list. If `machine` is missing, the surface "empty" means that it does not exist. */
+/**
+ * One machine of the list. If `machine` is undefined and `surface` is "empty", the machine does not exist.
+ */
 export function useDesktopMachine(machineId: string | undefined) {
   const { machines, surface, retry } = useDesktopMachineListModel();
   const answer = useListAnswer('machines');

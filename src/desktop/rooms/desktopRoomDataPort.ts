@@ -63,6 +63,7 @@ const decimal = read.matching(/^\d+$/);
 const readItem = strictly(readRoomSummary, {
   id: read.nonEmptyText,
   name: read.text,
+  // May be missing, but not unreadable.
   avatarMembers: (value) => value === undefined || Array.isArray(value) || undefined,
 });
 const readDetail = strictly(readRoomDetail, {

@@ -30,7 +30,7 @@ interface Download {
 const ABANDONED_MS = 5 * 60_000;
 
 const downloads = new Map<string, Download>();
-/** The entries of each folder that a window is reading page by page. Deleted after the last page. */
+/** The entries of each folder that a window is reading page by page. They are deleted after the last page. */
 const listings = new Map<string, ChosenItem[]>();
 
 const forgetLater = (handle: string) => setTimeout(() => downloads.delete(handle), ABANDONED_MS);

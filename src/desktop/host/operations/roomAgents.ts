@@ -59,7 +59,10 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
-/** How often each restart was undone. The number makes the next attempt create another session. */
+/**
+ * How often each restart was undone. The number is part of the id under which the next attempt creates a
+ * session. So that attempt gets a new session.
+ */
 const undoneRestarts = new Map<string, number>();
 
 async function restart(target: Target) {
@@ -147,7 +150,7 @@ async function add({ operationId, roomId, agents }: Addition) {
       const { canAddAgent } = resolveRoomPermissions(room, members, ports.accountId);
       if (!canAddAgent) throw new Error('room_unavailable');
       const own = ownAgentsOf(members, ports.accountId);
-      const member = own.find((held) => held.agentIdentityId === agentIdentityId);
+      const member = own.find((candidate) => candidate.agentIdentityId === agentIdentityId);
       const assignmentIntentId = `${operationId}:${agentIdentityId}`;
       const bound =
         (member && (await boundAgentOf(ports, member))) ??

@@ -64,9 +64,9 @@ async function store(room: RoomListItem): Promise<void> {
 }
 
 /**
- * The last attempt to create a room. It is kept after a failure, because the service may have
- * created the room although its answer was lost: the next attempt then finds that room. Another
- * name starts a new attempt, because the host isn't told when a person gives up.
+ * The last attempt to create a room. It is kept after a failure, because the service may have created the
+ * room although its answer was lost. The next request with the same name then finds that room. A request
+ * with another name starts a new attempt, because the host isn't told when a person gives up.
  */
 let creation: { key: string; createRoom: typeof rooms.createRoom } | null = null;
 

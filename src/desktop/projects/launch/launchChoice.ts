@@ -87,7 +87,9 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
   function applyDefaults(): void {
     const key = buildProjectKey(machineId, workDir);
     const { projects } = useProjectsStore.getState();
-    const project = projects.find((held) => buildProjectKey(held.machineId, held.workDir) === key);
+    const project = projects.find(
+      (candidate) => buildProjectKey(candidate.machineId, candidate.workDir) === key,
+    );
     if (!project?.defaultAgentType || hasChosen || getState().launching) return;
     const { defaultAgentType, defaultModelId = null } = project;
     if (preferredAgentType === defaultAgentType && preferredModelId === defaultModelId) return;

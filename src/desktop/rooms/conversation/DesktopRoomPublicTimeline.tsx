@@ -30,7 +30,10 @@ interface Props
   presented: boolean;
   loadOlder(): void;
   actions: DesktopRoomMessageActions;
-  /** Reports whether the list is at the newest message. Before the first report, assume that it is not. */
+  /**
+   * Reports whether the list is at the newest message. The parent assumes that it is not until the first
+   * report.
+   */
   onFollowing(following: boolean): void;
   ref?: Ref<RoomTimelineHandle>;
 }
@@ -85,6 +88,7 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
     desktopShellWindowState.setReadingPosition(
       accountId,
       { kind: 'room', id: roomId },
+      // `scrollTop` is not used for rooms, but the stored format needs it.
       { scrollTop: fromEnd, distanceFromBottom: fromEnd, savedAt: Date.now() },
     );
   }

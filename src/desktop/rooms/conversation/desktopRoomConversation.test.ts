@@ -116,15 +116,15 @@ describe('a host that has the newest page, but a gap before it', () => {
    * them.
    */
   async function openWithGap() {
-    const window = await open(400);
-    const read = window.calls.listMessages.getMockImplementation();
-    window.calls.listMessages.mockImplementation(async (roomId, page) => {
+    const opened = await open(400);
+    const read = opened.calls.listMessages.getMockImplementation();
+    opened.calls.listMessages.mockImplementation(async (roomId, page) => {
       const { messages } = (await read?.(roomId, page)) ?? { messages: [] };
       return { messages: messages.filter((one) => numberOf(one) > 2950), hasMore: true };
     });
     return {
-      ...window,
-      closeGap: () => read && window.calls.listMessages.mockImplementation(read),
+      ...opened,
+      closeGap: () => read && opened.calls.listMessages.mockImplementation(read),
     };
   }
 
@@ -175,7 +175,7 @@ test('a new message is shown before the older pages have been read again', async
   expect(shown()).toEqual(range(401, 1001));
 });
 
-test('members are read again only if more than messages has changed, or if a read has failed', async () => {
+test('members are read again only if something besides messages has changed, or if a read has failed', async () => {
   const { calls, arrives, revise, settle } = await open(5);
   await arrives();
   expect(calls.listMembers).toHaveBeenCalledTimes(1);

@@ -160,6 +160,7 @@ export function createDesktopRoomConversation(
     const room = await readContext();
     const isDone = room && (await roomMessages.refresh(room, isWanted, () => isRevised));
     const { hasCaughtUp, tail } = shown.getState();
+    // The host's copy was up to date when this refresh began, and the list now shows its newest message.
     if (isDone && isRoomCurrent && !hasCaughtUp && !isAfter(room.lastSequence, tail ?? '0')) {
       shown.setState({ hasCaughtUp: true });
     }

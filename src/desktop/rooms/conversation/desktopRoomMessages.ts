@@ -26,8 +26,8 @@ interface Ports {
 }
 
 /**
- * Shows the newest part of the host's messages. A message of the person is shown as soon as the
- * service has accepted it, even if the host's copy has not arrived yet.
+ * Shows the newest part of the host's messages. The person's own message is shown as soon as the service
+ * has accepted it, even if the host has not received it yet.
  */
 export function createDesktopRoomMessages(ports: Ports) {
   const { roomId, client, getShown, show } = ports;

@@ -71,6 +71,7 @@ const exchangeOf =
 
 const readJoin = strictly(readRoomInvitationJoinResult, {
   outcome: oneOf('joined', 'pending_approval'),
+  // May be missing, but not unreadable.
   joinRequestId: (id) => (id === undefined ? true : nonEmptyText(id)),
 });
 

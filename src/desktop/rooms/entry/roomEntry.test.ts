@@ -123,7 +123,7 @@ test('if a join gets no answer, it is either repeated with a new handle or found
   expect(calls).toEqual(['refresh', 'close', 'r']);
 });
 
-test('a note is kept when its join handle has expired', async () => {
+test('if the invitation’s handle has expired, the person’s note is kept', async () => {
   const { entry, client } = open('join-link', 'approval');
   entry.type({ link: LINK, note: 'Hi' });
   await entry.exchange();

@@ -46,7 +46,7 @@ interface Props {
   onNestedDialogChange?(isOpen: boolean): void;
 }
 
-/** A room's details and management. The surrounding component decides where the pages are shown. */
+/** A room's details and management. The surrounding component shows the panel in a dialog or as a page. */
 export function DesktopRoomManagementPanel(props: Props) {
   const accountId = useAccountId();
   if (!accountId) return <LoadState state="loading" />;
@@ -62,7 +62,7 @@ function Panel(props: Props & { accountId: string }) {
   const router = useDesktopNavigationRouter();
   const [dialog, setDialog] = useState<ShownDialog | null>(null);
   const [isEditing, setIsEditing] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(page): each page first opens for reading
+  // biome-ignore lint/correctness/useExhaustiveDependencies(page): each page opens without the buttons for editing
   useEffect(() => setIsEditing(false), [page]);
   const [state, management] = useModel(
     () =>
