@@ -125,6 +125,7 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   const openedBefore = rooms.get(roomId);
   openedBefore?.refresh();
   const room = openedBefore ?? open(accountId, roomId);
+  // Moves the room to the end of the map. If too many rooms are open, the first one is closed.
   rooms.delete(roomId);
   rooms.set(roomId, room);
   const [oldest] = rooms.keys();

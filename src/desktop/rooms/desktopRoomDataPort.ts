@@ -170,6 +170,7 @@ async function readMessages(
       hasMore: true,
     };
   }
+  // The host has returned all messages that it has stored. The service may still have older ones.
   const hasOlder = () =>
     syncState !== null && readOrFail(syncState, memberOf('hasOlder', read.flag));
   return { messages, hasMore: before !== undefined && hasOlder() };

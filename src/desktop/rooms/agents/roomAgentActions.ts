@@ -112,6 +112,7 @@ export function createRoomAgentActions(
     if (!isRemoved) await loader.refresh();
     if (!isWanted()) return;
     setBusy(null);
+    // Called last, because this may close the page, which stays open while an action is running.
     if (isRemoved) ports.onRemoved();
   }
 

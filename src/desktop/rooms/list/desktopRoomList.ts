@@ -46,6 +46,10 @@ export function createDesktopRoomList(ports: Ports) {
   }));
   const { getState, setState } = store;
   let isKnown = !!initial;
+  /**
+   * Each start sets a new function. So a request that has ended can tell whether the list was stopped
+   * since.
+   */
   let subscription: (() => void) | undefined;
   const isCurrent = () => !!subscription && ports.isSignedIn();
   const reads = currentOnly(isCurrent);
