@@ -36,6 +36,7 @@ async function requestMachine(
   { waitUntilReady, connectTimeoutMs, responseTimeoutMs }: MachineRequestOptions = {},
 ) {
   return desktopAccountActions.requestMachineOperation(operationOf(method), machineId, params, {
+    // With 0, the request fails at once if the machine is not connected.
     connectTimeoutMs: waitUntilReady === false ? 0 : connectTimeoutMs,
     responseTimeoutMs,
   });
@@ -55,7 +56,7 @@ const HOST_IS_AWAY: RelayConnectivitySnapshot = {
   reason: 'server_unavailable',
 };
 
-/** After a failure of the host, the relay's state is unknown. The relay then counts as blocked. */
+/** If the host has failed, nobody knows the relay's state. The relay then counts as blocked. */
 const getConnectivitySnapshot = (): RelayConnectivitySnapshot | null => {
   const { error, status } = getDesktopAccountRuntimeState();
   return error ? HOST_IS_AWAY : (status?.connectivity ?? null);
@@ -78,7 +79,10 @@ function subscribeTo<Value>(get: () => Value, listener: (value: Value) => void):
   });
 }
 
-/** Changes a session. The service doesn't know a draft session, so only the host stores a change of it. */
+/**
+ * Changes a session at the service and at the host. A draft session is changed only at the host, because
+ * the service doesn't know it yet.
+ */
 async function changeSession(sessionId: string, change: SessionUpdate): Promise<void> {
   const listed = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
   const isDraft = listed?.localCreationState === 'draft';

@@ -6,9 +6,9 @@ interface LaunchSubmissionOptions<Payload, Result> {
 }
 
 /**
- * Runs one submission of a dialog at a time, and only while the dialog is open for the same
- * account. `submit` returns whether `onCommitted` was called. If the dialog has closed or the
- * account has changed meanwhile, the result is dropped, and so is a failure.
+ * Runs one submission of a dialog at a time, and only while the dialog is open for the same account.
+ * `submit` returns whether `onCommitted` was called. If the dialog closes or the account changes during the
+ * submission, its result or failure is ignored.
  */
 export function createDesktopLaunchSubmission<Payload, Result>({
   isCurrent,

@@ -175,6 +175,7 @@ const readRoomRevision: read.Reader<DesktopRoomRevision> = (value) => {
 const VALUE_READERS: Partial<Record<DesktopAccountEventType, read.Reader<unknown>>> = {
   status: readAccountStatus,
   'room-revision': readRoomRevision,
+  // A revision always concerns all agents, so `agentId` must be null.
   'agent-revision': (value) =>
     isRecord(value) && value.agentId === null ? { agentId: null } : undefined,
 };

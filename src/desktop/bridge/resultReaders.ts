@@ -67,7 +67,10 @@ export function readDesktopMachineAnswer(value: unknown): RelayResponseFrame {
   return value as unknown as RelayResponseFrame;
 }
 
-/** Fails for a session of a named agent, because these requests never create one. */
+/**
+ * Fails if the session belongs to a named agent, because the requests that are answered here never create
+ * such a session.
+ */
 export function readDesktopCreatedSession(value: unknown): Session {
   const answer = isRecord(value) && isRecord(value.session) ? value.session : {};
   const session =

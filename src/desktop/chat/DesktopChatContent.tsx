@@ -41,7 +41,7 @@ import type { OpenWorker } from './worker/DesktopWorkerNavigation';
 
 /** Where a chat is shown: alone on its route, or inside a room's workspace. */
 export interface ChatPlace extends ChatWorkspace {
-  /** Set if the surrounding page already leaves space at the top edge. */
+  /** Set if the chat is part of another page. That page already leaves space at the top edge. */
   embedded?: boolean;
   hideHeader?: boolean;
   workspaceAgentName?: string;
@@ -168,8 +168,8 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
                 setTimeout(() => isFocusFree() && textInputRef.current?.focus());
               }}
             />
-            {/* In a narrow window, the files cover the conversation with its toast. So they show the toast
-                themselves. */}
+            {/* In a narrow window, the files cover the conversation and its toast. So the toast is shown
+                above the files. */}
             {narrow && toast && <Toast visible {...toast} onHide={hideToast} />}
           </>
         )}

@@ -2,13 +2,13 @@ import { useLocalSearchParams } from 'expo-router';
 import { type ChatPlace, DesktopChatContent } from './DesktopChatContent';
 import { DesktopWorkerNavigation } from './worker/DesktopWorkerNavigation';
 
-/** These props are only set by a room's workspace. On the route they are missing. */
+/** Only a room's workspace sets these props. The route passes none. */
 interface DesktopChatScreenProps extends ChatPlace {
-  /** The session to show in place of the route's. */
+  /** This session is shown instead of the one that the route names. */
   sessionIdOverride?: string;
 }
 
-/** The chat of one session. If the person opens a manager's worker, the worker's chat replaces it. */
+/** The chat of one session. From a manager's chat, a worker's chat can be opened above it. */
 export function DesktopChatScreen({ sessionIdOverride, ...chat }: DesktopChatScreenProps) {
   const route = useLocalSearchParams<{ sessionId?: string }>();
   const sessionId = sessionIdOverride || route.sessionId || '';

@@ -11,7 +11,7 @@ import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
 import { desktopChatDataPort } from './desktopChatDataPort';
 import { readDesktopChatHistory } from './readDesktopChatHistory';
 
-/** The phone's ports for a chat. Only what the host answers or the window remembers is replaced. */
+/** The phone's ports for a chat, some of them replaced by the desktop's own. */
 export const desktopChatPorts: ChatPorts = {
   ...phoneChatPorts,
   context: {

@@ -4,7 +4,10 @@ import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionB
 
 const LARGEST_PAGE = 1000;
 
-/** Reads the newest messages (before `beforeSequence`, if given). The oldest of them comes first. */
+/**
+ * Reads about as many of the newest messages as `turnLimit` turns have. With `beforeSequence`, reads only
+ * older messages than that. The oldest message comes first.
+ */
 export async function readDesktopChatHistory(
   store: Pick<PersonalSessionBodyStore, 'getMessages'>,
   accountId: string,
@@ -21,6 +24,7 @@ export async function readDesktopChatHistory(
     pages.unshift(page);
     remaining -= page.length;
     const oldest = page[0]?.localSequence;
+    // If a page does not begin earlier than the last one, the loop ends here. Otherwise it would never end.
     const isLast = page.length < limit || oldest === undefined;
     if (isLast || (before !== undefined && oldest >= before)) break;
     before = oldest;

@@ -26,7 +26,7 @@ const FAILURES: Record<string, 'project_files_permission' | 'project_files_offli
   machine_offline: 'project_files_offline',
 };
 
-/** The open file of a project. It is shown beside the workspace, or nothing if no file is open. */
+/** Shows the open file of a project, beside the workspace. Shows nothing if no file is open. */
 export function DesktopProjectFilePreviewPanel() {
   const files = useDesktopProjectFilesController();
   const preview = useModelState(files, (state) => state.preview);

@@ -23,11 +23,14 @@ const ports: ProjectFilesPorts = {
 
 const Controller = createContext<ProjectFiles | null>(null);
 
-const nothing = () => null;
+const selectNothing = () => null;
 
-/** Provides one model of the projects' files for all components inside. */
+/**
+ * Provides one model of the projects' files for all components inside. The provider itself selects nothing
+ * from the model, so that a change does not draw it again.
+ */
 export function DesktopProjectFilesControllerProvider({ children }: { children: ReactNode }) {
-  const [, files] = useModel(() => createProjectFiles(ports), [], { select: nothing });
+  const [, files] = useModel(() => createProjectFiles(ports), [], { select: selectNothing });
   return <Controller value={files}>{children}</Controller>;
 }
 

@@ -23,6 +23,7 @@ export interface PreviewPorts {
   focus(testId: string): void;
 }
 
+/** The model that holds the preview's state. */
 interface Owner {
   preview(): ProjectFilePreview | null;
   dispatch(action: ProjectFilesUiAction): void;
@@ -40,7 +41,10 @@ function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(piec
   return whole.size === last.totalSize ? whole : null;
 }
 
-/** Reads from the first byte, because earlier chunks may belong to an older version of the file. */
+/**
+ * Always reads the whole file, because chunks that were read earlier may belong to an older version of the
+ * file.
+ */
 async function readWhole(
   client: ProjectFsClient,
   { handle, size = 0 }: ProjectFsEntry,
@@ -69,7 +73,7 @@ async function readWhole(
   return { chunks, whole };
 }
 
-/** The open file. Only one file can be open, for all projects together. */
+/** The open file. Only one file can be open at a time, whatever its project. */
 export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatch }: Owner) {
   let requests = 0;
   let bytesAddress: string | null = null;
@@ -88,7 +92,8 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
     releaseBytes,
 
     /**
-     * Opens a file. A version that was read before is shown at once, and replaced if the file has changed.
+     * Opens a file. If the file was read earlier, that version is shown at once, and replaced if the file
+     * has changed.
      */
     async open(
       client: ProjectFsClient,
@@ -127,7 +132,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
         if (!shown || !isSame || chunks.length !== readBefore.length) await show(whole);
       } catch (error) {
         const rejection = rejectionOf(error);
-        // The earlier version stays visible, unless the machine will never return the file again.
+        // If a retry could succeed, the earlier version stays visible. Otherwise the error replaces it.
         if (!isStaleRequest(error) && !(shown && rejection.retryable)) end({ error: rejection });
       }
     },

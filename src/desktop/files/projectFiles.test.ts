@@ -67,7 +67,7 @@ const machine = (change: Partial<Machine> = {}) =>
     ...change,
   }) as unknown as Machine;
 
-const rest = () => new Promise((resolve) => setTimeout(resolve, 5));
+const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
 const request = vi.fn();
 let accountId: string | null;
 let tellAccount: () => void;
@@ -109,11 +109,11 @@ const fileNamed = (name: string) => entries.find((entry) => entry.name === name)
 
 test('the project’s folder and each folder in it are requested only once', async () => {
   files.toggleFiles(target);
-  await rest();
+  await settle();
   expect(rows()).toEqual(['toggle', 'src', 'notes.md', 'photo.png', 'big.log']);
   for (let toggles = 0; toggles < 3; toggles += 1) {
     files.toggleDirectory(target, 'src');
-    await rest();
+    await settle();
   }
   expect(methods()).toEqual(['project.fs.open', 'project.fs.list']);
   expect(rows().slice(0, 3)).toEqual(['toggle', 'src', 'empty']);
@@ -121,7 +121,7 @@ test('the project’s folder and each folder in it are requested only once', asy
 
 test('text is shown as text, a picture from its bytes, and a file that is too large not at all', async () => {
   files.toggleFiles(target);
-  await rest();
+  await settle();
   await files.openFile(target, fileNamed('notes.md'));
   expect(files.getState().preview).toMatchObject({ content: '# 笔记', loading: false });
   await files.openFile(target, fileNamed('photo.png'));
@@ -137,7 +137,7 @@ test('text is shown as text, a picture from its bytes, and a file that is too la
 
 test('a file that was read before is shown at once, and then replaced by its newest version', async () => {
   files.toggleFiles(target);
-  await rest();
+  await settle();
   const shown: unknown[] = [];
   const open = async (change: () => void) => {
     await files.openFile(target, fileNamed('notes.md'));
@@ -171,7 +171,7 @@ test('a file that was read before is shown at once, and then replaced by its new
 
 test('a file that was read partly is read again from its first byte, because the parts may be of different versions', async () => {
   files.toggleFiles(target);
-  await rest();
+  await settle();
   const file = { kind: 'file', handle: 'long.txt', name: 'long.txt' } as const;
   FILES['long.txt'] = new Uint8Array(300_000).fill(97);
   const read = request.getMockImplementation();
@@ -188,57 +188,57 @@ test('a file that was read partly is read again from its first byte, because the
   FILES['long.txt'] = new Uint8Array(300_000).fill(98);
   request.mockImplementation(read ?? expect.fail());
   files.retryPreview();
-  await rest();
+  await settle();
   expect(files.getState().preview?.content).toBe('b'.repeat(300_000));
 });
 
 test('if two files are opened quickly, the second one is shown', async () => {
   files.toggleFiles(target);
-  await rest();
+  await settle();
   const slow = files.openFile(target, fileNamed('notes.md'));
   await files.openFile(target, fileNamed('photo.png'));
   await slow;
   expect(files.getState().preview).toMatchObject({ filename: 'photo.png', data: 'blob:1' });
 });
 
-test('an open tree is loaded when its machine is online again; nothing is requested from a machine that may only be viewed', async () => {
+test('an open tree is loaded when its machine is online again; nothing is requested from a machine that the person may only view', async () => {
   useMachinesStore.getState().setMachines([machine({ online: false })]);
   files.toggleFiles(target);
-  await rest();
+  await settle();
   expect([rows(), methods()]).toEqual([['toggle', 'offline'], []]);
   useMachinesStore.getState().setMachines([machine()]);
-  await rest();
+  await settle();
   expect(rows()).toContain('notes.md');
 
   request.mockClear();
   useMachinesStore.getState().setMachines([machine({ role: 'granted', permission: 'view' })]);
   files.retry(target, 'root');
-  await rest();
+  await settle();
   expect([rows(), methods()]).toEqual([['toggle', 'permission'], []]);
 });
 
 test('when the lease expires, the open file closes, and the tree can be opened again', async () => {
   files.toggleFiles(target);
-  await rest();
+  await settle();
   await files.openFile(target, fileNamed('notes.md'));
   const rejection = { code: 'handle_expired', retryable: true, requiredAction: 'retry' };
   request.mockResolvedValueOnce({ ok: false, payload: { rejection } });
   files.toggleDirectory(target, 'src');
-  await rest();
+  await settle();
   expect(files.getState().preview).toBeNull();
   expect(rows()).toEqual(['toggle', 'error']);
   files.retry(target, 'root');
-  await rest();
+  await settle();
   expect(rows()).toContain('notes.md');
 });
 
-test('another account sees no files of the first, not even from a late answer', async () => {
+test('another account sees no files of the previous one, not even from a late answer', async () => {
   let late = (_: unknown) => {};
   request.mockImplementationOnce(() => new Promise((resolve) => (late = resolve)));
   files.toggleFiles(target);
   accountId = 'u2';
   tellAccount();
   late({ ok: true, payload: answer('project.fs.open', {}) });
-  await rest();
+  await settle();
   expect(files.getState()).toMatchObject({ branches: {}, preview: null, scopeGeneration: 1 });
 });

@@ -61,7 +61,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   async function openRoot(target: ProjectTarget): Promise<void> {
     const client = clients.of(target);
     const availability = client?.getState().availability;
-    // In any other state, a row in the tree explains why there are no files.
+    // In all other states, such as "offline", a row in the tree explains why there are no files.
     if (!client || (availability !== 'ready' && availability !== 'error')) return;
     await run(target.projectId, 'root', () => client.open());
   }
@@ -99,7 +99,10 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       if (branchOf(target.projectId)?.expanded) void openRoot(target);
     },
 
-    /** Ends the lease, under which the machine's ids of files are valid, and requests everything again. */
+    /**
+     * Ends the lease, so that the machine's temporary ids of the files become invalid. Then requests the
+     * files again.
+     */
     refresh(target: ProjectTarget): void {
       const { projectId } = target;
       if (!branchOf(projectId)?.expanded) return;
@@ -128,6 +131,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
         void list(target, failed, pageOf(target, failed)?.nextCursor ?? 0);
         return;
       }
+      // A new client checks again whether the machine is online.
       if (state?.availability === 'offline') clients.drop(target.projectId);
       void openRoot(target);
     },

@@ -2,7 +2,7 @@ import type { ProjectFsEntry, ProjectFsRejection } from '@/files/project-fs/proj
 import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** What a request loads: the root of a tree, or a folder, named by its handle. */
+/** What a request loads: "root" is the root of a tree. Any other text is the handle of a folder. */
 export type FileTarget = 'root' | (string & {});
 
 export interface ProjectFilesBranch {
@@ -33,7 +33,7 @@ export interface ProjectFilePreview {
 }
 
 export interface ProjectFilesUiState {
-  /** Counts the changes of the account. */
+  /** How often another account has signed in. */
   scopeGeneration: number;
   branches: Readonly<Record<string, ProjectFilesBranch>>;
   preview: ProjectFilePreview | null;
@@ -116,7 +116,8 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
     case 'client_state': {
       const { availability, leaseId, rootHandle, pages } = action.state;
       const clientState = keptIfSame<TreeState>(branch.clientState ?? undefined, {
-        // While there is a lease, the listed files stay visible during a request.
+        // While there is a lease, a loading tree counts as "ready", so that the listed files stay visible
+        // during a request.
         availability: leaseId && availability === 'loading' ? 'ready' : availability,
         leaseId,
         rootHandle,
@@ -157,13 +158,13 @@ export function reduceProjectFilesUiState(
     default: {
       const { projectId } = action;
       const branch = reduceBranch(branches[projectId] ?? COLLAPSED, action);
-      const isGone =
+      const hasPreviewExpired =
         action.type === 'client_state' && !action.state.leaseId && preview?.projectId === projectId;
-      if (branch === branches[projectId] && !isGone) return state;
+      if (branch === branches[projectId] && !hasPreviewExpired) return state;
       return {
         ...state,
         branches: { ...branches, [projectId]: branch },
-        preview: isGone ? null : preview,
+        preview: hasPreviewExpired ? null : preview,
       };
     }
   }

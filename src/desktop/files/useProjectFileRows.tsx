@@ -15,7 +15,10 @@ interface ShownRows {
   rows: ProjectFileSidebarRow[];
 }
 
-/** The rows of each project's files in the sidebar. An unchanged tree keeps its row objects. */
+/**
+ * The rows of each project's files in the sidebar. An unchanged tree keeps its row objects, so that the
+ * sidebar does not draw them again.
+ */
 export function useProjectFileRows() {
   const files = useDesktopProjectFilesController();
   const branches = useModelState(files, (state) => state.branches);

@@ -32,7 +32,7 @@ function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryab
   return { code: 'OPERATION_FAILED', retryable: false };
 }
 
-/** Keeps the error's message, from which screens see whether a request was refused or its answer lost. */
+/** Keeps the error's message, because screens use it to tell a refused request from a lost answer. */
 function describe(error: unknown): DesktopBridgeError {
   if (error instanceof DesktopHostError) {
     const { code, message, retryable, action } = error;

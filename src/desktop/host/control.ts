@@ -8,7 +8,10 @@ const COMMAND_BY_KEY: Record<string, DesktopHostCommand> = {
   b: 'toggle-sidebar',
 };
 
-/** Keyboard shortcuts for the two commands that a native shell offers in its menu. */
+/**
+ * A native shell has a menu with two commands. A page in a browser has no such menu, so it offers the
+ * commands as keyboard shortcuts.
+ */
 function subscribeCommands(listener: (event: { command: DesktopHostCommand }) => void) {
   const press = (event: KeyboardEvent) => {
     const isPlain = (event.metaKey || event.ctrlKey) && !event.altKey && !event.shiftKey;

@@ -11,7 +11,10 @@ interface HostEvent {
 
 const events = createEventBus<HostEvent>('desktopHost');
 
-/** The revision of the last event. Snapshots contain it too. */
+/**
+ * The revision of the last event. Snapshots contain this number too. It may start at 1 with each page,
+ * because the page's window starts anew as well.
+ */
 let revision = 1;
 
 export const hostRevision = (): number => revision;

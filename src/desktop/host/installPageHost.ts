@@ -9,9 +9,9 @@ import { fetchPublishedCliVersion } from '@/machines/cliVersion';
 import type { DesktopHostBridge } from '@/platform/desktopHost/bridge';
 
 /**
- * Gives the window a desktop bridge if no shell has done so, as in a browser. This bridge uses the
- * same engine, relay and clients as the phone. If a shell has installed a bridge, even an
- * incomplete one, it is not changed.
+ * Gives the window a desktop bridge if no shell has done so, as in a browser. This bridge uses the same
+ * engine, relay and clients as the phone. A bridge that a shell has installed is not changed, even if it is
+ * incomplete.
  */
 export function installPageHost(): void {
   const page = globalThis as { vantorelDesktop?: Partial<DesktopHostBridge> };

@@ -9,8 +9,9 @@ import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 let hasAsked = false;
 
 /**
- * Asks for the permission to notify at the next click, because browsers allow the question only
- * then. This is first called for a notification, so that the person sees why the browser asks.
+ * Waits for the next click, and then asks for the permission to show notifications: browsers allow this
+ * question only after a click. Called when there is something to notify about, so that the person sees why
+ * the browser asks.
  */
 function requestPermissionAtNextClick(): void {
   if (hasAsked) return;

@@ -6,7 +6,8 @@ import { HOME } from '../../../local-service/server';
 const { userId } = HOME;
 
 /**
- * Signs in as a member of the room "r". Nothing of the room is stored, except its messages with `replicas`.
+ * Signs in as a member of the room "r". Nothing of the room is stored yet. With `replicas`, its messages
+ * are stored.
  */
 async function start(messages: number, { replicas = false } = {}) {
   const { phone, control } = await startWorld({ manualClock: true, replicas });
@@ -70,7 +71,7 @@ test('messages that arrive while others are being stored share one revision', as
   expect(revisions).toBeLessThan(100);
 });
 
-test('what is stored of a room is returned without waiting for the service; a request for the rest fails if the service does', async () => {
+test('stored parts of a room are returned without waiting for the service; a request for other parts fails if the service can’t answer', async () => {
   const { phone, control, query, members } = await start(3, { replicas: true });
   const answer = phone.hold('answer', 'GET /rooms/r/members');
   const membersRead = members();
@@ -85,7 +86,7 @@ test('what is stored of a room is returned without waiting for the service; a re
   await expect(query('getRoomMessages', 'new', { limit: 9 })).rejects.toMatchObject(unknown);
 });
 
-test('after the computer has slept, a room opens with its newest messages, or with the stored ones if those take too long', async () => {
+test('after the computer has slept, a room opens with its newest messages, or with the stored ones if loading takes too long', async () => {
   const { phone, control, query } = await start(60, { replicas: true });
   const newest = async () => {
     void query('getRoomMembers', 'r');
@@ -179,7 +180,7 @@ test('a public room stays readable for a stranger, and is not added to their lis
   control.addRoomMessages('open', 'Ben', 3);
   await query('getRoomMembers', 'open');
   control.addRoomMessage('r', 'Maya', 'Elsewhere');
-  control.addRoomMessage('open', 'Ben', 'Heard of by members alone');
+  control.addRoomMessage('open', 'Ben', 'Announced only to members');
   await phone.pass(60_000);
   expect(await query('getRoomMessages', 'open', { before: '99', limit: 9 })).toHaveLength(4);
   const listed = () =>

@@ -37,9 +37,9 @@ useAuthStore.subscribe(({ user }, before) => {
 function open(accountId: string, roomId: string): OpenRoom {
   const ports = accountRoomPorts(accountId, roomId);
   /**
-   * The values that were last announced after each writing method of the store. Two methods can
-   * write at the same time. After the first has ended, windows may still read old values of the
-   * second, so the second announces the same values again.
+   * For each writing method of the store, the values that were announced after its last write. Two methods
+   * can write at the same time. When the first ends and announces the new values, the second is still
+   * writing, so windows may read old values. So the second announces the same values again when it ends.
    */
   const announced = new Map<PropertyKey, unknown[]>();
 
@@ -86,6 +86,7 @@ function open(accountId: string, roomId: string): OpenRoom {
 
   const conversation = createRoomConversation({ ...ports, store, subscribeEvents });
   conversation.subscribe(() => {
+    // Windows must also learn that the person may not see the room any more.
     if (conversation.getState().state === 'forbidden') announceContext('removeRoom');
   });
   conversation.start?.();
@@ -95,6 +96,8 @@ function open(accountId: string, roomId: string): OpenRoom {
       isSaved = resolve;
     });
     loaded = conversation.loadInitial();
+    // Nobody has to wait if the list of rooms is fresh: it shows whether the stored messages are the
+    // newest.
     if (ports.listed.isCurrent()) return;
     newestStored = Promise.race([saved, loaded, delay(NEWEST_PATIENCE_MS)]);
   }
@@ -122,6 +125,7 @@ export function openRoom(accountId: string, roomId: string): OpenRoom {
   const openedBefore = rooms.get(roomId);
   openedBefore?.refresh();
   const room = openedBefore ?? open(accountId, roomId);
+  // Moves the room to the end of the map. If too many rooms are open, the first one is closed.
   rooms.delete(roomId);
   rooms.set(roomId, room);
   const [oldest] = rooms.keys();

@@ -19,6 +19,7 @@ import { followRoomReadMarks } from '@/sync/replica/rooms/followRoomReadMarks';
 import { startSync } from '@/sync/startSync';
 
 function start(): () => void {
+  // Finds out the service's address again if the stored one is old.
   ensureDetected().catch(() => {});
   const stops = [
     startSync({

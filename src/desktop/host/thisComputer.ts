@@ -30,7 +30,7 @@ const noService = async () => ({
 });
 
 /** A page in a browser knows nothing about the computer that it runs on. */
-const unknown: ThisComputer = {
+const unknownComputer: ThisComputer = {
   getState: async () => stateWith(null),
   onStateChange: () => () => {},
   startDaemon: noService,
@@ -57,7 +57,10 @@ const localServiceMachine: ThisComputer = {
   stopDaemon: () => request('/stop'),
   openLog: () => openUrl(addressOf('/log')),
 
-  /** When this machine changes, the list of machines changes too. */
+  /**
+   * Reads the state again when the list of machines changes, because each change of this machine also
+   * changes that list.
+   */
   onStateChange: (listener) =>
     useMachinesStore.subscribe(({ machines }, before) => {
       if (machines === before.machines) return;
@@ -65,4 +68,4 @@ const localServiceMachine: ThisComputer = {
     }),
 };
 
-export const thisComputer = PLAYS_THIS_COMPUTER ? localServiceMachine : unknown;
+export const thisComputer = PLAYS_THIS_COMPUTER ? localServiceMachine : unknownComputer;

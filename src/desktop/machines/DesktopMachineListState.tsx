@@ -7,7 +7,7 @@ import { LoadState } from '@/ui/status/LoadState';
 
 interface Props {
   state: MachineListFailure | 'initial-loading';
-  /** Shows a single row, for use above machines that are known already. */
+  /** Shows the state in a single row, above the machines that are already known. */
   compact?: boolean;
   onRetry(): void;
 }

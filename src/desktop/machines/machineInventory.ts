@@ -44,8 +44,8 @@ export function resolveDesktopMachineInventory(sources: Sources): DesktopMachine
   const { accountId, machines, runtime } = sources;
   const { status, error } = runtime;
   if (!accountId) return { machines: NONE, surface: 'forbidden' };
-  // If the start has failed, the runtime has no account. This case is excluded here, because the
-  // list would show "loading" forever.
+  // A runtime that has failed to start has no account either. Its failure is shown further down, because
+  // "loading" would never end.
   const hasFailedToStart = error !== null && runtime.accountId === null;
   if (runtime.accountId !== accountId && !hasFailedToStart) {
     return { machines: NONE, surface: 'initial-loading' };

@@ -15,7 +15,10 @@ import {
   timeToShowOutage,
 } from './machineInventory';
 
-/** The account's machines, and what their list shows. Another component must keep the runtime running. */
+/**
+ * The account's machines, and what their list shows. This hook does not start the runtime, from which the
+ * state comes. `useDesktopAccountSync` does that.
+ */
 export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(): void } {
   const accountId = useAuthStore((state) => state.user?.id);
   const machines = useMachinesStore((state) => state.machines);
@@ -36,7 +39,9 @@ export function useDesktopMachineListModel(): DesktopMachineInventory & { retry(
   );
 }
 
-/** One machine of the list. If `machine` is missing, the surface "empty" means that it does not exist. */
+/**
+ * One machine of the list. If `machine` is undefined and `surface` is "empty", the machine does not exist.
+ */
 export function useDesktopMachine(machineId: string | undefined) {
   const { machines, surface, retry } = useDesktopMachineListModel();
   const answer = useListAnswer('machines');

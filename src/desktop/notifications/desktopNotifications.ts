@@ -8,7 +8,8 @@ type Kind = DesktopNotification['kind'];
 type Texts = Record<Kind, Pick<DesktopNotification, 'title' | 'body'>>;
 
 /**
- * The texts of notifications. They are not in `i18n/`, because the operating system shows them, not the app.
+ * The texts of notifications. They are not in `i18n/`, because they are shown by the operating system and
+ * not by the app.
  */
 const ENGLISH: Texts = {
   'room.message': {

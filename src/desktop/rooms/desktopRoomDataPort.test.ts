@@ -69,10 +69,10 @@ test.each([
   [{ after: '0', limit: 2 }, ['1', '2'], { hasOlder: true }, ['1', '2'], false],
 ])(
   'reading the page %j of the messages %j with the sync state %j',
-  async (page, held, window, sequences, hasMore) => {
+  async (page, held, syncState, sequences, hasMore) => {
     const query = answering({
       getRoomMessages: held.map((sequence) => message(sequence)),
-      getRoomSyncState: window,
+      getRoomSyncState: syncState,
     });
     const answer = await desktopRoomDataPort.readMessages('me', 'r', page);
     expect(answer.messages.map(({ sequence }) => sequence)).toEqual(sequences);

@@ -63,6 +63,7 @@ const decimal = read.matching(/^\d+$/);
 const readItem = strictly(readRoomSummary, {
   id: read.nonEmptyText,
   name: read.text,
+  // May be missing, but not unreadable.
   avatarMembers: (value) => value === undefined || Array.isArray(value) || undefined,
 });
 const readDetail = strictly(readRoomDetail, {
@@ -85,7 +86,10 @@ const readRequest = strictly(readJoinRequest, {
 });
 const messageOf = (roomId: string) => strictly(readRoomMessage, { roomId: read.oneOf(roomId) });
 
-/** Fails if any record in the answer is unreadable. If it were left out, it would seem to be deleted. */
+/**
+ * Fails if any record in the answer is unreadable. If the record were just left out, it would seem to be
+ * deleted.
+ */
 function readOrFail<Value>(value: unknown, reader: read.Reader<Value>): Value {
   const result = reader(value);
   if (result === undefined) throw badOutput();
@@ -118,8 +122,8 @@ async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom>
   const listed = await projection.data('getRoomSummaries', [accountId]);
   const index = readOrFail(listed, allOf(readItem)).findIndex(({ id }) => id === roomId);
   if (index < 0) {
-    // The list may lack a room that exists. Requesting the room's members makes the host load the
-    // room, and fails with the reason if the service refuses.
+    // The list may lack a room that exists. Requesting the room's members makes the host load the room, so
+    // that a later read finds it. If the service refuses, this request fails with the reason.
     await readMembers(accountId, roomId);
     throw new DesktopRoomDataError('NOT_FOUND', 'Room is not in the Desktop projection.');
   }
@@ -166,6 +170,7 @@ async function readMessages(
       hasMore: true,
     };
   }
+  // The host has returned all messages that it has stored. The service may still have older ones.
   const hasOlder = () =>
     syncState !== null && readOrFail(syncState, memberOf('hasOlder', read.flag));
   return { messages, hasMore: before !== undefined && hasOlder() };

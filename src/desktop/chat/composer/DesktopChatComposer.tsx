@@ -36,7 +36,10 @@ interface Props {
   showToast(message: string): void;
 }
 
-/** The field and the toolbar for the next message. Typing draws only this component again. */
+/**
+ * The field and the toolbar for the next message. While the person types, only this component is drawn
+ * again.
+ */
 export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...view }: Props) {
   const { textInputRef, showToast } = view;
   const { t } = useTranslation();
@@ -71,7 +74,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         onFocus={dictated.onFocus}
         onKeyPress={(event) => {
           const press = event.nativeEvent as unknown as KeyboardEvent;
-          // For any other key, such as a line break, the field changes its text itself.
+          // All other key presses, such as a line break, are left to the field.
           if (resolveDesktopComposerKeyboardAction(press) !== 'submit') return;
           event.preventDefault();
           if (composer.canSend) send();

@@ -5,7 +5,10 @@ import type { VoicePhase } from '@/voice/dictation/voiceDraftState';
 
 interface DesktopComposerVoiceControlProps {
   phase: VoicePhase;
-  /** Also called while the last recording's text is being improved. The new recording replaces the last one. */
+  /**
+   * Also called while the last recording's text is still being improved. That improvement is then
+   * cancelled.
+   */
   onStart(): void;
   onStop(): void;
   /** Whether no recording can begin. A running recording can still be stopped. */

@@ -26,7 +26,10 @@ export function voiceDisabledReason(chat: VoiceObstacles): PlainMessageKey | und
   }
 }
 
-/** Whether the send button reconnects: the connection is lost, and there is nothing to send. */
+/**
+ * Whether a button that reconnects replaces the send button: the connection is lost, and there is nothing
+ * to send.
+ */
 export const isReconnectButton = (canSend: boolean, feedback: RelayConnectivityFeedback): boolean =>
   !canSend && (feedback === 'reconnecting' || feedback === 'disconnected');
 

@@ -33,13 +33,14 @@ function ContextControls({ chat }: { chat: Chat }) {
     canFollowAgentModel: !!facts.agentIdentityId,
     manager: facts.isManager,
   });
+  // Any number above 1 gives a menu. `canSwitch` has already counted the models.
   const modelMode = resolveDesktopContextControlMode({ visible, optionCount: canSwitch ? 2 : 1 });
   const effortMode = resolveDesktopContextControlMode({
     visible: !!effort,
     optionCount: effort?.efforts.length ?? 0,
   });
 
-  // If a menu has no choices any more, it is closed. Otherwise it would reopen by itself when the choices
+  // A menu that has lost its choices is closed. Otherwise it would reopen by itself when the choices
   // return.
   useEffect(() => {
     if (modelMode !== 'menu') sessionActions.closeModelSelector();
@@ -108,8 +109,8 @@ function ContextControls({ chat }: { chat: Chat }) {
 }
 
 /**
- * Whether a click was on the button. While a menu is open, it covers the whole window and receives all
- * clicks, also those on the other menu's button.
+ * Whether a click was on the button. An open menu has an invisible layer over the whole window, which
+ * receives all clicks, also those on the other menu's button.
  */
 function isOn(button: RefObject<View | null>, press?: MouseEvent): boolean {
   const box = (button.current as unknown as HTMLElement | null)?.getBoundingClientRect();

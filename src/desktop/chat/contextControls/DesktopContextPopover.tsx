@@ -20,6 +20,7 @@ interface Props {
   buttonRef: RefObject<View | null>;
   width: number;
   estimatedHeight: number;
+  /** `press` is the click beside the menu, if such a click has closed the menu. */
   onClose(press?: MouseEvent): void;
   children: ReactNode;
   testID: string;

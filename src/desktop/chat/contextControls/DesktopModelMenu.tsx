@@ -20,7 +20,10 @@ interface Props {
   onClose(press?: MouseEvent): void;
 }
 
-/** The menu of models. It is mounted only while it is open, so that the search starts empty each time. */
+/**
+ * The menu of models. This component is mounted only while the menu is open, so that the search starts
+ * empty each time.
+ */
 export function DesktopModelMenu({ chat, ...popover }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
@@ -29,8 +32,8 @@ export function DesktopModelMenu({ chat, ...popover }: Props) {
   const { models, modelId, modelLabel, followsAgentModel, agentIdentityId } = useModelState(chat);
   const { modelSelectorBusy, modelRefreshBusy } = useModelState(chat.sessionActions);
   const { handleRefreshModels, handleFollowAgentModel, handleModelSelect } = chat.sessionActions;
-  const named = models.map((model) => ({ ...model, name: modelName(model) }));
-  const found = filterDesktopModels(named, search);
+  const namedModels = models.map((model) => ({ ...model, name: modelName(model) }));
+  const found = filterDesktopModels(namedModels, search);
   const maxHeight = Math.max(80, useWindowDimensions().height - 160);
 
   return (

@@ -11,6 +11,7 @@ export function resolveDesktopModelControl(session: {
   configuredModelId: string | null | undefined;
   /** Whether the session can use the model of its named agent, which is one more choice. */
   canFollowAgentModel: boolean;
+  /** Whether the session is a manager. A manager's model can't be changed here. */
   manager: boolean;
 }): DesktopModelControlState {
   const { modelCount, configuredModelId, canFollowAgentModel, manager } = session;

@@ -20,7 +20,10 @@ import { SelectionActions } from './selection/SelectionActions';
 import type { DesktopFilePreviewState, SessionFiles } from './sessionFiles';
 
 export interface FileActions {
-  /** The first three pass something to a chat. They are missing if there is no chat that can receive it. */
+  /**
+   * This callback and the next two pass a file, or text from a file, to a chat. They are missing if no chat
+   * can receive it.
+   */
   onInsertRef?(path: string): void;
   onSelectionAiAction?(request: FileSelectionAiRequest): void;
   onSelectionQuoteAction?(request: FileSelectionQuoteRequest): void;

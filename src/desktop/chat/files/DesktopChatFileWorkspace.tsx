@@ -44,9 +44,9 @@ export function DesktopChatFileWorkspace(props: Props) {
   }, [files, previewRequest]);
 
   const workspace = useRef<View>(null);
-  // Takes the focus out of the conversation's iframe, which has it after a click on a link there, and would
-  // receive all keys.
-  // biome-ignore lint/correctness/useExhaustiveDependencies(previewRequest): each is an opening
+  // Moves the focus to the files. After a click on a link in the conversation, the conversation's iframe
+  // has the focus, and would receive all key presses.
+  // biome-ignore lint/correctness/useExhaustiveDependencies(previewRequest): each request opens the files
   useEffect(() => {
     const frame = requestAnimationFrame(() => restoreWebModalFocus(workspace.current));
     return () => cancelAnimationFrame(frame);

@@ -93,7 +93,7 @@ export async function listDesktopSessionFiles(
   return listing;
 }
 
-/** Returns the whole file, or fails; it never returns a part. Stops as soon as `isWanted` returns false. */
+/** Returns the whole file, never a part of it. Fails as soon as `isWanted` returns false. */
 export async function readDesktopSessionFilePreview(
   scope: DesktopSessionFileScope,
   path: string,
@@ -108,6 +108,7 @@ export async function readDesktopSessionFilePreview(
       throw new PreviewTooLargeError(chunk.totalSize, maxBytes);
     whole ??= new Uint8Array(chunk?.totalSize ?? 0);
     const end = offset + (chunk?.bytes.length ?? 0);
+    // Each chunk must begin where the last one has ended, and the file's size must not have changed.
     const fits =
       chunk?.offset === offset &&
       chunk.totalSize === whole.length &&

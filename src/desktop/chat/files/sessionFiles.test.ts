@@ -124,7 +124,7 @@ test.each([
   expect(preview()?.content).toHaveLength(300_000);
 });
 
-test('a late answer does not replace the file that was opened after it', async () => {
+test('a late answer for one file does not replace the file that was opened next', async () => {
   contents['/code/b.txt'] = text(1);
   const { files, preview } = openFiles();
   host.read.mockReturnValueOnce(late(refused('gone')));

@@ -41,7 +41,10 @@ export interface SessionFilesState {
 
 export type SessionFiles = ReturnType<typeof createSessionFiles>;
 
-/** The files of one session, read through the desktop's host: one folder, and a file open above it. */
+/**
+ * The files of one session, read through the desktop's host. Shows one folder, or an open file that covers
+ * the folder.
+ */
 export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction) {
   const workDir = scope.rootPath || '~';
   const store = createStore<SessionFilesState>()(() => ({
@@ -118,7 +121,7 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       failedRead(error, t('desktop_file_preview_failed')),
     );
     if (!isCurrent()) return;
-    // Without an entry, the path is a folder.
+    // `failedRead` returns nothing if the path is a folder.
     if (entry) setState({ preview: { ...entry, file, loading: false } });
     else await list(file.path);
   }

@@ -13,7 +13,7 @@ export function useFilesBeside(chat: Chat) {
   const isPresented = useModelState(chat.history, (history) => history.isPresented);
   const [previewRequest, setPreviewRequest] = useState<FilePreviewRequest | null>(null);
   const isOpen = isRequested && isPresented;
-  // When the files close, the last file is forgotten, so that they next open with the folder.
+  // When the files are closed, the open file is forgotten. Next time, the folder is shown first.
   useEffect(() => {
     if (!isOpen) setPreviewRequest(null);
   }, [isOpen]);

@@ -36,8 +36,8 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
     [sessionId, canSchedule],
   );
   /**
-   * The session whose scheduled tasks are shown in a dialog. The dialog reports when its list is empty
-   * (`onEmpty`). `hasSchedules` does not close the dialog, because the person may be typing there.
+   * The session whose scheduled tasks are shown in a dialog. The dialog closes when its own list is empty
+   * (`onEmpty`). It ignores `hasSchedules`, because the person may be typing in the dialog.
    */
   const [scheduledId, showSchedulesOf] = useState<string | null>(null);
   const isOpen = !!menu.anchor;
@@ -50,7 +50,7 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
     void schedules.refresh();
   };
 
-  const own = [
+  const ownerActions = [
     { label: t('rename_session'), onSelect: () => session && rename.open(session) },
     ...(hasSchedules
       ? [{ label: t('schedules_title'), onSelect: () => showSchedulesOf(sessionId) }]
@@ -74,7 +74,7 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
             onSelect: () =>
               machineOffline ? showToast(t('machine_offline_error')) : openFileDrawer(),
           },
-          ...(canManage ? own : []),
+          ...(canManage ? ownerActions : []),
           ...(agentIdentityId ? [{ label: t('agents_view_owner'), onSelect: openAgent }] : []),
         ]}
       />

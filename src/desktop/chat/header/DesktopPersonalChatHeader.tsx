@@ -79,8 +79,8 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.bg,
   },
   title: {
-    // If there is too little space, the title shrinks first, down to this width, and then the connection's
-    // status.
+    // If there is too little space, the title shrinks first, down to `minWidth`. Only then does the
+    // connection's status shrink.
     flexShrink: 1000,
     minWidth: 64,
     paddingHorizontal: 8,

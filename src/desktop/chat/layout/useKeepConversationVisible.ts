@@ -26,7 +26,7 @@ export function useKeepConversationVisible(
     else if (contextOpen !== before.current.contextOpen) isProjectFileNewer.current = false;
     before.current = { contextOpen, projectFile };
     if (!contextOpen || projectFile === undefined) return;
-    // In a layout effect, a panel that has just opened can be measured and closed again before it is drawn.
+    // A layout effect can measure a panel that has just opened, and close the panel before it is drawn.
     const { clientWidth } = workspace.current as unknown as HTMLElement;
     const layout = resolveDesktopChatLayout({ width: clientWidth, contextOpen });
     if (layout.showConversation) return;

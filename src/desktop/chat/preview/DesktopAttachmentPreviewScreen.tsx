@@ -31,6 +31,7 @@ export function DesktopAttachmentPreviewScreen() {
       createChatSessionContext({ accountId, sessionId: sessionId ?? '' }, desktopChatPorts.context),
     [accountId, sessionId],
   );
+  // Why no file is shown. "error" stands for an invalid route, or for a session without a folder.
   const reasons = {
     missing: 'chat_not_found',
     failed: absenceText,

@@ -9,7 +9,10 @@ const positiveLine = read.matching(/^[1-9]\d{0,8}$/);
 
 export const readSessionId = validText(191);
 
-/** Reads a file or folder from a route's parameters, and validates them: any link can open this route. */
+/**
+ * Reads from a route's parameters which file or folder to open. Validates the parameters, because any link
+ * can open this route.
+ */
 export function readPreviewRequest(
   params: Readonly<Record<string, unknown>>,
 ): FilePreviewRequest | null {

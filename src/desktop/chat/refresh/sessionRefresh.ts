@@ -21,7 +21,7 @@ const WAITS = { connectTimeoutMs: 5000, responseTimeoutMs: 90_000 };
 
 /**
  * Makes the machine read the session again. If that fails, the service's copy is fetched. A second call
- * during a refresh does not start another one.
+ * during a refresh does not start another refresh.
  */
 export function createSessionRefresh(chat: ChatSession, ports: SessionRefreshPorts) {
   async function askMachine(): Promise<void> {

@@ -50,7 +50,8 @@ export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
               {worker.title}
             </Text>
           </View>
-          {/* Reset, because a manager can be in a room as an agent, but its worker is not. */}
+          {/* Both contexts are reset. A manager can be an agent in a room, but its workers are not in that
+              room. */}
           <RoomAgentModeContext value={null}>
             <SelectionCountContext value={0}>{renderWorker(worker.id)}</SelectionCountContext>
           </RoomAgentModeContext>

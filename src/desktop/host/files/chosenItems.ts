@@ -1,7 +1,10 @@
 import type { DesktopFileChoice, DesktopFileItem } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 
-/** A file or folder that the person has chosen or dropped. It is only read when a window requests it. */
+/**
+ * A file or folder that the person has chosen or dropped. The content is read only when a window requests
+ * it.
+ */
 export type ChosenItem = File | ChosenFolder;
 
 interface ChosenFolder {
@@ -9,12 +12,15 @@ interface ChosenFolder {
   list(): Promise<ChosenItem[]>;
 }
 
-/** An error with a code and no other message, because windows only read the code. */
+/** An error whose message is just its code, because windows only read the code. */
 export const refusal = (code: string) => new DesktopHostError(code, code);
 
 const items = new Map<string, ChosenItem>();
 
-/** Creates a handle for the window, which nobody can guess. The item itself stays with the host. */
+/**
+ * Creates a handle, with which the window can request the item. Nobody can guess a handle. The item itself
+ * stays with the host.
+ */
 export function createHandle(item: ChosenItem): DesktopFileItem {
   const handle = crypto.randomUUID();
   items.set(handle, item);
@@ -91,7 +97,10 @@ function entryAsItem(entry: FileSystemEntry): Promise<ChosenItem> {
   return Promise.resolve({ name: entry.name, list });
 }
 
-/** Accepts a `File` or a `FileSystemEntry`. A `DataTransferItem` becomes invalid when the drop event ends. */
+/**
+ * Accepts a `File` or a `FileSystemEntry`. A `DataTransferItem` is not accepted, because it becomes invalid
+ * when the drop event ends.
+ */
 export async function droppedItem(dropped: unknown): Promise<ChosenItem | null> {
   if (dropped instanceof File) return dropped;
   if (dropped instanceof FileSystemEntry) return entryAsItem(dropped);

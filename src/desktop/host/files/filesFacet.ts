@@ -19,14 +19,18 @@ interface Download {
   /** Blobs, because the browser can keep them outside of the page's memory. */
   parts: Blob[];
   size: number;
-  end: ReturnType<typeof setTimeout>;
+  /** Deletes the download if it is abandoned. */
+  deletionTimer: ReturnType<typeof setTimeout>;
 }
 
-/** Windows don't report an aborted download. A download that gets no new part for this long is deleted. */
+/**
+ * A download that gets no new part for this long is deleted, because windows don't report when they abort
+ * one.
+ */
 const ABANDONED_MS = 5 * 60_000;
 
 const downloads = new Map<string, Download>();
-/** The entries of each folder that a window is reading page by page. Deleted after the last page. */
+/** The entries of each folder that a window is reading page by page. They are deleted after the last page. */
 const listings = new Map<string, ChosenItem[]>();
 
 const forgetLater = (handle: string) => setTimeout(() => downloads.delete(handle), ABANDONED_MS);
@@ -67,7 +71,10 @@ async function listPage(handle: string, cursor: number, limit: number) {
   };
 }
 
-/** A page can read only the files that the person chooses or drops, and save downloads. */
+/**
+ * The files of this computer, as far as a page in a browser may use them: it can read what the person
+ * chooses or drops, and save downloads.
+ */
 export const filesFacet: DesktopFilesFacet = {
   openFile: () => answer(() => chooseFile().then(asChoice)),
   openDirectory: () => answer(() => chooseFolder().then(asChoice)),
@@ -77,7 +84,7 @@ export const filesFacet: DesktopFilesFacet = {
   saveDialog: ({ suggestedName: name }) =>
     answer(() => {
       const handle = crypto.randomUUID();
-      downloads.set(handle, { name, parts: [], size: 0, end: forgetLater(handle) });
+      downloads.set(handle, { name, parts: [], size: 0, deletionTimer: forgetLater(handle) });
       return { canceled: false, item: { kind: 'file', handle, name } };
     }),
 
@@ -91,15 +98,15 @@ export const filesFacet: DesktopFilesFacet = {
       const bytes = base64ToBytes(dataBase64);
       download.parts.push(new Blob([bytes]));
       download.size += bytes.length;
-      clearTimeout(download.end);
-      download.end = forgetLater(handle);
+      clearTimeout(download.deletionTimer);
+      download.deletionTimer = forgetLater(handle);
       return { bytesWritten: bytes.length, size: download.size };
     }),
 
   finish: ({ handle }) =>
     answer(() => {
-      const { name, parts, end } = downloadOf(handle);
-      clearTimeout(end);
+      const { name, parts, deletionTimer } = downloadOf(handle);
+      clearTimeout(deletionTimer);
       downloads.delete(handle);
       saveBlob(name, new Blob(parts));
       return { canShowInFolder: false };

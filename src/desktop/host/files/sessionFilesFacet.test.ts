@@ -42,5 +42,5 @@ test('without a shell, a window can read the files of a machine only while the m
     entries: [],
     listingError: 'These files belong to another account.',
   });
-  expect(control.requests('fs.ls'), 'the first answer held the whole folder').toEqual([]);
+  expect(control.requests('fs.ls'), 'the first answer contained the whole folder').toEqual([]);
 });

@@ -52,20 +52,20 @@ async function askMachine(
 }
 
 /**
- * The folder that was listed last. All its pages come from one answer of the machine, so that a
- * change in the folder shifts no entry.
+ * The folder that was listed last. All its pages come from one answer of the machine. If each page were
+ * requested anew, a change in the folder could shift the entries, and one could be missing.
  */
-let open: { machineId: string; listing: FsDirectoryListing } | null = null;
+let lastListed: { machineId: string; listing: FsDirectoryListing } | null = null;
 
 async function listPage(request: ListRequest): Promise<DesktopSessionFileListing> {
   const { machineId, path, cursor, limit } = request;
-  const isOpen = open?.machineId === machineId && open.listing.path === path;
-  if (!open || !isOpen || cursor === 0) {
+  const isSameFolder = lastListed?.machineId === machineId && lastListed.listing.path === path;
+  if (!lastListed || !isSameFolder || cursor === 0) {
     const listing = readFsListing({ path, ...(await askMachine('fs.ls', request)) });
     if (!listing) throw new Error(i18n.t('load_dir_failed'));
-    open = { machineId, listing };
+    lastListed = { machineId, listing };
   }
-  const { listing } = open;
+  const { listing } = lastListed;
   const end = cursor + limit;
   return {
     path: listing.path,

@@ -10,8 +10,8 @@ async function open() {
   const world = await roomWorld();
   const { control, phone } = world;
   const agents = () => control.agents(HOME.userId);
-  const [held] = agents();
-  const draft = toAgentWorkspaceDraft(held as Agent);
+  const [existing] = agents();
+  const draft = toAgentWorkspaceDraft(existing as Agent);
   const save = async (
     operationId: string,
     change: Partial<AgentWorkspaceDraft>,
@@ -22,7 +22,7 @@ async function open() {
       agentId,
       draft: { ...draft, ...change },
     });
-  return { ...world, agents, save, agentId: held?.id ?? '' };
+  return { ...world, agents, save, agentId: existing?.id ?? '' };
 }
 
 test('the machine validates a new folder before the agent is saved, but is not asked about a new name', async () => {
@@ -40,7 +40,7 @@ test('the machine validates a new folder before the agent is saved, but is not a
   expect(agents()).toContainEqual(expect.objectContaining({ displayName: 'Ada', workDir: '~' }));
 });
 
-test('if the answer to a creation is lost, the creation succeeds if the list contains a new agent with the same settings', async () => {
+test('after a lost answer, a creation succeeds if the list contains a new agent with the same settings', async () => {
   const { control, save, agents, agentId } = await open();
   control.next('POST /agents', { type: 'refuse', status: 409 });
   await expect(save('1', {})).rejects.toThrow('agent_save_failed');
@@ -51,7 +51,7 @@ test('if the answer to a creation is lost, the creation succeeds if the list con
   expect(agents().map(({ id }) => id)).toEqual([saved.agentId, ...before]);
 });
 
-test('if the list can’t be read either, the creation is reported as uncertain; repeating it creates no second agent', async () => {
+test('if neither the answer nor the list arrives, the creation is reported as uncertain; repeating it creates no second agent', async () => {
   const { control, phone, save, agents } = await open();
   const before = agents().length;
   control.next('POST /agents', { type: 'alter', answer: { agent: null } });

@@ -13,7 +13,7 @@ export const thenPublishRevision = <Result>(change: Promise<Result>): Promise<Re
 /** Publishes a revision when a machine or a room reports changed agents. */
 export const publishAgentRevisions = (): (() => void) =>
   subscribeAgentRefresh(({ event }) => {
-    // Windows publish `agent.replica.updated` themselves when they receive a revision. Answering
-    // that with another revision would never end.
+    // Windows publish `agent.replica.updated` themselves when they receive a revision. Answering that event
+    // with another revision would never end.
     if (event !== 'agent.replica.updated') publishRevision();
   });

@@ -32,6 +32,7 @@ export const agentCommands: Operations = {
   'agent.projection.list': async () => ({
     agents: await answerOrStored(client.listAgents(), async () => {
       const agents = await storedAgents();
+      // An empty database does not mean that the account has no agents.
       return agents.length > 0 ? agents : undefined;
     }),
   }),

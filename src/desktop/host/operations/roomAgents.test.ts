@@ -44,6 +44,7 @@ test('if a repeated restart gets no answer either, the session that the first at
   const { command, target, control, phone, sessionsOf, bindingOf } = await open();
   const restart = await target('once');
   const tryOnce = () => command('restart', restart).catch((error) => error.message);
+  // The machine restarts the agent. Its answer is lost, and so is every later question about the result.
   control.next(RESTART, { type: 'loseAnswer' });
   phone.disturb = ({ name }) => (name.startsWith('room.') && name !== RESTART ? 'drop' : 'pass');
   const first = tryOnce();
@@ -54,6 +55,7 @@ test('if a repeated restart gets no answer either, the session that the first at
 
   phone.disturb = () => 'pass';
   await phone.pass(60_000);
+  // The second attempt loses its connection before it can ask the machine.
   const release = phone.hold('answer', 'POST /agents/a/sessions');
   const second = tryOnce();
   await phone.idle();

@@ -59,15 +59,18 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
   return runOnce({ operationId, subject: `${roomId} ${agentIdentityId}` }, act);
 };
 
-/** How often each restart was undone. The number makes the next attempt create another session. */
+/**
+ * How often each restart was undone. The number is part of the id under which the next attempt creates a
+ * session. So that attempt gets a new session.
+ */
 const undoneRestarts = new Map<string, number>();
 
 async function restart(target: Target) {
   const ports = accountPorts();
   const { operationId, roomId, agentIdentityId, bindingId, sessionId } = target;
   const { session } = await read(ports, target);
-  // Only the old session must not be running. If an earlier attempt got no answer, the agent may
-  // already have its new session, which may run.
+  // A restart is refused while the old session is running. If an earlier attempt got no answer, the agent
+  // may already have the new session, which is allowed to run.
   if (session.id === sessionId && isAgentRunning(session))
     throw new Error('room_agent_session_running');
   await ensureMachinesLoaded();
@@ -129,7 +132,7 @@ const recoveryAfter = (error: unknown): 'retry' | 'reconcile' | 'blocked' => {
     : 'reconcile';
 };
 
-/** Adds one agent after the other until one fails. Agents that are in the room count as added. */
+/** Adds one agent after the other until one fails. Agents that are already in the room count as added. */
 async function add({ operationId, roomId, agents }: Addition) {
   const ports = accountPorts();
   const completed: (BoundRoomAgent & { agentIdentityId: string })[] = [];
@@ -147,7 +150,7 @@ async function add({ operationId, roomId, agents }: Addition) {
       const { canAddAgent } = resolveRoomPermissions(room, members, ports.accountId);
       if (!canAddAgent) throw new Error('room_unavailable');
       const own = ownAgentsOf(members, ports.accountId);
-      const member = own.find((held) => held.agentIdentityId === agentIdentityId);
+      const member = own.find((candidate) => candidate.agentIdentityId === agentIdentityId);
       const assignmentIntentId = `${operationId}:${agentIdentityId}`;
       const bound =
         (member && (await boundAgentOf(ports, member))) ??

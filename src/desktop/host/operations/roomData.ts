@@ -57,7 +57,10 @@ function failIfUnknown(room: Pick<RoomConversation, 'getState'> | undefined): vo
   throw new DesktopHostError('NETWORK_UNAVAILABLE', 'The room is not known yet.', true);
 }
 
-/** The bounds of the newest stored messages without a gap between them. Null if no messages are stored. */
+/**
+ * Returns the range of the newest messages that are stored without a gap: they lie between `after` and
+ * `before`. Returns null if no messages are stored.
+ */
 async function storedWithoutGap(
   accountId: string,
   roomId: string,
@@ -86,9 +89,14 @@ const historyOf = (accountId: string): RoomHistoryPorts => {
 };
 
 export const roomQueries: Operations = {
-  /** The list updates a room's summary, not its details. So fields that are in both come from the summary. */
+  /**
+   * The service's list updates only the summary of a stored room, not its details. So fields that both have
+   * are taken from the summary.
+   */
   async getRoomSummaries(accountId: string) {
     let rooms = await db.getRoomSummaries(accountId);
+    // Rooms that the person only visits are not in the service's list. If no other room is stored, that
+    // list may still be on its way.
     if (rooms.every(({ isVisited }) => isVisited)) {
       await untilRoomListKnown();
       rooms = await db.getRoomSummaries(accountId);
@@ -109,7 +117,10 @@ export const roomQueries: Operations = {
     return db.getRoomMembers(accountId, roomId);
   },
 
-  /** Reads from the newest stored range without gaps. Older messages are first fetched from the service. */
+  /**
+   * Reads only from the newest messages that are stored without a gap. If the page lies before them, older
+   * messages are first fetched from the service.
+   */
   async getRoomMessages(accountId: string, roomId: string, page: RoomMessageWindow) {
     await newestMessagesStored(roomId);
     let stored = await storedWithoutGap(accountId, roomId);
@@ -130,6 +141,7 @@ export const roomQueries: Operations = {
     if (page.after === undefined) {
       return db.getRoomMessages(accountId, roomId, { ...bounds, limit });
     }
+    // After `page.after`, the oldest messages are wanted. The database's own limit would keep the newest.
     return (await db.getRoomMessages(accountId, roomId, bounds)).slice(0, limit);
   },
 
@@ -141,7 +153,10 @@ export const roomConversationOperations: Operations = {
     return { message: await openRoom(signedInId() ?? '', roomId).sendMessage(message) };
   },
 
-  /** All messages up to `lastReadSequence` then count as read. So missing messages are fetched first. */
+  /**
+   * Marks all messages up to `lastReadSequence` as read. Messages that are missing in the database are
+   * fetched first.
+   */
   async 'room.readState.update'(read: { roomId: string; lastReadSequence: RoomSequence }) {
     const accountId = signedInId() ?? '';
     await fetchMissingMessages(historyOf(accountId), read.roomId, { onlyGaps: true });

@@ -67,7 +67,7 @@ test('deleting a room’s record removes a room that the person has left, but on
   expect(await phone.app.db.getRoomMessages(userId, 'own')).toEqual([]);
 });
 
-test('a room can be renamed before the list has stored it', async () => {
+test('a room can be renamed before it is stored', async () => {
   const { control, execute, phone } = await open();
   control.addRoom(userId, { id: 'own', name: 'Own' });
   await phone.idle();

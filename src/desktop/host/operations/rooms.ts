@@ -64,9 +64,9 @@ async function store(room: RoomListItem): Promise<void> {
 }
 
 /**
- * The last attempt to create a room. It is kept after a failure, because the service may have
- * created the room although its answer was lost: the next attempt then finds that room. Another
- * name starts a new attempt, because the host isn't told when a person gives up.
+ * The last attempt to create a room. It is kept after a failure, because the service may have created the
+ * room although its answer was lost. The next request with the same name then finds that room. A request
+ * with another name starts a new attempt, because the host isn't told when a person gives up.
  */
 let creation: { key: string; createRoom: typeof rooms.createRoom } | null = null;
 
@@ -108,6 +108,7 @@ async function deleteRecord({ roomId }: InRoom): Promise<void> {
   const answer = await rooms.deleteRoomRecord(roomId);
   if (signedInId() !== accountId) return;
   await storeRecordDeletion(accountId, roomId, {
+    // The first two values are used only if the service's answer lacks them.
     activeMembershipRetained: !!room && !isRoomReadOnly(room),
     historyFromSequence: incrementRoomSequence(room?.lastSequence ?? '0'),
     ...answer,
@@ -118,6 +119,7 @@ async function deleteRecord({ roomId }: InRoom): Promise<void> {
 async function join(request: { joinHandle: string; message?: string }) {
   const result = await roomInvitationClient.join(request);
   if (result.outcome === 'joined') await storeChanged(result.roomId, { isNew: true });
+  // The person's request to join is part of the list of rooms, so the list is loaded again.
   else publishRoomSyncRequest('tab-focused');
   return result;
 }
@@ -160,7 +162,7 @@ const operations: Operations = {
   'room.invitation.join': join,
 };
 
-/** Fails with "OFFLINE" if there is no network. Nothing has been sent then. */
+/** Without a network, fails with "OFFLINE" before anything is sent. */
 const whileOnline =
   (operation: Operation): Operation =>
   async (input) => {

@@ -39,7 +39,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
     [allProjects, machine.id],
   );
   const answer = useListAnswer('projects');
-  const isEmptyUnknown = projects.length === 0 && answer !== 'answered';
+  const areProjectsUnknown = projects.length === 0 && answer !== 'answered';
   const tools = groupInstalledAgents(machine).all;
   const { relayConnected } = status;
   const machineOnline = status.presentation === 'online';
@@ -80,7 +80,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
       </Section>
       <Section
         title={
-          isEmptyUnknown
+          areProjectsUnknown
             ? t('desktop_machine_projects')
             : `${t('desktop_machine_projects')} · ${projects.length}`
         }
@@ -95,13 +95,13 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
             onPress={() => router.navigate(projectHref(project))}
           />
         ))}
-        {isEmptyUnknown && (
+        {areProjectsUnknown && (
           <Row
             titleTone="secondary"
             title={t(answer === 'failed' ? 'projects_load_failed' : 'loading')}
           />
         )}
-        {projects.length === 0 && !isEmptyUnknown && (
+        {projects.length === 0 && !areProjectsUnknown && (
           <Row titleTone="secondary" title={t('desktop_machine_no_projects')} />
         )}
       </Section>

@@ -20,8 +20,8 @@ export function resolveDesktopMachineDetailSurface(
 }
 
 /**
- * Returns "cli" if the person can start the upgrade of the machine's client from this window. For
- * this computer, that is only possible if the person has installed the client.
+ * Returns "cli" if the person can start the upgrade of the machine's client from this window. For this
+ * computer, that is possible only if the client was installed independently of the desktop app.
  */
 export function resolveDesktopMachineUpdateOwner(known: {
   machineId: string;
@@ -29,6 +29,7 @@ export function resolveDesktopMachineUpdateOwner(known: {
   source: { kind: string } | null;
 }): 'cli' | 'unknown' {
   const { machineId, status, source } = known;
+  // Nobody knows which machine is this computer.
   if (!status?.machineId) return 'unknown';
   if (status.machineId !== machineId) return 'cli';
   const launcher = isServiceRunning(status) ? status.launcher : source?.kind;

@@ -22,7 +22,7 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
   const status = t(shown.label);
   const { cliVersion, os } = machine;
   const name = machine.name || t('machine');
-  const here = /^(mac|darwin)/i.test(os)
+  const localLabel = /^(mac|darwin)/i.test(os)
     ? 'desktop_machine_local'
     : 'desktop_machine_this_computer';
   const facts = [
@@ -37,7 +37,7 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
       leading={<StatusDot size={8} tone={shown.tone} label={status} />}
       title={name}
       detail={joinFacts(...facts)}
-      value={t(local ? here : 'desktop_machine_remote')}
+      value={t(local ? localLabel : 'desktop_machine_remote')}
       accessibilityLabel={`${name}, ${status}`}
       onPress={onPress}
       testID={`desktop-machine-${machine.id}`}

@@ -33,7 +33,7 @@ export function DesktopMachineSharingScreen({ machineIdOverride, onBack }: Props
       onBack={onBack}
     />
   ) : (
-    <Boundary surface={surface} onRetry={retry} onBack={onBack} />
+    <NotShareable surface={surface} onRetry={retry} onBack={onBack} />
   );
 }
 
@@ -43,11 +43,13 @@ interface BoundaryProps {
   onBack?: () => void;
 }
 
-function Boundary({ surface, onRetry, onBack }: BoundaryProps) {
+/** Explains why the person can't share the machine. */
+function NotShareable({ surface, onRetry, onBack }: BoundaryProps) {
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
   const openMachines = onBack ?? (() => router.replace('/(main)/machines'));
   const isMissing = surface === 'missing';
+  // "owner" only completes the type: the owner sees the sharing page instead.
   const isRefused = surface === 'guest' || surface === 'owner';
   return (
     <DesktopPage

@@ -18,7 +18,7 @@ export interface DesktopControl {
   /** "missing": no client is installed on this computer. */
   connectorSource: { kind: string } | null;
   setupRunning: boolean;
-  /** The newest events, oldest first. */
+  /** The newest events of the client's installation. The oldest of them comes first. */
   setupLog: unknown[];
   setupState: unknown;
   error: string | null;

@@ -33,7 +33,10 @@ type Status = DesktopControlStatus | null | undefined;
 
 export const isServiceRunning = (status: Status): boolean => !!status?.running && !status.stale;
 
-/** The first condition that matches decides. The app never changes a client from an "unsupported-source". */
+/**
+ * The first condition that matches decides. "unsupported-source": the client belongs to an older version of
+ * the desktop app, or its origin is unknown. The app never starts or stops such a client.
+ */
 export function getDesktopControlStateKey(
   status: Status,
   options: DesktopControlStateOptions = {},
@@ -42,8 +45,8 @@ export function getDesktopControlStateKey(
   if (options.connectorMissing) return 'missing-connector';
   if (!status) return 'loading';
   const { launcher, running, error = '' } = status;
-  const isForeign = launcher === 'desktop-managed' || (running && launcher === 'unknown');
-  if (isForeign || /unsupported_daemon_source|unknown launcher/.test(error)) {
+  const isUnsupported = launcher === 'desktop-managed' || (running && launcher === 'unknown');
+  if (isUnsupported || /unsupported_daemon_source|unknown launcher/.test(error)) {
     return 'unsupported-source';
   }
   if (/protocol is incompatible|does not support/.test(error)) return 'incompatible';

@@ -23,7 +23,7 @@ const LABELS: Record<DesktopControlStateKey, string> = {
   loading: '检测中',
 };
 
-/** These texts are the same in every language. */
+/** The texts in this file are Chinese in every language of the app. */
 export const getDesktopControlLabel = (
   status: Status,
   options: DesktopControlStateOptions = {},

@@ -77,7 +77,7 @@ function ExternalSessions({ agent, state, owner, machineOnline, ...rows }: Props
   const { t } = useTranslation();
   const { sessions, loadingSessions, importingId, detailFailure } = state;
   const { listSessions, loadSession } = agent.acpCapabilities ?? {};
-  const isUnknown = detailFailure?.key === 'acp_external_sessions_failed';
+  const hasListFailed = detailFailure?.key === 'acp_external_sessions_failed';
   const reason = !owner
     ? 'machine_detail_granted_access_hint'
     : !machineOnline
@@ -86,7 +86,8 @@ function ExternalSessions({ agent, state, owner, machineOnline, ...rows }: Props
         ? 'acp_external_sessions_unsupported'
         : null;
 
-  if (!reason && isUnknown) return null;
+  // The dialog shows the failure itself, below this section.
+  if (!reason && hasListFailed) return null;
   return (
     <Section title={t('acp_external_sessions_title')}>
       {reason && <Row titleTone="secondary" title={t(reason)} />}

@@ -31,6 +31,10 @@ const call = accountCalls(
   'Desktop machine agents bridge returned invalid data.',
 );
 
+/**
+ * Also accepts a missing value. Returns null for it, because `undefined` would mean that the value is
+ * unreadable.
+ */
 const absentOr =
   (reader: read.Reader<unknown>): read.Reader<unknown> =>
   (value) =>
@@ -57,7 +61,7 @@ const platformOf = (os: string): string => {
   return /^(?:win32|windows)$/i.test(os) ? 'windows-' : 'linux-';
 };
 
-const folded = (name: string) => name.trim().toLowerCase();
+const comparableName = (name: string) => name.trim().toLowerCase();
 
 /** The agents that can still be installed on a machine: first the built-in ones, then the catalog's. */
 export function selectInstallableAgents(
@@ -71,8 +75,10 @@ export function selectInstallableAgents(
     name: getAgentDisplayName(type),
   }));
   const taken = new Set([
-    ...installed.map(({ type, info }) => folded(getAgentDisplayName(type, info?.display?.name))),
-    ...builtin.map(({ name }) => folded(name)),
+    ...installed.map(({ type, info }) =>
+      comparableName(getAgentDisplayName(type, info?.display?.name)),
+    ),
+    ...builtin.map(({ name }) => comparableName(name)),
   ]);
   const platform = platformOf(machine.os);
   const others = catalog.filter(
@@ -80,7 +86,7 @@ export function selectInstallableAgents(
       (platforms.length === 0 || platforms.some((each) => each.startsWith(platform))) &&
       !BUILT_IN.includes(id) &&
       !machine.agentList.includes(`acp:${id}`) &&
-      !taken.has(folded(name)),
+      !taken.has(comparableName(name)),
   );
   return [...builtin, ...others.map(({ id, name }) => ({ key: `catalog:${id}`, name }))];
 }

@@ -8,7 +8,7 @@ const signIn = (id: string) => useAuthStore.setState({ user: { id, name: id } })
 
 afterEach(() => void vi.unstubAllGlobals());
 
-test('a session whose import ends after the account has changed is neither sent to the host nor shown', async () => {
+test('if the account changes during an import, the session is not shown, and nothing more is sent to the host', async () => {
   const command = vi.fn(async () => {
     signIn('next');
     return { ok: true, value: null };

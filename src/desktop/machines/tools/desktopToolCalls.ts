@@ -9,7 +9,10 @@ import { askMachine } from '@/sync/account/askMachine';
 
 const readSessions = allOf(readExternalAgentSession);
 
-/** Sends the requests about a machine's tools through the host, which reports every change itself. */
+/**
+ * Sends the requests about a machine's tools through the host. `reloadMachines` does nothing, because the
+ * host reports every change itself.
+ */
 export function desktopToolCalls(
   machineId: string,
 ): Omit<MachineToolsCalls, 'confirmImport' | 'openSession'> {

@@ -113,8 +113,8 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
     onBusyChange(pending);
     return () => onBusyChange(false);
   }, [pending, onBusyChange]);
-  // When the picker closes, this must be reported before the focus returns to this dialog. Otherwise the
-  // next Escape would not close the dialog. So this is a layout effect.
+  // A layout effect reports that the picker has closed before the focus returns to this dialog. If the
+  // report came later, the next Escape would not close the dialog.
   useLayoutEffect(() => {
     onNestedDialogChange(isPickerOpen);
     return () => onNestedDialogChange(false);
@@ -135,8 +135,8 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
     try {
       const path = await pickDesktopProjectDirectory();
       if (!isCurrent()) return;
-      // The host has no dialog for choosing a folder. So the picker lists this computer's folders like
-      // those of any other machine.
+      // `undefined` means that the host has no dialog for choosing a folder. Then the picker lists this
+      // computer's folders, like those of any other machine.
       if (path === undefined) setIsPickerOpen(true);
       else if (path && endsInBlank(path)) creation.setExternalError(t('dir_ends_in_blank'));
       else if (path) creation.setWorkDir(path);

@@ -13,7 +13,10 @@ import { Text } from '@/ui/Text';
 import { CreateProjectMachine } from './CreateProjectMachine';
 import { MachineSelector } from './MachineSelector';
 
-/** Creates a project from a folder of a machine. Any page can open this dialog as the "machine picker". */
+/**
+ * Creates a project from a folder of a machine. Any page can open this dialog through `useSheetsStore`,
+ * where it is called the "machine picker".
+ */
 export function DesktopCreateProjectSheet() {
   const isOpen = useSheetsStore((state) => state.machinePickerOpen);
   const accountId = useAuthStore((state) => state.user?.id);

@@ -12,6 +12,7 @@ interface Props {
   onSelect(machineId: string): void;
 }
 
+/** With these keys, a `select` changes its value. They must not reach the other listeners of the window. */
 const SELECT_KEYS = ['ArrowUp', 'ArrowDown', 'Home', 'End'];
 
 /** A native `select`, which works with a keyboard and a screen reader by itself. */

@@ -22,6 +22,7 @@ interface Situation {
   machine: Machine | undefined;
   /** Whether the host has loaded the account and is connected to the service. */
   connected: boolean;
+  /** Whether the machine is online. For this computer: whether its client is running. */
   available: boolean;
 }
 

@@ -51,7 +51,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
   const { height } = useWindowDimensions();
   const search = useRef<TextInput>(null);
   const accountId = useAuthStore((state) => state.user?.id);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): nobody sees another's folders
+  // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): another account must not see these folders
   const [state, walk] = useModel(
     () => createDirectoryWalk(walkedMachine(machineId), initialPath, { interrupts: true }),
     [accountId, machineId, initialPath],
@@ -59,7 +59,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
   const { path, loading, error } = state;
   const isRoots = path === FILE_SYSTEM_ROOTS_PATH;
 
-  // The search text and the number of shown folders are reset in each folder.
+  // When another folder opens, the search text and the number of shown folders are reset.
   const [{ folder, query, shown }, setView] = useState(firstView(path));
   if (folder !== path) setView(firstView(path));
   const matching = filterDirBrowserEntries(state.folders, query);

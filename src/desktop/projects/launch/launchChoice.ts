@@ -21,7 +21,7 @@ interface Choice {
 }
 
 export interface ProjectLaunchState extends Choice {
-  /** The agents that the machine offers. Agents that belong to the service are not included. */
+  /** The agents of the machine with which a session can be started. */
   agentList: readonly string[];
   launching: boolean;
   refreshingTools: boolean;
@@ -31,7 +31,8 @@ export interface ProjectLaunchState extends Choice {
 
 /**
  * The choice of agent and model for a new session in one project. Only choices that the person has made are
- * remembered. `isCurrent` says whether the account that opened the dialog is still signed in.
+ * remembered for the next new session. `isCurrent` says whether the account that opened the dialog is still
+ * signed in.
  */
 export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurrent: () => boolean) {
   const { machineId, workDir } = context;
@@ -62,7 +63,10 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     };
   });
   const { getState, setState } = store;
-  /** The last choice. If the machine stops offering it for a while, it is selected again afterwards. */
+  /**
+   * The last choice. If the machine does not offer this agent or model for a while, the choice is selected
+   * again when the machine offers it again.
+   */
   let wanted: Choice = getState();
   let hasChosen = false;
 
@@ -83,7 +87,9 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
   function applyDefaults(): void {
     const key = buildProjectKey(machineId, workDir);
     const { projects } = useProjectsStore.getState();
-    const project = projects.find((held) => buildProjectKey(held.machineId, held.workDir) === key);
+    const project = projects.find(
+      (candidate) => buildProjectKey(candidate.machineId, candidate.workDir) === key,
+    );
     if (!project?.defaultAgentType || hasChosen || getState().launching) return;
     const { defaultAgentType, defaultModelId = null } = project;
     if (preferredAgentType === defaultAgentType && preferredModelId === defaultModelId) return;

@@ -21,7 +21,10 @@ interface LaunchSituation {
 export const isMachineReachable = (machine?: Machine): machine is Machine =>
   !!machine?.online && !machine.remoteAccessDisabledAt;
 
-/** Returns why a session can't be started, after the person has clicked the button. */
+/**
+ * Checks whether a session can be started, after the person has clicked the button. Returns the reason if
+ * not.
+ */
 export function launchRefusal({
   machine,
   agentType,

@@ -17,10 +17,13 @@ export function AgentFeedback({
   const { t } = useTranslation();
   const { error, isBlocked, canRetry, busy } = state;
   if (!error) return null;
-  const other = isBlocked ? 'room_agent_result_unknown' : 'spaces_manage_action_failed';
+  const fallback = isBlocked ? 'room_agent_result_unknown' : 'spaces_manage_action_failed';
   return (
     <View style={styles.feedback} testID="desktop-agent-feedback">
-      <ErrorLine text={t(ownValue(AGENT_ACTION_FAILURES, error) ?? other)} style={styles.words} />
+      <ErrorLine
+        text={t(ownValue(AGENT_ACTION_FAILURES, error) ?? fallback)}
+        style={styles.words}
+      />
       {canRetry && (
         <DesktopMachineAction compact label={t('retry')} busy={!!busy} onPress={onRetry} />
       )}

@@ -21,7 +21,9 @@ const sizeIn = ({ width, height }: { width: number; height: number }) => ({
   height: Math.min(680, Math.max(420, height - 48)),
 });
 
-/** A dialog about the person's own agent in a room. It is open while it is mounted. */
+/**
+ * A dialog about the person's own agent in a room. The dialog is open as long as this component is mounted.
+ */
 export function DesktopRoomAgentDetailsDialog(props: Props) {
   const { roomId, agentIdentityId, onClose, onLeave } = props;
   const { t } = useTranslation();

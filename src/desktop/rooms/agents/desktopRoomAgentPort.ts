@@ -103,7 +103,7 @@ interface AddedAgent {
 interface AddFailure {
   agentIdentityId: string;
   code: string;
-  /** "blocked": trying again cannot help. */
+  /** "reconcile": the outcome is unknown. "blocked": trying again cannot help. */
   recovery: 'retry' | 'reconcile' | 'blocked';
 }
 

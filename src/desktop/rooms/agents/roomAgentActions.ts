@@ -21,7 +21,10 @@ export interface RoomAgentActionsState {
   error: string | null;
   /** Whether the failed action can be repeated. */
   canRetry: boolean;
-  /** Whether the outcome is unknown. Then the action can only be repeated, and no other one may begin. */
+  /**
+   * Whether the outcome of the last action is unknown. Then only this action may be repeated, and no other
+   * action may begin.
+   */
   isBlocked: boolean;
 }
 
@@ -52,11 +55,12 @@ const REFUSALS = new Set([
  * Stops, restarts and removes the person's own agent in a room. Each action needs a confirmation, and one
  * runs at a time.
  *
- *     at rest ──confirm──▶ busy ──done──▶ at rest
- *        ▲                 │  ▲
- *        │◀────refused─────┤  │ retry: the same operation
- *     confirm              ▼  │
- *        └──────────── blocked, while the outcome is unknown
+ *     at rest ──confirm──▶ busy ──done or refused──▶ at rest
+ *                          │  ▲
+ *       outcome is unknown ▼  │ retry: the same operation
+ *                        blocked
+ *
+ * A refused restart or removal can be retried too.
  */
 export function createRoomAgentActions(
   { loader, isCurrent, canManage }: Panel,
@@ -108,6 +112,7 @@ export function createRoomAgentActions(
     if (!isRemoved) await loader.refresh();
     if (!isWanted()) return;
     setBusy(null);
+    // Called last, because this may close the page, which stays open while an action is running.
     if (isRemoved) ports.onRemoved();
   }
 

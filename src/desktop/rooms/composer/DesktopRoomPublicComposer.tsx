@@ -53,10 +53,14 @@ interface Props extends RoomComposerInputs {
   dropTarget: RefObject<object | null>;
 }
 
-/** The composer for messages to the whole room. Typing draws only this component again. */
+/**
+ * The composer for messages to the whole room. While the person types, only this component is drawn again.
+ */
 export function DesktopRoomPublicComposer({ membership, ...props }: Props) {
   const { t } = useTranslation();
   const key = roomReadOnlyKey(props.room, membership);
+  // `roomReadOnlyKey` treats a deleted room like an archived one, but the deleted one has a text of its
+  // own.
   const isGone = props.room.status === 'deleted' && key === 'spaces_archived_readonly';
   const readOnly = isGone ? 'spaces_unavailable_body' : key;
   if (!readOnly) return <WritableComposer {...props} />;

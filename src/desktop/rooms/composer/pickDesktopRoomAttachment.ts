@@ -16,7 +16,8 @@ export function acceptsDesktopRoomAttachmentKind(
 }
 
 /**
- * Returns an empty list if the person cancels. The host's dialog offers all files, so the kind is checked.
+ * Returns an empty list if the person cancels. The host's dialog offers all files, so the chosen file's
+ * kind is checked here.
  */
 export async function pickDesktopRoomAttachment(
   kind: DesktopRoomAttachmentKind,

@@ -27,8 +27,9 @@ interface Props {
   /** Whether the surrounding page shows this conversation. */
   readActive: boolean;
   /**
-   * How often the person has selected this conversation. When this number grows, the conversation gets the
-   * cursor. Null while the person writes to an agent beside it.
+   * How often the person has selected this conversation. Whenever this number grows, the conversation gets
+   * the cursor. Null while the person writes in an agent's chat beside the conversation, because the cursor
+   * must stay there.
    */
   selectionCount: number | null;
 }

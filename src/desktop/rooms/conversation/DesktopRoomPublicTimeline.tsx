@@ -30,12 +30,18 @@ interface Props
   presented: boolean;
   loadOlder(): void;
   actions: DesktopRoomMessageActions;
-  /** Reports whether the list is at the newest message. Before the first report, assume that it is not. */
+  /**
+   * Reports whether the list is at the newest message. The parent assumes that it is not until the first
+   * report.
+   */
   onFollowing(following: boolean): void;
   ref?: Ref<RoomTimelineHandle>;
 }
 
-/** Older messages are loaded when the list's start is nearer than this: in pixels, or in heights of the view. */
+/**
+ * Older messages are loaded when the list's start is nearer than 1600 pixels, or nearer than four times the
+ * height of the view.
+ */
 const NEAR_START = 1600;
 const NEAR_START_VIEWS = 4;
 
@@ -82,6 +88,7 @@ export const DesktopRoomPublicTimeline = memo(function DesktopRoomPublicTimeline
     desktopShellWindowState.setReadingPosition(
       accountId,
       { kind: 'room', id: roomId },
+      // `scrollTop` is not used for rooms, but the stored format needs it.
       { scrollTop: fromEnd, distanceFromBottom: fromEnd, savedAt: Date.now() },
     );
   }

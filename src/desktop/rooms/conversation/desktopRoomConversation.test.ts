@@ -111,17 +111,20 @@ test('the conversation opens with one page, loads older pages, and keeps the obj
 });
 
 describe('a host that has the newest page, but a gap before it', () => {
-  /** The host has 400 messages. Then 2,600 more arrive, of which it has at first only the newest 50. */
+  /**
+   * The host has 400 messages. Then 2,600 more are sent, but the host has received only the newest 50 of
+   * them.
+   */
   async function openWithGap() {
-    const window = await open(400);
-    const read = window.calls.listMessages.getMockImplementation();
-    window.calls.listMessages.mockImplementation(async (roomId, page) => {
+    const opened = await open(400);
+    const read = opened.calls.listMessages.getMockImplementation();
+    opened.calls.listMessages.mockImplementation(async (roomId, page) => {
       const { messages } = (await read?.(roomId, page)) ?? { messages: [] };
       return { messages: messages.filter((one) => numberOf(one) > 2950), hasMore: true };
     });
     return {
-      ...window,
-      closeGap: () => read && window.calls.listMessages.mockImplementation(read),
+      ...opened,
+      closeGap: () => read && opened.calls.listMessages.mockImplementation(read),
     };
   }
 
@@ -172,7 +175,7 @@ test('a new message is shown before the older pages have been read again', async
   expect(shown()).toEqual(range(401, 1001));
 });
 
-test('members are read again only if more than messages has changed, or if a read has failed', async () => {
+test('members are read again only if something besides messages has changed, or if a read has failed', async () => {
   const { calls, arrives, revise, settle } = await open(5);
   await arrives();
   expect(calls.listMembers).toHaveBeenCalledTimes(1);
@@ -250,13 +253,13 @@ test.each([
   ['FORBIDDEN', 'forbidden', 1],
   ['AUTH_REQUIRED', 'forbidden', 0],
   ['NOT_FOUND', 'failed', 0],
-])('a read refused with %s empties the room until a read succeeds', async (code, state, drops) => {
+])('a read refused with %s empties the room until a read succeeds', async (code, state, times) => {
   const { room, calls, callbacks, revise, settle } = await open(3);
   calls.getRoom.mockRejectedValueOnce(refusal(code));
   revise();
   await settle();
   expect(room.getState()).toMatchObject({ state, messages: [], room: null });
-  expect(callbacks.onForbidden).toHaveBeenCalledTimes(drops);
+  expect(callbacks.onForbidden).toHaveBeenCalledTimes(times);
   await room.loadInitial();
   expect(callbacks.requestSync).toHaveBeenCalledOnce();
   expect(room.getState().state).toBe('ready');
@@ -277,7 +280,7 @@ test('a refused message does not close the room, and a failed read is repeated',
   expect(shown()).toEqual([1, 2, 3, 4]);
 });
 
-test('after a refusal, an older page is loaded only when the person asks again; without an answer, when the network returns', async () => {
+test('an older page that was refused is loaded only when the person asks again; one that got no answer, when the network returns', async () => {
   const { room, calls, settle, returnOnline } = await open(1000);
   const offline = new Error('offline');
   const fail = async (error: Error) => {

@@ -123,7 +123,10 @@ export function createDesktopRoomConversation(
     });
   }
 
-  /** Messages are loaded at the same time, because reading the members may take long. */
+  /**
+   * The conversation does not wait for this before it loads messages, because reading the members may take
+   * long.
+   */
   async function readMembers(): Promise<void> {
     const [isWanted, isNewest] = [isOpen, memberReads.begin()];
     mustReadMembers = false;
@@ -157,6 +160,7 @@ export function createDesktopRoomConversation(
     const room = await readContext();
     const isDone = room && (await roomMessages.refresh(room, isWanted, () => isRevised));
     const { hasCaughtUp, tail } = shown.getState();
+    // The host's copy was up to date when this refresh began, and the list now shows its newest message.
     if (isDone && isRoomCurrent && !hasCaughtUp && !isAfter(room.lastSequence, tail ?? '0')) {
       shown.setState({ hasCaughtUp: true });
     }
@@ -257,8 +261,8 @@ export function createDesktopRoomConversation(
     },
 
     /**
-     * Looks for the message among the newest ones. Does this a few times, because the host doesn't
-     * report when it has received them.
+     * Looks for the message among the newest ones. Looks several times, because the host doesn't report
+     * when it has received the newest messages.
      */
     async hasSent(trace: RoomMessageTrace): Promise<boolean> {
       const listNewer = (after: RoomSequence) =>

@@ -26,11 +26,15 @@ interface Ports {
 }
 
 /**
- * Shows the newest part of the host's messages. A message of the person is shown as soon as the
- * service has accepted it, even if the host's copy has not arrived yet.
+ * Shows the newest part of the host's messages. The person's own message is shown as soon as the service
+ * has accepted it, even if the host has not received it yet.
  */
 export function createDesktopRoomMessages(ports: Ports) {
   const { roomId, client, getShown, show } = ports;
+  /**
+   * The person's own messages that the service has accepted, but that the host's copy may still lack. By
+   * id.
+   */
   const acknowledged = new Map<string, RoomMessage>();
   /** Whether the list still shows older messages although the host has the newest page. */
   let isLeftBehind = false;
@@ -67,8 +71,8 @@ export function createDesktopRoomMessages(ports: Ports) {
   }
 
   /**
-   * Shows everything that was read. The last page that was read may begin before the oldest shown message.
-   * Those older messages are removed: otherwise each new message would add a page of old ones.
+   * Shows everything that was read. The last page that was read may contain messages that are older than
+   * the oldest shown one. They are left out. Otherwise the list would get longer with each refresh.
    */
   function showAllRead(page: NewestPage, oldest: RoomSequence | undefined): void {
     const list = withNewestPage(getShown(), page, ports.isReadingOlder());

@@ -13,7 +13,10 @@ interface Props {
 
 const MENU_WIDTH = 210;
 
-/** The menu for entering a new room: create one, or join one by a link. It is open while it is mounted. */
+/**
+ * A menu with two ways into a new room: create one, or join one by a link. The menu is open as long as this
+ * component is mounted.
+ */
 export function DesktopRoomEntryMenu({ triggerRef, onClose, onChoose }: Props) {
   const { t } = useTranslation();
   const choose = (start: RoomEntryStart) => () => {

@@ -30,11 +30,14 @@ const STAGES = {
   failure: Failure,
 };
 
-/** A dialog that creates a room, or joins one by its link. It is open while it is mounted. */
+/**
+ * A dialog that creates a room, or joins one by its link. The dialog is open as long as this component is
+ * mounted.
+ */
 export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }: Props) {
   const { t } = useTranslation();
   const userId = useAuthStore(({ user }) => user?.id);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(userId): another account begins afresh
+  // biome-ignore lint/correctness/useExhaustiveDependencies(userId): another account gets an empty form
   const [state, entry] = useModel(
     (latest) =>
       createRoomEntry(initialStage, desktopRoomEntryClient, {
@@ -52,7 +55,7 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
   const start = useRef<TextInput & View>(null);
   const content = useRef<View>(null);
 
-  // Sets the focus in the new stage, because the control that had it has disappeared.
+  // Moves the focus into the new stage, because the control that had the focus has disappeared.
   const shown = useRef(stage);
   useEffect(() => {
     if (shown.current !== stage) focusWebModal(content.current, start.current);

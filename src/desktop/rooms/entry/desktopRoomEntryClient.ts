@@ -60,7 +60,7 @@ const readOffer = read.record<RoomInvitationExchange>({
   ),
 });
 
-/** Rejects an answer about another room. */
+/** Rejects an answer about another room. If the invitation names no room (`roomId` is empty), accepts any. */
 const exchangeOf =
   (roomId: string): read.Reader<RoomInvitationExchange> =>
   (value) => {
@@ -71,6 +71,7 @@ const exchangeOf =
 
 const readJoin = strictly(readRoomInvitationJoinResult, {
   outcome: oneOf('joined', 'pending_approval'),
+  // May be missing, but not unreadable.
   joinRequestId: (id) => (id === undefined ? true : nonEmptyText(id)),
 });
 

@@ -136,7 +136,7 @@ export function Preview({ state, entry, start }: StartingStage) {
   const { t } = useTranslation();
   const { invited } = state;
   if (!invited) return null;
-  const applies = invited.joinPolicy === 'approval';
+  const needsApproval = invited.joinPolicy === 'approval';
   return (
     <>
       <Text role="heading" step="desktop.pageTitle">
@@ -147,7 +147,7 @@ export function Preview({ state, entry, start }: StartingStage) {
       <Text step="desktop.metadata" tone="secondary">
         {t(POLICIES[invited.joinPolicy])}
       </Text>
-      {applies && (
+      {needsApproval && (
         <Field
           ref={start}
           multiline
@@ -164,7 +164,7 @@ export function Preview({ state, entry, start }: StartingStage) {
         state={state}
         entry={entry}
         action={{
-          label: t(applies ? 'room_invite_apply' : 'room_invite_join'),
+          label: t(needsApproval ? 'room_invite_apply' : 'room_invite_join'),
           onPress: entry.join,
           disabled: !canJoin(state),
           actionRef: invited.joinPolicy === 'open' ? start : undefined,

@@ -57,7 +57,7 @@ test('if the answer to a creation is lost, the retry uses the first name, and th
   expect(calls).toEqual(['refresh', 'close', 'new']);
 });
 
-test('a refused name is not sent again, not even after a lost answer', async () => {
+test('after a name is refused, the next attempt sends the new name, even if an earlier answer was lost', async () => {
   const { entry, client } = open('create');
   client.create
     .mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''))
@@ -123,7 +123,7 @@ test('if a join gets no answer, it is either repeated with a new handle or found
   expect(calls).toEqual(['refresh', 'close', 'r']);
 });
 
-test('a note is kept when its join handle has expired', async () => {
+test('if the invitation’s handle has expired, the person’s note is kept', async () => {
   const { entry, client } = open('join-link', 'approval');
   entry.type({ link: LINK, note: 'Hi' });
   await entry.exchange();

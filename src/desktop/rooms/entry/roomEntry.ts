@@ -59,8 +59,9 @@ export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
   !busy && !!invited && mayJoin(invited, note);
 
 /**
- * Creates one room. If the answer is lost, the request has to be repeated, and the host recognises
- * it by the room's name. So the first name is sent again, and the room is renamed afterwards.
+ * Creates one room. If the answer is lost, the request has to be repeated, and the host recognises it by
+ * the room's name. So the first name is sent again. If the person has typed another name since, the room is
+ * renamed afterwards.
  */
 function roomCreation({ create, rename }: DesktopRoomEntryClient) {
   let firstName: string | undefined;

@@ -46,6 +46,10 @@ export function createDesktopRoomList(ports: Ports) {
   }));
   const { getState, setState } = store;
   let isKnown = !!initial;
+  /**
+   * Each start sets a new function. So a request that has ended can tell whether the list was stopped
+   * since.
+   */
   let subscription: (() => void) | undefined;
   const isCurrent = () => !!subscription && ports.isSignedIn();
   const reads = currentOnly(isCurrent);
@@ -78,7 +82,7 @@ export function createDesktopRoomList(ports: Ports) {
     }
   }
 
-  /** Never fails. */
+  /** Makes the host sync, and then reads the list again. Never fails. */
   async function retry(): Promise<void> {
     if (!isCurrent()) return;
     const subscriptionBefore = subscription;

@@ -16,6 +16,7 @@ export function useDesktopRoomProjection(accountId: string | null): void {
       isCurrent: whileSameAccount(),
       readSnapshot: () => desktopRoomDataPort.readList(accountId),
       publish(snapshot) {
+        // Deletes the drafts of rooms that have disappeared from the list.
         const listed = new Set(snapshot.rooms.map(({ id }) => id));
         for (const { id } of getRoomListSnapshot(accountId)?.rooms ?? []) {
           if (!listed.has(id)) removeRoomDraft(accountId, id);

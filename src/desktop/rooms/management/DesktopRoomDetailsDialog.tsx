@@ -26,7 +26,7 @@ const sizeFor = (
   height: Math.min(HEIGHTS[page], Math.max(360, height - (page === 'invite' ? 24 : 48))),
 });
 
-/** A dialog with a room's details and management. It is open while it is mounted. */
+/** A dialog with a room's details and management. The dialog is open as long as this component is mounted. */
 export function DesktopRoomDetailsDialog({ roomId, onClose }: Props) {
   const { t } = useTranslation();
   const [page, setPage] = useState<DesktopRoomManagementPage>('overview');

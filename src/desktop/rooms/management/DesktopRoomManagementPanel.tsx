@@ -42,11 +42,11 @@ interface Props {
   /** Set if the panel is in a dialog. The panel then has a close button. */
   onClose?(): void;
   showBack?: boolean;
-  /** Reports whether a dialog of the panel is open above it. */
+  /** Reports whether the panel has opened a dialog, which covers the panel. */
   onNestedDialogChange?(isOpen: boolean): void;
 }
 
-/** A room's details and management. The surrounding component decides where the pages are shown. */
+/** A room's details and management. The surrounding component shows the panel in a dialog or as a page. */
 export function DesktopRoomManagementPanel(props: Props) {
   const accountId = useAccountId();
   if (!accountId) return <LoadState state="loading" />;
@@ -62,7 +62,7 @@ function Panel(props: Props & { accountId: string }) {
   const router = useDesktopNavigationRouter();
   const [dialog, setDialog] = useState<ShownDialog | null>(null);
   const [isEditing, setIsEditing] = useState(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(page): each page first opens for reading
+  // biome-ignore lint/correctness/useExhaustiveDependencies(page): each page opens without the buttons for editing
   useEffect(() => setIsEditing(false), [page]);
   const [state, management] = useModel(
     () =>
@@ -78,8 +78,8 @@ function Panel(props: Props & { accountId: string }) {
   const permissions = resolveDesktopRoomPermissions(accountId, room, members);
 
   const hasDialog = dialog !== null;
-  // When the upper dialog closes, this must be reported before the focus returns to the lower
-  // dialog. Otherwise the next Escape would not close the lower one. So this is a layout effect.
+  // A layout effect reports that the upper dialog has closed before the focus returns to the lower dialog.
+  // If the report came later, the next Escape would not close the lower dialog.
   useLayoutEffect(() => {
     if (!hasDialog) return;
     onNestedDialogChange?.(true);

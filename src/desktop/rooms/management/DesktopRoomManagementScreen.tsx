@@ -6,7 +6,7 @@ import {
   DesktopRoomManagementPanel,
 } from './DesktopRoomManagementPanel';
 
-/** One page of a room's management, as a page of the workspace. */
+/** Shows one page of a room's management in the window itself, not in a dialog. */
 export function DesktopRoomManagementScreen(props: {
   roomId: string;
   page: DesktopRoomManagementPage;

@@ -10,7 +10,7 @@ import type { DesktopRoomManagementClient } from './desktopRoomManagementClient'
 
 interface Loaded {
   room: Room | null;
-  /** In the host's order. */
+  /** In the order in which the host returns them. */
   members: RoomMember[];
   /** Requests to join the room. Only the owner sees them. */
   requests: RoomJoinApplication[];
@@ -42,11 +42,14 @@ export const changeFailureIn = ({ failure }: RoomManagementState): ChangeFailure
 const NOTHING: Loaded = { room: null, members: [], requests: [] };
 
 /**
- * One room as the host reports it. After each change, even a refused one, the room is read again,
- * and only then is the change shown. Only reading the room decides whether it still exists.
+ * One room as the host reports it. After each change, even a refused one, the room is read again, and the
+ * change is shown only then. If the service refuses a change, the room stays here. If it refuses a read,
+ * the room is removed here.
  *
- *     reading ◀──events── at rest ──a change──▶ busy ──▶ reading ──▶ at rest
- *        └────── a change outdates it ──────────▶┘
+ *     at rest ──event───▶ reading ──▶ at rest
+ *     at rest ──change──▶ busy ──▶ reading ──▶ at rest
+ *
+ * A change can also begin during a read. The answer of that read is then ignored.
  */
 export function createManagedRoom({ accountId, roomId, isSignedIn, client }: ManagedRoomOptions) {
   const store = createStore<RoomManagementState>()(() => ({
@@ -90,6 +93,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
       setState((held) => ({
         ...loaded,
         loading: false,
+        // Another join policy may have made the known invitation invalid.
         invite: held.room?.joinPolicy === loaded.room?.joinPolicy ? held.invite : null,
         failure: changeFailureIn(held),
       }));

@@ -85,7 +85,7 @@ test('removing a member who has left meanwhile is obsolete', async () => {
   expect(await applyConfirmed(room, remove)).toBe('obsolete');
 });
 
-test('without the owner’s rights a change can only be tried again, unless it was already made', async () => {
+test('if the owner has lost their rights, a confirmed change fails, unless there is nothing left to change', async () => {
   const { room, control, ben, apply } = await open();
   const request = apply('1');
   const [owner] = control.roomMembers('r');

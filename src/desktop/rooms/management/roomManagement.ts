@@ -14,7 +14,10 @@ import {
 } from '@/rooms/settings/roomChanges';
 import { createManagedRoom, type ManagedRoomOptions } from './managedRoom';
 
-/** All changes of a room. Each one checks the person's rights, and returns whether it was made. */
+/**
+ * All changes that a person can make to a room. Each function checks the person's rights, and returns
+ * whether the change was made.
+ */
 export function createRoomManagement(options: ManagedRoomOptions) {
   const { accountId, roomId, client } = options;
   const managed = createManagedRoom(options);

@@ -20,7 +20,10 @@ const renameAtHost = (roomId: string) => (name: string) =>
     () => false,
   );
 
-/** A dialog that renames a room while it is mounted. The new name is shown when the host reports it. */
+/**
+ * A dialog that renames a room. It is open as long as this component is mounted. The new name is shown when
+ * the host reports it.
+ */
 export function DesktopRoomRename({ roomId, currentName, returnFocusRef, ...props }: Props) {
   const { save = renameAtHost(roomId), onClose } = props;
   const [shownName] = useState(currentName);

@@ -8,7 +8,7 @@ import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 
 type Operations = Record<string, (...args: unknown[]) => unknown>;
 
-/** A desktop window in `roomWorld`, whose client is the window's host. */
+/** A desktop window. Its host is the client of `roomWorld`. */
 export async function hostWorld(options?: Parameters<typeof roomWorld>[0]) {
   const world = await roomWorld(options);
   const { syncCommands, accountOperations } = world.phone.app.desktopHost;

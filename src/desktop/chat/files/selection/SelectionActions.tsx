@@ -16,7 +16,10 @@ interface Props {
 }
 
 interface Shown extends SelectedText {
-  /** `bottom` places the actions above the selection, `top` below it. */
+  /**
+   * The distance from an edge of the file's view: `bottom` places the actions above the selection, `top`
+   * below it.
+   */
   place: { top: number } | { bottom: number };
 }
 
@@ -67,11 +70,14 @@ export function SelectionActions({ onAiAction, onQuote, children }: Props) {
   );
 }
 
-/** The space that the actions need above the selection: the height of two lines. */
-const ABOVE = 84;
+/** The height of the actions when they need two lines. */
+const ACTIONS_HEIGHT = 84;
 const GAP = 6;
 
-/** Returns the selected text, or null while the pointer is still pressed. */
+/**
+ * Returns the selected text, and where to show the actions. Returns null while the pointer is still
+ * pressed.
+ */
 function useSelection(area: { current: View | null }, isWanted: boolean): Shown | null {
   const [shown, setShown] = useState<Shown | null>(null);
   useEffect(() => {
@@ -87,9 +93,9 @@ function useSelection(area: { current: View | null }, isWanted: boolean): Shown 
       setShown({
         ...selected,
         place:
-          above >= ABOVE
+          above >= ACTIONS_HEIGHT
             ? { bottom: Math.max(GAP, bottom - place.top + GAP) }
-            : { top: Math.max(GAP, Math.min(place.bottom - top + GAP, height - ABOVE)) },
+            : { top: Math.max(GAP, Math.min(place.bottom - top + GAP, height - ACTIONS_HEIGHT)) },
       });
     };
     const press = () => {

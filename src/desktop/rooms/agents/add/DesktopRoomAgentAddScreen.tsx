@@ -57,7 +57,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
   const router = useDesktopNavigationRouter();
   const goBack = useGoBack({ pathname: '/(main)/spaces/details', params: { roomId } });
   const addition = agentAdditions.get(roomId);
-  const sent = useModelState(addition);
+  const addingState = useModelState(addition);
   const [state, selection] = useModel(
     () =>
       createAgentSelection(roomId, {
@@ -73,16 +73,16 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
     [accountId, roomId, router],
   );
   const { agents, status, room } = state;
-  const progress = progressOf(sent);
+  const progress = progressOf(addingState);
   const selected = selection.derive(progress, state);
   const { inRoom, pending, capacity, isFull, isLocked } = selected;
   const isForbidden = !!room && !selected.mayAdd;
-  const isDone = isAdditionDone(sent);
+  const isDone = isAdditionDone(addingState);
   const back = () => {
-    if (!sent.busy) goBack();
+    if (!addingState.busy) goBack();
   };
 
-  useBlockLeaving(sent.busy);
+  useBlockLeaving(addingState.busy);
   useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, back);
   useFocusEffect(
     useCallback(() => {
@@ -91,6 +91,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
         const reload = () => void selection.load(createdAgentId, { quiet: true });
         return endAll(selection.cancelLoad, selection.followRoom(reload));
       }
+      // All selected agents are in the room now, so the page closes.
       goBack();
       agentAdditions.release(roomId);
     }, [isDone, selection, createdAgentId, goBack, roomId]),
@@ -105,7 +106,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
           <DesktopMachineAction
             compact
             label={t('agents_create')}
-            disabled={sent.busy || sent.sent.length > 0}
+            disabled={addingState.busy || addingState.sent.length > 0}
             onPress={() =>
               router.navigate({
                 pathname: '/(main)/agents/new',
@@ -128,7 +129,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
             <DesktopMachineAction
               compact
               label={t('retry')}
-              disabled={sent.busy}
+              disabled={addingState.busy}
               onPress={() => void selection.load(createdAgentId)}
             />
           </DesktopStateCard>
@@ -159,7 +160,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
         {status === 'ready' && agents.length === 0 && !isForbidden && (
           <DesktopStateCard icon="sparkles-outline" body={t('agents_room_add_empty')} />
         )}
-        {!isForbidden && <Failure addition={addition} state={sent} />}
+        {!isForbidden && <Failure addition={addition} state={addingState} />}
       </ScrollView>
       <View style={styles.footer}>
         <View style={styles.bar}>
@@ -174,7 +175,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: s
                 ? t('agents_room_add_selected', { count: pending.length })
                 : t('agents_room_select_prompt')
             }
-            busy={sent.busy}
+            busy={addingState.busy}
             disabled={isLocked || pending.length === 0}
             onPress={() => void addition.submit(pending)}
             testID="desktop-agent-add-submit"

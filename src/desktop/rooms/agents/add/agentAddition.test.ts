@@ -38,7 +38,7 @@ test('if only some agents were added, a retry adds the others, and none twice', 
 
 test.each([
   ['an agent listed twice', { completed: [], pendingAgentIds: ['a', 'a'] }],
-  ['pending without a reason', { completed: [], pendingAgentIds: ['a', 'b'] }],
+  ['pending agents, but no reason', { completed: [], pendingAgentIds: ['a', 'b'] }],
   [
     'a failure of an added agent',
     {
@@ -47,7 +47,10 @@ test.each([
       failure: { agentIdentityId: 'a', code: '', recovery: 'retry' },
     },
   ],
-  ['no binding', { completed: [{ agentIdentityId: 'a' }], pendingAgentIds: ['b'] }],
+  [
+    'an added agent without its session',
+    { completed: [{ agentIdentityId: 'a' }], pendingAgentIds: ['b'] },
+  ],
 ])('an answer with %s leaves the outcome unknown', async (_, value) => {
   const command = vi.fn(async () => ({ ok: true, value }));
   vi.stubGlobal('vantorelDesktop', { sync: { command, getState() {}, subscribe() {} } });

@@ -17,7 +17,7 @@ interface Props {
   onConfirm(): void;
 }
 
-/** The dialog for a room's new name. It is open while it is mounted. */
+/** The dialog for a room's new name. It is open as long as this component is mounted. */
 export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);

@@ -3,7 +3,10 @@ import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomMember } from '@/model/room/room';
 import { describeRoomConfirmation, type RoomConfirmation } from '@/rooms/roomConfirmations';
 
-/** A change of a room that the person has to confirm. On the phone, the last two need no confirmation. */
+/**
+ * A change of a room that the person has to confirm. On the phone, "review" and "policy" need no
+ * confirmation.
+ */
 export type DesktopRoomConfirmAction =
   | Exclude<RoomConfirmation, { kind: 'remove' }>
   | { kind: 'remove'; member: RoomMember }

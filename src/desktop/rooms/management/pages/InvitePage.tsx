@@ -29,8 +29,8 @@ interface Props {
 export function InvitePage({ management, room, invite, loading, canManage, ...actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  // The room is a new object each time it is read. The link may have changed too then, so it is loaded again.
-  // biome-ignore lint/correctness/useExhaustiveDependencies(room): as the line above says
+  // Whenever the room was read again, the link is loaded again too, because it may have changed.
+  // biome-ignore lint/correctness/useExhaustiveDependencies(room): each read returns a new object
   useEffect(() => {
     void management.loadInvite();
   }, [management, room]);

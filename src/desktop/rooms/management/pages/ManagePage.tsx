@@ -140,6 +140,6 @@ const useStyles = themedStyles((colors) => ({
     borderTopWidth: 1,
     borderColor: colors.border,
   },
-  // If the buttons leave the text less width than this, they move below it.
+  // If the buttons leave the text less width than this, they move below the text.
   words: { flexGrow: 1, flexBasis: 160, gap: 2 },
 }));
