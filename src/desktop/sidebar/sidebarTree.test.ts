@@ -86,7 +86,7 @@ test.each<[Partial<SidebarTreeInput>, string[]]>([
   expect(rowsOf(input)).toEqual(rows);
 });
 
-test('only a closed section has an unread count, in which each room counts once', () => {
+test('only a closed section shows an unread count, and a room adds 1 to it for all its messages', () => {
   const headers = (open: boolean) =>
     buildSidebarTreeItems({
       ...closed,

@@ -14,7 +14,7 @@ export function useDesktopSidebarWindowState(accountId: string, ready: boolean) 
   const navigation = useDesktopWindowState(accountId, (snapshot) => snapshot.navigation);
   const scroll = useNavigationScroll(accountId, ready);
 
-  /** For changes that are forgotten when the window closes, such as a section that opened by itself. */
+  /** For what opens by itself, such as the section of a new page. The next start does not restore this. */
   const change = useCallback(
     (update: NavigationChange) => desktopShellWindowState.updateNavigation(accountId, update),
     [accountId],

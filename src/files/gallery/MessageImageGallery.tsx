@@ -71,7 +71,8 @@ export function MessageImageGallery<Image extends MessageGalleryImage>(
   );
 
   return (
-    // On Android, a modal around the gallery is outside the app's gesture root and needs its own.
+    // On Android, a modal is outside of the app's gesture root. The gallery may be in one, so it has its own
+    // root.
     <GestureHandlerRootView
       style={[
         styles.page,

@@ -41,7 +41,7 @@ export function FilePreview(props: FilePreviewInputs) {
 
 function Contents(props: FilePreviewInputs) {
   const { filename: name, data, error } = props;
-  // A byte order mark isn't part of the text.
+  // A byte order mark isn't part of the text, so it is not shown.
   const content = props.content?.replace(/^\uFEFF/, '') ?? null;
   const { t } = useTranslation();
   const type = getPreviewFileType(name);

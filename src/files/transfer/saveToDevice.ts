@@ -25,8 +25,8 @@ function safeName(given: string): string {
 }
 
 /**
- * The greatest length of a file name. Android counts it in bytes, of which a Chinese character has three;
- * computers count characters.
+ * The greatest length of a file name. Android counts bytes, and a Chinese character has three of them.
+ * Computers count characters, so a name from a machine may be too long for a phone.
  */
 const LONGEST_NAME = 255;
 

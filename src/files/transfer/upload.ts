@@ -116,7 +116,7 @@ function finishTransfer(
   return sendChange(send, 'fs.transfer.finish', { transferId }, isFinished, refusalText);
 }
 
-/** Uploads one file into a folder of the machine. */
+/** Uploads one file into a folder of the machine. `direct` is a parameter of the request, and always true. */
 export async function chunkedUpload(
   send: MachineSend,
   source: FileUploadSource,

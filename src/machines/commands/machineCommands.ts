@@ -60,8 +60,9 @@ export function parseRemoteAccessPauseAcknowledgement(payload: unknown): string 
 }
 
 /**
- * The name to send, or null if there is nothing to change. An unedited field still has the name with which
- * it `opened`. That name may be out of date by now, so it is not sent.
+ * The name to send, or null if there is nothing to change. `opened` is the name that the field showed at
+ * first, and `held` the machine's present name. An unedited field changes nothing, even if the machine has
+ * got another name meanwhile.
  */
 export function newMachineName(typed: string, opened: string, held: string): string | null {
   const name = typed.trim();

@@ -40,6 +40,8 @@ export function createDesktopRoomWorkspaceData(ports: DesktopRoomWorkspacePorts)
     async read(show) {
       try {
         const membersRead = ports.readMembers(accountId, roomId);
+        // If reading the room fails first, nobody waits for the members. A failure to read them is then no
+        // uncaught error.
         membersRead.catch(() => {});
         const { room } = await ports.readRoom(accountId, roomId);
         show({ room }, false);

@@ -16,6 +16,7 @@ interface Shown extends Pick<OpenPlace, 'projectKey' | 'sessionId'> {
 export function useProjectReveal(shown: Shown, change: (update: NavigationChange) => void): void {
   const { accountId, pathname, projectKey, sessionId, branches, ready } = shown;
   const [reveal] = useState(() => new DesktopSidebarProjectReveal());
+  /** The path of the last page whose session was listed, which happens at the start too. */
   const listedPath = useRef<string | null>(null);
 
   useEffect(() => {

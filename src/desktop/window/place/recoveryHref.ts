@@ -13,10 +13,7 @@ export const isDesktopSettingsPathname = (path: string): boolean =>
 export const isDesktopWorkspaceRoot = (path: string): boolean =>
   normalizeDesktopPathname(path) === '/';
 
-/**
- * Returns the id after the folder's name, or null if the path is in another folder. Compare the
- * whole id: "/chat/s10" does not show the session "s1".
- */
+/** Returns "s1" for the folder "chat" and the path "/chat/s1", and null for a path in another folder. */
 function idInFolder(folder: string, path: string): string | null {
   const [, parent, id] = normalizeDesktopPathname(path).split(/[/?#]/);
   if (parent !== folder || !id) return null;
@@ -66,7 +63,7 @@ const fixedPages = new Map<string, PageRule>([
 
 const IDENTIFIER = /^(?!\.\.?$)[\w.~-]{1,191}$/;
 const PAGE_WITH_ID = /^\/(chat|machine|agents)\/([^/]+)$/;
-/** Names of pages that must not be reopened. A path that has such a name where an id belongs is rejected. */
+/** Names of pages that must not be reopened. A path with such a name in place of an id is rejected. */
 const SENSITIVE_NAMES = new Set(
   (
     'account-security auth authorize desktop invite invites join landing login machine-invites ' +

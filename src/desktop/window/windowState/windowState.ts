@@ -61,7 +61,7 @@ export class DesktopShellWindowStateStore {
     return snapshot;
   }
 
-  /** Returns false if the place must not be reopened. */
+  /** Remembers the open page for the next start. Returns false if this page must not be reopened. */
   recordLocation(accountId: string, href: string): boolean {
     const place = sanitizeDesktopRecoveryHref(href);
     if (!accountId || !place) return false;

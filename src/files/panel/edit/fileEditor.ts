@@ -22,7 +22,7 @@ interface FileEditorPorts extends PanelPorts {
   drafts(): FileDrafts;
   /** Whether the file still exists on the machine. */
   exists(file: NamedFile): Promise<boolean>;
-  /** Shows the file's present text on the machine. `text` is null if the file can't be edited. */
+  /** Shows the text that the file now has on the machine. `text` is null if the file can't be edited. */
   show(file: NamedFile, text: string | null): void;
 }
 
@@ -103,6 +103,8 @@ export function createFileEditor(ports: FileEditorPorts) {
    */
   async function write(file: NamedFile, text: string): Promise<Pick<Version, 'text'> | null> {
     const isWanted = edits.begin();
+    // `known` is the version that may be replaced: at first the one that was edited, and after a question the
+    // one that the person gives up. Undefined if the file was deleted.
     for (let known: string | undefined = origin.digest; ; ) {
       const current = await readIfThere(file);
       if (!isWanted()) return null;

@@ -17,7 +17,8 @@ interface Props {
 export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Props) {
   const goBack = useGoBack();
   const keyed = useMemo(() => images.map((image) => ({ ...image, key: image.path })), [images]);
-  // Right after the app's start, the pages wait for the connection. Otherwise they would all fail.
+  // Right after the app's start there is no connection yet, and loading a picture would fail. Until there is
+  // one, `loadImage` returns a promise that never ends. After that, the new `loadImage` loads the pictures.
   const relay = useRelayConnectivitySnapshot();
   const isFirstAttempt = relay?.reason === 'initial_connect' && relay.retryAttempt === 0;
   const waits = (isFirstAttempt && relay.phase === 'connecting') || machineId === undefined;
@@ -32,7 +33,7 @@ export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Prop
   );
   return (
     <>
-      {/* A swipe turns the page, so it must not go back. */}
+      {/* A swipe shows the next picture, so it must not close this screen. */}
       <Stack.Screen options={{ fullScreenGestureEnabled: false }} />
       <MessageImageGallery
         images={keyed}

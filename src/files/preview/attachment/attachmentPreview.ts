@@ -66,6 +66,7 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
       rootPath: item.path,
     }).catch(() => failedPreview('preview_unavailable'));
     if (!isCurrent()) return;
+    // The machine has come back during the failed read, so another read may succeed.
     if (preview.error && askedAfter !== returns) return show(item);
     store.setState({ preview, loading: false });
   }

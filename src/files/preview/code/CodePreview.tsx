@@ -27,7 +27,8 @@ export function CodePreview({ content, language, highlight, targetLine, targetEn
   const lines = useMemo(() => content.split('\n'), [content]);
   const target = useMemo(() => targetRange(targetLine, targetEndLine), [targetLine, targetEndLine]);
   const [topBlock, setTopBlock] = useState(0);
-  // The width of the widest line so far. Without it, the view would jump when this line is unmounted.
+  // The width of the widest line so far. The page keeps this width when the line is unmounted. Otherwise, the
+  // view would jump.
   const [minWidth, setMinWidth] = useState(0);
 
   const start = target?.start;
