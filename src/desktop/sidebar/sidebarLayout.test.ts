@@ -24,7 +24,7 @@ test.each([
   },
 );
 
-test('the saved scroll offset is restored once, when the lists are loaded and measured', () => {
+test('the saved scroll offset is restored when the lists are loaded and measured, and again after a resize', () => {
   const scroll = new DesktopNavigationScrollRestoration('me', false);
   scroll.markContentMeasured('me');
   scroll.markViewportMeasured('me', 600);

@@ -14,7 +14,9 @@ export function useDesktopSidebarWindowState(accountId: string, ready: boolean) 
   const navigation = useDesktopWindowState(accountId, (snapshot) => snapshot.navigation);
   const scroll = useNavigationScroll(accountId, ready);
 
-  /** For what opens by itself, such as the section of a new page. The next start does not restore this. */
+  /**
+   * Changes the sidebar until the window closes, for example when the section of a new page opens by itself.
+   */
   const change = useCallback(
     (update: NavigationChange) => desktopShellWindowState.updateNavigation(accountId, update),
     [accountId],

@@ -95,7 +95,7 @@ export function createDesktopUpdate(
         isStopped = true;
         end();
       };
-      // The host may report a newer state before the first answer arrives. That answer is then ignored.
+      // The host may report a newer state before the first answer arrives. The first answer is then ignored.
       const isWanted = () => !isStopped && !hasNewerState;
       unwrap(updates.getState()).then(
         (state) => isWanted() && show(state),

@@ -34,7 +34,7 @@ interface MessageImageGalleryProps<Image> extends GalleryInputs<Image> {
   safeAreaInsets?: EdgeInsets;
 }
 
-/** The pictures of one message, one a page. Only the page in view and its neighbours are loaded. */
+/** The pictures of one message, each on its own page. Only the page in view and its neighbours are loaded. */
 export function MessageImageGallery<Image extends MessageGalleryImage>(
   props: MessageImageGalleryProps<Image>,
 ) {

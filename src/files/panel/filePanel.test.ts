@@ -284,14 +284,17 @@ describe('transfers', () => {
       ['a.pdf'],
       'a.pdf was saved to Downloads',
     ],
-  ])('markdown, with %j', async (pressed, exports, names, message) => {
-    const { panel, entry, choices, saved, asked, notice } = await panelWith({ 'a.md': '# A' });
-    choices.push(...pressed);
-    await panel.download(entry('a.md'));
-    expect(asked('fs.export.*')).toEqual(exports);
-    expect([...saved.keys()]).toEqual(names);
-    expect(notice()).toBe(message);
-  });
+  ])(
+    'a markdown file is downloaded, and the person answers %j',
+    async (pressed, exports, names, message) => {
+      const { panel, entry, choices, saved, asked, notice } = await panelWith({ 'a.md': '# A' });
+      choices.push(...pressed);
+      await panel.download(entry('a.md'));
+      expect(asked('fs.export.*')).toEqual(exports);
+      expect([...saved.keys()]).toEqual(names);
+      expect(notice()).toBe(message);
+    },
+  );
 
   test('a folder is saved as a zip, unless the machine is too old', async () => {
     const { panel, entry, control, saved, notice } = await panelWith({ 'backup.ZIP/a.txt': 'A' });

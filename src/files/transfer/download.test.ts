@@ -34,7 +34,7 @@ const answering =
 test.each([
   ['whole chunks', 2.5 * MIB, MIB, [0, MIB, 2 * MIB], [40, 80, 100]],
   ['short chunks', 250_000, 100_000, [0, 100_000, 200_000], [40, 80, 100]],
-  ['nothing', 0, MIB, [0], [100]],
+  ['one empty chunk', 0, MIB, [0], [100]],
 ])('a file that arrives in %s is saved byte for byte', async (_, size, largest, offsets, steps) => {
   const content = randomBytes(size);
   const { control, machineId, send } = await machineWithFiles({ 'a.pdf': content });

@@ -18,7 +18,7 @@ type Bytes = Uint8Array<ArrayBuffer>;
  */
 const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 
-/** Names come from machines, also from other people's. A name must not lead out of the app's folder. */
+/** Names come from machines, even those of other people. So a name must not lead out of the app's folder. */
 function safeName(given: string): string {
   const name = lastSegment(given).replace(DIRECTION_MARKS, '');
   return ['', '.', '..'].includes(name) ? 'download' : shortened(name);

@@ -7,7 +7,7 @@ import { nonEmptyText } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 import { makeChange } from '@/service/makeChange';
 
-/** `text` is the error's own message, or empty. It is shown in place of the text of `key`. */
+/** `text` is the error's own message. If there is none, the text of `key` is shown. */
 export interface MachineCommandFailure {
   key:
     | 'machines_permission_title'

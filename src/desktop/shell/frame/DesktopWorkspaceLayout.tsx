@@ -33,7 +33,8 @@ import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 
 /**
- * A window of at least this width shows an open file beside the page. In a narrower one, it hides the page.
+ * A window of at least this width shows an open file beside the page. In a narrower window, the file hides
+ * the page.
  */
 const FILE_BESIDE_FROM = 1120;
 

@@ -54,7 +54,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
 }
 
 /**
- * After the sidebar was shown or hidden, the button that did this has disappeared. So the focus moves to the
+ * When the person shows or hides the sidebar, the pressed button disappears. So the focus moves to the
  * sidebar, or to the rail's button.
  */
 function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {

@@ -1,5 +1,5 @@
 /**
- * Whether nobody has scrolled, but the browser has moved the list to its end: the list has become shorter or
+ * Whether the browser has moved the list to its end, and not the person: the list has become shorter or
  * the window higher, so that the saved offset no longer exists.
  */
 export function isDesktopNavigationResizeClamp(

@@ -102,7 +102,7 @@ export function getActiveSidebarProjectKey(route: {
   return machineId && workDir ? buildProjectKey(machineId, workDir) : null;
 }
 
-/** The keys J and K do nothing while the open chat is not listed under a project, such as an agent's chat. */
+/** The keys J and K do nothing while the open chat belongs to no project, as the chat with a named agent. */
 export function shouldEnableProjectSessionShortcuts(
   pathname: string,
   sessions: readonly Session[],

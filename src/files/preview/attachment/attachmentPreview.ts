@@ -19,7 +19,7 @@ interface AttachmentPreviewState {
   item: Attachment;
   preview: AttachmentPreviewResult;
   loading: boolean;
-  /** Of the running download, in percent. */
+  /** How much of the running download has arrived, in per cent. */
   progress: number | null;
 }
 
