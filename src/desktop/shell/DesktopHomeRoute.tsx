@@ -85,6 +85,7 @@ function useStopsWaiting(
   hasProjects: boolean,
 ): boolean {
   const isBlocked = error?.retryable === false || status?.phase === 'blocked';
+  // `useTrueFor` returns 0 until the time has passed.
   const isLate = useTrueFor(answer === 'answered', WAIT_FOR_SESSIONS_MS) > 0;
   return isBlocked || isLate || (answer === 'answered' && !hasProjects);
 }

@@ -21,7 +21,7 @@ interface Props {
 /**
  * The dialogs that the sidebar opens. They are mounted beside the sidebar and not inside it: a window that
  * becomes narrow removes the sidebar, but must not close a dialog with typed text. Use the account's id as
- * the `key`.
+ * the `key`, so that another account does not see these dialogs.
  */
 export function SidebarDialogs({ ref, addRoomButton }: Props) {
   const router = useDesktopNavigationRouter();

@@ -29,6 +29,7 @@ export interface FileUploadSource {
 interface UploadOptions {
   /** Adds the file to this transfer instead of starting a new one. */
   transferId?: string;
+  /** The machine refuses paths outside this folder. By default, this is the target folder. */
   rootPath?: string;
   relativePath?: string;
   /** If false, the transfer stays open for further files. */

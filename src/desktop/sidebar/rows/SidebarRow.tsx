@@ -173,6 +173,7 @@ function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
       room={room}
       rooms={actions.rooms}
       active={room.id === activeId}
+      // There is no line above the active row or below the last one.
       separated={nextRoomId !== undefined && nextRoomId !== activeId}
       onPress={() => actions.openRoom(room.id)}
       onShow={(kind) => actions.showRoomDialog({ kind, room })}
