@@ -87,7 +87,6 @@ function typeOfExtension(name: string): PreviewFileType {
 const languageOfFilename = (name: string) =>
   PREVIEW_LANGUAGE_BY_FILENAME.get(lastSegment(name).toLowerCase());
 
-/** How a file of this name or path is shown. */
 export function getPreviewFileType(name: string): PreviewFileType {
   const type = typeOfExtension(name);
   return type === 'unknown' && languageOfFilename(name) ? 'code' : type;

@@ -31,10 +31,7 @@ interface Props {
   drawFileRow?(row: SidebarFileRow, machineId: string): ReactNode;
 }
 
-/**
- * The desktop's navigation: projects, rooms and agents in one list. Use the account's id as its `key`, so
- * that another account gets a new sidebar.
- */
+/** The desktop's navigation: projects, rooms and agents in one list. Use the account's id as its `key`. */
 export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Props) {
   const { onDeleteSession, fileRowsFor, drawFileRow } = props;
   const styles = useStyles();

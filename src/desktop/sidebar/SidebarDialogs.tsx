@@ -19,9 +19,8 @@ interface Props {
 }
 
 /**
- * The dialogs that the sidebar opens. They are mounted beside the sidebar and not inside it: a window that
- * becomes narrow removes the sidebar, but must not close a dialog with typed text. Use the account's id as
- * the `key`, so that another account does not see these dialogs.
+ * The dialogs that the sidebar opens. They are mounted beside the sidebar, because a window that becomes
+ * narrow removes the sidebar, but must not close a dialog with typed text. Use the account's id as the `key`.
  */
 export function SidebarDialogs({ ref, addRoomButton }: Props) {
   const router = useDesktopNavigationRouter();

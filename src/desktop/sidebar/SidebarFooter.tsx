@@ -28,7 +28,6 @@ const hoverable =
     hovered && highlighted,
   ];
 
-/** The buttons for the account's settings, its machines and an update. */
 export function SidebarFooter({ machines }: { machines: readonly Machine[] }) {
   const styles = useStyles();
   const router = useDesktopNavigationRouter();

@@ -15,7 +15,7 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 const SHORT_WINDOW = 640;
 
 /**
- * If a link led to the sign-in, a text says what opens afterwards. `prefix` is the start of the link's path.
+ * Texts that say what opens after the sign-in, if a link led to it. `prefix` is the start of the link's path.
  */
 const INTENTS = [
   { prefix: '/spaces/', text: 'desktop_login_continue_room' },

@@ -30,10 +30,7 @@ type Answer<Value> = Promise<DesktopBridgeResult<Value>>;
 
 const unwrap = async <Value>(answer: Answer<Value>) => unwrapDesktopResult(await answer) as Value;
 
-/**
- * The model of an update of the app. The host looks for the new version, downloads and installs it. Only one
- * of these steps runs at a time.
- */
+/** The model of an update of the app. The host does the steps of the update, and only one at a time. */
 export function createDesktopUpdate(
   bridge: DesktopControlBridge | null = getDesktopControlBridge(),
 ) {

@@ -49,8 +49,8 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   // biome-ignore lint/correctness/useExhaustiveDependencies(selected): scrolls to each newly selected row
   useEffect(() => showSelected(true), [selected]);
 
-  // Files are uploaded only by dropping them on the panel. The two upload buttons can't be pressed, but the
-  // first one shows the progress.
+  // Files are uploaded by dropping them. The upload buttons can't be pressed, but the first shows the
+  // progress.
   const actions: Record<FileDrawerActionId, PanelActionProps | false> = {
     upload: { icon: 'cloud-upload-outline', label: t('attach_file'), percent: uploadPct },
     'upload-folder': uploadPct === null && {

@@ -140,7 +140,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     /** Opens the file in this folder that was edited last and not saved, if there is one. */
     start(): void {
       const { drafts, workDir } = inputs();
-      // Drafts have absolute paths. If the working directory has none, all drafts count.
+      // Drafts have absolute paths. If `workDir` is empty or begins with "~", all drafts count.
       const isHere = ({ path }: FileDraft) =>
         /^(~|$)/.test(workDir) || isPathWithinOrEqual(path, workDir);
       const held = mayChange && drafts.all().findLast(isHere);

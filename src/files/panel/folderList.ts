@@ -23,7 +23,7 @@ interface Folders {
   showHidden: boolean;
   treeMode: boolean;
   expanded: ReadonlySet<string>;
-  /** The entries of every folder that was loaded so far, by the folder's path. */
+  /** The entries of all loaded folders, by the folder's path. */
   children: ReadonlyMap<string, readonly FsEntry[]>;
 }
 

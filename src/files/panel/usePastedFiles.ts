@@ -14,8 +14,8 @@ function containsOnlyNames(text: string, { files, folders }: FileDrop): boolean 
 }
 
 /**
- * The files in the clipboard. Returns none if the clipboard also has a text, other than a list of file names:
- * programs that copy a table or formatted text add a picture of it, but the person wants to paste the text.
+ * The files in the clipboard, or none if it also has a text other than their names: programs that copy a
+ * table or formatted text add a picture of it, but the person wants to paste the text.
  */
 export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
   const nothing = { files: [], folders: [] };

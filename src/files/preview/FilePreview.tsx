@@ -15,12 +15,10 @@ import { PdfPreview } from './pdf/PdfPreview';
 
 export interface FilePreviewInputs {
   filename: string;
-  /** The file's text. */
   content: string | null;
   /** The file's bytes: base64, a data URL, or the address of a file on this device. */
   data: string | null;
   loading: boolean;
-  /** Empty if there is none. */
   error: string;
   /** Lines of code to mark and bring into view, counted from 1. */
   targetLine?: number;

@@ -51,8 +51,8 @@ export function AddMachineScreen() {
             icon="scan-outline"
             title={t('scan_machine_cta')}
             detail={t('setup_scan_summary')}
-            // When the pairing code below has been claimed, the screen in front is replaced. This has to be
-            // this screen, so the scanner can't be opened during the claim.
+            // During a claim, the scanner can't be opened: a successful claim replaces the screen in front,
+            // which has to be this one.
             disabled={claiming}
             onPress={() => router.navigate('/(main)/scan')}
           />

@@ -61,8 +61,8 @@ export function parseRemoteAccessPauseAcknowledgement(payload: unknown): string 
 
 /**
  * The name to send, or null if there is nothing to change. `opened` is the name that the field showed at
- * first, and `held` the machine's present name. An unedited field changes nothing, even if the machine has
- * got another name meanwhile.
+ * first, `held` the machine's present name. If the person has edited nothing, `opened` may be out of date and
+ * is not sent.
  */
 export function newMachineName(typed: string, opened: string, held: string): string | null {
   const name = typed.trim();

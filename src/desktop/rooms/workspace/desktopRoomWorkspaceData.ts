@@ -36,7 +36,6 @@ export function createDesktopRoomWorkspaceData(ports: DesktopRoomWorkspacePorts)
     known: recent.get(key) ?? null,
     showsRetry: false,
 
-    /** Shows the room before its members are known. */
     async read(show) {
       try {
         const membersRead = ports.readMembers(accountId, roomId);

@@ -1,6 +1,6 @@
 /**
- * Whether the browser has moved the list to its end, and not the person: the list has become shorter or
- * the window higher, so that the saved offset no longer exists.
+ * Whether the browser, and not the person, has moved the list to its end, because the list has become shorter
+ * or the window higher.
  */
 export function isDesktopNavigationResizeClamp(
   offset: number,
@@ -80,7 +80,6 @@ export class DesktopNavigationScrollRestoration {
     if (accountId === this.accountId) this.scrolledByPerson = true;
   }
 
-  /** Whether a scroll event has to be saved. */
   acceptsScroll = (accountId: string): boolean =>
     accountId === this.accountId && (this.restored || this.scrolledByPerson) && !this.resizing;
 

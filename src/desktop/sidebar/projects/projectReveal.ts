@@ -7,9 +7,9 @@ interface LastPage {
 }
 
 /**
- * Decides when the sidebar has to open the active project: after each navigation to a project. At the start,
- * the sidebar restores its remembered state instead, so the first page and the redirect from the root page
- * don't count as navigation.
+ * Decides when the sidebar has to open the active project: after each navigation to a project. The first
+ * page, and the redirect from the root page, don't count: at the start, the sidebar restores its remembered
+ * state.
  */
 export class DesktopSidebarProjectReveal {
   private lastPage: LastPage | null = null;

@@ -8,7 +8,6 @@ let isStepping = false;
 export const isSteppingByKey = (): boolean =>
   isStepping && !(document.activeElement instanceof HTMLIFrameElement);
 
-/** From now until the next click, the person is stepping through the sessions. */
 export function startSteppingByKey(): void {
   if (isStepping) return;
   isStepping = true;

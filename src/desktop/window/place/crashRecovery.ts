@@ -11,8 +11,8 @@ interface DesktopCrashRecoveryEntry {
 const KEY = 'vantorel.desktop.crashRecovery.v1';
 
 /**
- * Stores the open page, in addition to the window state. The next start opens this page if the window state
- * has none. Only one page is stored, for the account that was used last. Returns false if it was not stored.
+ * Stores the open page for the next start, in case the window state has none. Only one page is stored, for
+ * the account that was used last. Returns false if it was not stored.
  */
 export function recordDesktopCrashRecoveryRoute(
   href: string,
@@ -63,7 +63,6 @@ export function forgetDesktopCrashRecoveryRoute(
   if (storage && stored && stored === sanitizeDesktopRecoveryHref(href)) removeEntry(storage);
 }
 
-/** Called when the session is deleted, so that the next start does not open it. */
 export function forgetDesktopCrashRecoverySession(
   accountId: string,
   sessionId: string,

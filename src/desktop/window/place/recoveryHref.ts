@@ -24,14 +24,12 @@ function idInFolder(folder: string, path: string): string | null {
   }
 }
 
-/** The session whose chat a path shows. */
 export const sessionIdOfPath = (path: string): string | null => idInFolder('chat', path);
 
 /** Whether a path shows a chat or a room's conversation. */
 export const isConversationPath = (path: string): boolean =>
   sessionIdOfPath(path) !== null || normalizeDesktopPathname(path) === '/room-workspace';
 
-/** The agent whose page a path shows. */
 export const agentIdOfPath = (path: string): string | null => idInFolder('agents', path);
 
 interface PageRule {
@@ -122,7 +120,6 @@ export function getDesktopDraftReferences(href: string): DesktopDraftReference[]
   ];
 }
 
-/** Whether the session is open at the address. */
 export const showsSession = (href: string | null, sessionId: string): boolean =>
   !!href &&
   getDesktopDraftReferences(href).some(

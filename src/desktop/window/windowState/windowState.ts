@@ -75,7 +75,6 @@ export class DesktopShellWindowStateStore {
     if (known && known === sanitizeDesktopRecoveryHref(href)) this.setPlace(accountId, null);
   }
 
-  /** Called when the session is deleted, so that the next start does not open it. */
   forgetSession(accountId: string, sessionId: string): void {
     if (showsSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);
   }

@@ -42,8 +42,8 @@ export function withFieldText(text: string, typed: string, original = text): str
 const asReturns = (lineEnds: string) => '\r'.repeat(lineEnds.length);
 
 /**
- * How many characters two texts have in common, at their beginning or at their end: `cut` counts from there.
- * Compares long pieces and halves their length, because comparing each character would delay typing.
+ * Counts the characters that two texts share at one end, which `cut` chooses. Long pieces are compared first,
+ * because comparing each character would delay typing.
  */
 function sharedLength(a: string, b: string, cut: (of: string, from: number, to: number) => string) {
   const shorter = Math.min(a.length, b.length);

@@ -17,8 +17,8 @@ interface Props {
 export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Props) {
   const goBack = useGoBack();
   const keyed = useMemo(() => images.map((image) => ({ ...image, key: image.path })), [images]);
-  // Right after the app's start there is no connection yet, and loading a picture would fail. Until there is
-  // one, `loadImage` returns a promise that never ends. After that, the new `loadImage` loads the pictures.
+  // Right after the app's start, pictures can't load yet. Until the app has connected, `loadImage` never
+  // ends. After that, the pictures load with a new `loadImage`.
   const relay = useRelayConnectivitySnapshot();
   const isFirstAttempt = relay?.reason === 'initial_connect' && relay.retryAttempt === 0;
   const waits = (isFirstAttempt && relay.phase === 'connecting') || machineId === undefined;

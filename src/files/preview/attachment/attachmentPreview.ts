@@ -95,7 +95,6 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
     openEntry: ({ path, name, isDir }: FsEntry) =>
       show(buildAttachmentMeta({ path, name, ...(isDir && FOLDER) })),
 
-    /** Undefined if another download is running. */
     async download(): Promise<DownloadOutcome | undefined> {
       if (store.getState().progress !== null) return undefined;
       const attachment = shownItem(store.getState());

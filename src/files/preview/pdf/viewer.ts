@@ -1,6 +1,5 @@
 // The script of the page that `pdfPage` creates. It is bundled on its own, and runs in the frame. The first
-// import puts the code of pdf.js's worker into the page itself. Without it, pdf.js would have to load this
-// code and start a worker.
+// import puts the worker's code into the page, so that pdf.js neither loads nor starts a worker.
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs';
 import { getDocument, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { base64ToBytes } from '@/model/text/base64';
