@@ -20,8 +20,8 @@ if (
 }
 
 /**
- * The variable is compared here and not through `platform/surface`, because only then does the bundler
- * leave out the code of the other surfaces.
+ * `EXPO_PUBLIC_SURFACE` is compared here and not in `platform/surface`, because the bundler then leaves out
+ * the code of the other surfaces.
  */
 const routes: RouteTable =
   process.env.EXPO_PUBLIC_SURFACE === 'desktop'

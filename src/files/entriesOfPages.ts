@@ -1,6 +1,6 @@
 /**
- * Adds a page to the entries of a folder that is listed page by page. If the folder changes meanwhile, two
- * pages may contain the same entry, which is listed only once.
+ * Adds the next page to the entries of a folder that is listed page by page. If the folder has changed
+ * between two pages, both may contain the same entry. It is added only once.
  */
 export function entriesOfPages<Entry extends { name: string }>(
   before: readonly Entry[],

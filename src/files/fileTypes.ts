@@ -8,7 +8,10 @@ import { getExt, lastSegment } from '@/model/text/fileName';
 export type PreviewFileType =
   'image' | 'svg' | 'html' | 'markdown' | 'pdf' | 'audio' | 'video' | 'csv' | 'code' | 'unknown';
 
-/** Turns `{ type: 'ext1 ext2' }` into a map by extension. An object would have a "constructor". */
+/**
+ * Turns `{ type: 'ext1 ext2' }` into a map by extension. This is no plain object, because in an object the
+ * extension "constructor" would be found too.
+ */
 const byExtension = <Value extends string>(table: { [Key in Value]?: string }) =>
   new Map(
     (Object.entries(table) as [Value, string][]).flatMap(([value, extensions]) =>
@@ -84,7 +87,6 @@ function typeOfExtension(name: string): PreviewFileType {
 const languageOfFilename = (name: string) =>
   PREVIEW_LANGUAGE_BY_FILENAME.get(lastSegment(name).toLowerCase());
 
-/** How a file of this name or path is shown. */
 export function getPreviewFileType(name: string): PreviewFileType {
   const type = typeOfExtension(name);
   return type === 'unknown' && languageOfFilename(name) ? 'code' : type;
@@ -109,8 +111,8 @@ const OPENED_ON_PHONE: ReadonlySet<PreviewFileType> = new Set([
   'code',
 ]);
 /**
- * Exceptions in the phone's panel: code that is downloaded, and files that are opened although the
- * language of their extension is unknown.
+ * Exceptions from `OPENED_ON_PHONE`, by extension: code that is downloaded, and files that are opened
+ * although their extension belongs to no known language.
  */
 const DOWNLOADED_CODE = new Set(['cc', 'cxx', 'gql', 'pl']);
 const OPENED_WITHOUT_LANGUAGE = new Set(['dockerfile', 'makefile']);
@@ -141,7 +143,7 @@ const SAVED_TYPES = byExtension<string>({
   'text/plain': 'txt log sh yaml yml toml ts tsx js jsx sol',
 });
 
-/** Bitmaps have a media type only as attachments. Here they are recognised by their bytes. */
+/** Only an attachment has the media type of bitmaps. Elsewhere a bitmap is recognised by its bytes. */
 const mimeTypeOf = (name: string) =>
   getExt(name) === 'bmp' ? UNKNOWN_MIME_TYPE : inferMimeTypeFromName(name);
 

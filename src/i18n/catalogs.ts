@@ -5,7 +5,7 @@ import { app as chinese } from './zh/app';
 
 const chosenLanguage = createPreference('lang', (stored) => stored ?? '');
 
-// All texts are in the bundle. So no screen is shown before its texts are loaded.
+// The bundle contains all texts in both languages, so no screen has to wait for its texts.
 addTexts('zh', chinese);
 addTexts('en', english);
 

@@ -25,7 +25,7 @@ describe('in English', () => {
     ['[2026] 预算.xlsx 已存在', '[2026] 预算.xlsx 已存在'],
     ['The build was aborted by its owner', 'The build was aborted by its owner'],
 
-    // For some codes, there is a text.
+    // For these codes and messages, the app has a text of its own.
     [new MachineRefusal('machine_offline', {}), 'Machine is offline'],
     [new DesktopHostError('MACHINE_OFFLINE', ''), 'Machine is offline'],
     [new RelayTimeoutError('req_1798327630712_21'), 'No answer arrived in time'],
@@ -79,7 +79,7 @@ test('no code of the protocol is shown to a person', async () => {
     ),
   );
   expect(answered.length).toBeGreaterThan(80);
-  // A whole sentence is written for people.
+  // Leaves out whole sentences, which are written for people and may be shown.
   const codes = [...answered, ...OTHER_CODES].filter((code = '') => !/^[A-Z][a-z]* .* /.test(code));
   const leaked = codes.filter((code) =>
     /[A-Za-z_]{3}/.test(describeFailure(new Error(code)).replace('Vantorel', '')),

@@ -69,8 +69,8 @@ describe('Chinese typography', () => {
   const han = '[\\u3400-\\u9fff]';
   const fullWidth = '[，。：；？（）、“”「」…]';
 
-  // Exceptions, in which a number, a name or a placeholder is part of a Chinese word.
-  const closeSet =
+  // Exceptions without a space, because a number, a name or a placeholder is part of a Chinese word.
+  const withoutSpace =
     /Agent使用微信|客户A|^\d+天$|\}\}(分钟前|小时前|天前|秒后重发|重新开始|的资料|等 )|(让|查看|确定)\{\{/g;
   const threeStops = ['launching', 'tool_detail_loading'];
   const straightQuotes = ['ai_setup_prompt', 'docs_custom_agent_first_event_tip'];
@@ -97,7 +97,7 @@ describe('Chinese typography', () => {
   ])('%s', (_rule, broken, exceptions) => {
     const breaking = Object.keys(chinese).filter((key) => {
       // There are no spaces around the product's name.
-      const text = (chinese[key] ?? '').replaceAll('Vantorel', '').replace(closeSet, '');
+      const text = (chinese[key] ?? '').replaceAll('Vantorel', '').replace(withoutSpace, '');
       return broken.test(text);
     });
     expect(breaking.sort()).toEqual(exceptions);

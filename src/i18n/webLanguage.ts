@@ -41,7 +41,7 @@ export function readWebLanguagePreference(): WebLanguage | null {
 export function persistWebLanguagePreference(language: WebLanguage): void {
   try {
     if (!hasCookies) return;
-    // biome-ignore lint/suspicious/noDocumentCookie: the cookie store interface is not everywhere yet
+    // biome-ignore lint/suspicious/noDocumentCookie: not every browser has the newer `cookieStore`
     document.cookie = languageCookie(language, location, new URL(PUBLIC_SITE_URL).hostname);
   } catch {
     // If the page may not store cookies, the choice is lost when the page is closed.

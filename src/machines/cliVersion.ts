@@ -4,7 +4,7 @@ import { getDesktopFacet } from '@/platform/desktopHost/bridge';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { CLI_REGISTRY_URL } from '@/service/settings';
 
-/** The oldest client version on a machine that the app supports. */
+/** The oldest version of the daemon that the app supports. */
 export const MIN_RELAY_UPLOAD_CLI_VERSION = '0.2.75';
 
 export const CLI_UPGRADE_COMMAND = 'vantorel upgrade';
@@ -18,7 +18,10 @@ export type VersionChange = (typeof PARTS)[number];
 const parseSemver = (text: string): number[] | undefined =>
   /^v?(\d+)\.(\d+)\.(\d+)(?:[-+].*)?$/.exec(text.trim())?.slice(1).map(Number);
 
-/** The first part of the version that is newer in `latest`. "none" if none is, or a version can't be read. */
+/**
+ * Returns the first part in which the two versions differ. Returns "none" if `latest` is not newer, or if a
+ * version can't be read.
+ */
 export function compareVersions(current: string, latest: string): VersionChange | 'none' {
   const [installed, offered] = [parseSemver(current), parseSemver(latest)];
   if (!installed || !offered) return 'none';
@@ -29,7 +32,10 @@ export function compareVersions(current: string, latest: string): VersionChange 
   return 'none';
 }
 
-/** Whether the client is too old for the app. An unreadable version counts as too old, a missing one not. */
+/**
+ * Whether the daemon is too old for the app. An unreadable version counts as too old, but a missing one
+ * doesn't.
+ */
 export function isMachineCliVersionBlocked(version: string | null | undefined): boolean {
   if (!version?.trim()) return false;
   return !parseSemver(version) || compareVersions(version, MIN_RELAY_UPLOAD_CLI_VERSION) !== 'none';
@@ -40,7 +46,7 @@ export const useLatestCliVersion = create<{ version: string | null }>(() => ({ v
 
 let lookup: Promise<string> | undefined;
 
-/** The newest published version. After a successful lookup, only `force` looks it up again. */
+/** Returns the newest published version. It is looked up once, and again only with `force`. */
 export function fetchLatestCliVersion({ force = false } = {}): Promise<string> {
   const { version } = useLatestCliVersion.getState();
   if (version && !force) return Promise.resolve(version);

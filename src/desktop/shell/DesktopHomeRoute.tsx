@@ -38,8 +38,8 @@ function rememberedPlace(accountId: string): Href | null {
 }
 
 /**
- * Used when no place is remembered: redirects to the first session. If there is none, redirects to the first
- * project, whose page explains why. If there are no projects either, redirects to the list of machines.
+ * Used when no place is remembered: redirects to the first session. Without a session, redirects to the first
+ * project, whose page explains why there is no session. Without a project, redirects to the list of machines.
  */
 function FirstPage() {
   const { t } = useTranslation();
@@ -47,9 +47,9 @@ function FirstPage() {
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const [project] = useVisibleProjectRecords();
   const host = useDesktopAccountSync();
-  const hasNone = useHasNoSession(host, answer, !!project);
+  const stopsWaiting = useStopsWaiting(host, answer, !!project);
   if (sessionId) return <Redirect href={sessionHref(sessionId)} />;
-  if (hasNone) return <Redirect href={project ? projectHref(project) : '/(main)/machines'} />;
+  if (stopsWaiting) return <Redirect href={project ? projectHref(project) : '/(main)/machines'} />;
   return (
     <UnknownList
       answer={answer === 'failed' || host.error ? 'failed' : 'awaited'}
@@ -73,17 +73,19 @@ function useFirstSession(): string | null {
 }
 
 /**
- * How long to wait for a session after the lists have arrived: a session is listed only when its
- * conversation is stored. After this time, the project's page opens instead.
+ * How long to wait for a first session after the service has answered. The host lists a session only when it
+ * has stored the session's messages, which takes a moment.
  */
 const WAIT_FOR_SESSIONS_MS = [5000];
 
-function useHasNoSession(
+/** Whether another page opens instead, because no session is expected any more. */
+function useStopsWaiting(
   { error, status }: DesktopAccountRuntimeState,
   answer: ListAnswer,
   hasProjects: boolean,
 ): boolean {
   const isBlocked = error?.retryable === false || status?.phase === 'blocked';
+  // `useTrueFor` returns 0 until the time has passed.
   const isLate = useTrueFor(answer === 'answered', WAIT_FOR_SESSIONS_MS) > 0;
   return isBlocked || isLate || (answer === 'answered' && !hasProjects);
 }

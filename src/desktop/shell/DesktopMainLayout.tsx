@@ -35,7 +35,7 @@ import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useLatest } from '@/ui/useLatest';
 
-/** The signed-in desktop window. The host syncs the account while this is mounted. */
+/** The signed-in desktop window. While it is mounted, the host syncs the account. */
 export function DesktopMainLayout() {
   const accountId = useAuthStore((state) => (state.isAuthenticated ? state.user?.id : undefined));
   const network = useNetworkStatus();
@@ -86,6 +86,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   const pathname = useLatest(usePathname());
   useSessionUnreadProjection();
   useChatPageAhead(true);
+  // After a sign-out, no dialog of the account stays open.
   useEffect(() => dismissDialogs, []);
 
   async function deleteSession(sessionId: string): Promise<void> {

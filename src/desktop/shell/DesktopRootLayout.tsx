@@ -11,7 +11,8 @@ import { serveAccountBy } from '@/sync/account/accountRuntime';
 // This runs before any screen is mounted, so that all requests of the screens go to the host.
 serveAccountBy(hostAccountRuntime);
 findProjectAliasesBy(async () => {
-  // The stores list the projects shortly before the runtime accepts requests for their account.
+  // This function is called as soon as the stores contain projects. The runtime accepts requests for their
+  // account only a moment later, so wait for its start.
   await startDesktopAccountRuntime();
   return (await desktopAccountActions.resolveProjectAliases()).aliases;
 });

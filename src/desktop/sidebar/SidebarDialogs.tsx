@@ -19,8 +19,8 @@ interface Props {
 }
 
 /**
- * The dialogs that the sidebar opens. They are mounted beside the sidebar, because a narrow window closes the
- * sidebar, and text typed in a dialog must not be lost then. Use the account's id as the `key`.
+ * The dialogs that the sidebar opens. They are mounted beside the sidebar, because a window that becomes
+ * narrow removes the sidebar, but must not close a dialog with typed text. Use the account's id as the `key`.
  */
 export function SidebarDialogs({ ref, addRoomButton }: Props) {
   const router = useDesktopNavigationRouter();

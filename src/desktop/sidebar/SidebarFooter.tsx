@@ -28,7 +28,6 @@ const hoverable =
     hovered && highlighted,
   ];
 
-/** The buttons for the account's settings, its machines and an update. */
 export function SidebarFooter({ machines }: { machines: readonly Machine[] }) {
   const styles = useStyles();
   const router = useDesktopNavigationRouter();
@@ -80,7 +79,7 @@ function MachineButton({ machines }: { machines: readonly Machine[] }) {
   const [isHovered, setIsHovered] = useState(false);
   const summary = getDesktopMachineSummary(machines);
   const isUnlisted = useListAnswer('machines') !== 'answered' && machines.length === 0;
-  // Without a connection, nobody knows which machines are online.
+  // Without a connection, nobody knows which machines are online, so no number is shown.
   const isUnknown = useAppConnectivityStatus() === 'disconnected' || isUnlisted;
   const state = isUnknown ? 'inactive' : getDesktopMachineSummaryTone(summary);
   const isOffline = state === 'offline';

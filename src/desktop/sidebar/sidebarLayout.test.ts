@@ -24,7 +24,7 @@ test.each([
   },
 );
 
-test('the saved scroll offset is restored once, when the lists are loaded and measured', () => {
+test('the saved scroll offset is restored when the lists are loaded and measured, and again after a resize', () => {
   const scroll = new DesktopNavigationScrollRestoration('me', false);
   scroll.markContentMeasured('me');
   scroll.markViewportMeasured('me', 600);
@@ -49,6 +49,7 @@ test('the saved scroll offset is restored once, when the lists are loaded and me
   expect(scroll.acceptsScroll('other')).toBe(true);
 });
 
+// Each step: the path, its project, whether the project is listed, and whether the sidebar opens the project.
 test.each([
   ['the page at the start', [['/chat/a', 'P', true, false]]],
   [

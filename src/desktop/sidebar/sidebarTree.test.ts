@@ -86,7 +86,7 @@ test.each<[Partial<SidebarTreeInput>, string[]]>([
   expect(rowsOf(input)).toEqual(rows);
 });
 
-test('only a closed section has an unread count, in which each room counts once', () => {
+test('only a closed section shows an unread count, and a room adds 1 to it for all its messages', () => {
   const headers = (open: boolean) =>
     buildSidebarTreeItems({
       ...closed,
@@ -99,7 +99,7 @@ test('only a closed section has an unread count, in which each room counts once'
   expect(headers(true)).toEqual([0, 0, 0]);
 });
 
-test('a row stays the same object as long as it shows the same', () => {
+test('a row stays the same object until something that it shows has changed', () => {
   const build = createSidebarTree();
   const input = { ...closed, projectsOpen: true, projectBranches: [aBranch()] };
   const before = build(input);

@@ -7,7 +7,9 @@ import type { Session } from '@/model/session/session';
 import { countUnreadRooms } from '@/model/session/unreadMessages';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** A row of a project's files. The component that creates these rows also draws them. */
+/**
+ * A row of a project's files. Only the component that creates and draws these rows knows their other fields.
+ */
 export interface SidebarFileRow {
   key: string;
 }

@@ -14,7 +14,9 @@ export function useDesktopSidebarWindowState(accountId: string, ready: boolean) 
   const navigation = useDesktopWindowState(accountId, (snapshot) => snapshot.navigation);
   const scroll = useNavigationScroll(accountId, ready);
 
-  /** For changes that are forgotten when the window closes, such as a section that opened by itself. */
+  /**
+   * Changes the sidebar until the window closes, for example when the section of a new page opens by itself.
+   */
   const change = useCallback(
     (update: NavigationChange) => desktopShellWindowState.updateNavigation(accountId, update),
     [accountId],

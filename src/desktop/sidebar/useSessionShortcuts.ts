@@ -12,7 +12,7 @@ const isInSidebar = (): boolean =>
 
 /**
  * J, K and the arrow keys open the next or previous session of a project. In an open conversation,
- * these keys write text and scroll instead, unless the person opened the conversation with them or
+ * these keys write text and scroll instead, unless the person opened the conversation with a key or
  * the focus is in the sidebar.
  */
 export function useSessionShortcuts(pathname: string, sessions: readonly Session[]): void {

@@ -57,8 +57,7 @@ export function useSidebarActions(context: ActionContext): SidebarActions {
         const { pathname, projectKey } = latest().openPlace;
         removeProject(project, accountRuntime).then(
           () => {
-            // The open page belonged to the removed project, so it is replaced, unless the person
-            // has gone to another page meanwhile.
+            // If the open page still belongs to the removed project, another page opens.
             if (projectKey === project.key && latest().openPlace.pathname === pathname) {
               router.replace('/(main)');
             }

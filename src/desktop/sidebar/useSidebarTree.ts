@@ -100,9 +100,9 @@ function useAgentSidebarModel(): AgentSidebarModel {
   const pathname = usePathname();
   const isOffline = useNetworkStatus() === 'offline';
   const [{ agents, ...flags }, list] = useAgentList();
-  // A list that was loaded and is empty is shown as empty, also without a network.
+  // If an empty list was loaded before the network was lost, it is still shown as empty and not as offline.
   const offline = isOffline && (agents.length > 0 || flags.refreshFailed);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(pathname): each change of place asks anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies(pathname): each navigation requests the list
   useEffect(() => list.focus(), [list, pathname]);
   const state = resolveAgentListUiState({ ...flags, offline, count: agents.length });
   return { agents, state, retry: list.load };

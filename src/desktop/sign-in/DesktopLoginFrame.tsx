@@ -14,7 +14,9 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 /** If the window is less high than this, the form starts at the top and has smaller margins. */
 const SHORT_WINDOW = 640;
 
-/** Explains why the person has to sign in: to open a link. The prefix is the start of the link's path. */
+/**
+ * Texts that say what opens after the sign-in, if a link led to it. `prefix` is the start of the link's path.
+ */
 const INTENTS = [
   { prefix: '/spaces/', text: 'desktop_login_continue_room' },
   { prefix: '/machine-invites/', text: 'desktop_login_continue_machine_invite' },
@@ -23,7 +25,7 @@ const INTENTS = [
 
 interface Props {
   title: string;
-  /** The page that opens after the sign-in. Already sanitized. */
+  /** The page that opens after the sign-in. The caller has checked it with `sanitizeAuthRedirect`. */
   redirectTo: string;
   children: ReactNode;
 }

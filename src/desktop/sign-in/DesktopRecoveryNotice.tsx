@@ -45,6 +45,7 @@ function OpenNotice({ issue }: { issue: DesktopRecoveryIssue }) {
   const label = canRetry ? 'desktop_auth_recovery_retry' : 'desktop_auth_recovery_sign_in_again';
 
   async function act() {
+    // Closes this notice. The form for a new sign-in is below it.
     if (!canRetry) return setDesktopAuthRecoveryStatus('missing');
     setPending(true);
     await useAuthStore.getState().loadFromStorage();

@@ -20,7 +20,7 @@ const MESSAGES = {
 
 const DUE = new Set<DesktopUpdateState['status']>(['available', 'downloading', 'downloaded']);
 
-/** Ignores a failure here, because the model's state shows it. */
+/** Runs a step of the update. A failure is ignored here, because the row already shows it. */
 const attempt = (step: () => Promise<unknown>) => () => void step().catch(() => {});
 
 /**

@@ -16,7 +16,7 @@ export interface DesktopUpdate {
   state: DesktopUpdateState | null;
   appVersion: string | null;
   operation: Operation | null;
-  /** The step that a retry repeats. */
+  /** The step that the button "retry" starts. After a failed installation, this is the step before it. */
   retryOperation: 'check' | 'download';
 }
 
@@ -30,7 +30,7 @@ type Answer<Value> = Promise<DesktopBridgeResult<Value>>;
 
 const unwrap = async <Value>(answer: Answer<Value>) => unwrapDesktopResult(await answer) as Value;
 
-/** Shows the state of the host's update of the app, and starts its steps one at a time. */
+/** The model of an update of the app. The host does the steps of the update, and only one at a time. */
 export function createDesktopUpdate(
   bridge: DesktopControlBridge | null = getDesktopControlBridge(),
 ) {
@@ -92,7 +92,7 @@ export function createDesktopUpdate(
         isStopped = true;
         end();
       };
-      // The host may report a newer state before the first answer arrives. That answer is then ignored.
+      // The host may report a newer state before the first answer arrives. The first answer is then ignored.
       const isWanted = () => !isStopped && !hasNewerState;
       unwrap(updates.getState()).then(
         (state) => isWanted() && show(state),

@@ -7,7 +7,7 @@ import { deleteSessionAndDrafts } from '@/sync/outbound/deleteSessionAndDrafts';
 /** The sessions that were deleted in this window. The host may still list them for a moment. */
 export const deletedSessionIds = new Set<string>();
 
-/** Settles when the host has accepted the deletion. The next start does not open the deleted session. */
+/** Deletes a session. The next start does not open its page. Throws if the host refuses. */
 export async function deleteDesktopSession(sessionId: string): Promise<void> {
   const accountId = useAuthStore.getState().user?.id ?? '';
   await deleteSessionAndDrafts(desktopAccountActions, accountId, sessionId);

@@ -4,7 +4,7 @@ import { desktopShellWindowState, useDesktopWindowState } from './windowState/wi
 const between = (least: number, value: number, most: number): number =>
   Math.max(least, Math.min(value, most));
 
-/** The width is unknown before the first layout. It counts as 1200 pixels then. */
+/** Before the first layout, the width is unknown and counts as 1200 pixels. */
 const knownWidth = (available: number): number =>
   Number.isFinite(available) && available > 0 ? available : 1200;
 

@@ -4,10 +4,13 @@ export const DESKTOP_SIDEBAR_MAX_WIDTH = 320;
 export const DESKTOP_COMPACT_NAVIGATION_BREAKPOINT = 800;
 export const DESKTOP_COMPACT_NAVIGATION_RAIL_WIDTH = 80;
 
-/** The smallest width of the content, if the person has chosen the sidebar's width. */
+/** A sidebar whose width the person has chosen leaves at least this width for the content. */
 const CONTENT_MIN_WIDTH = 560;
 
-/** The width that the person has chosen, within limits. By default it depends on the window's width. */
+/**
+ * The width that the person has chosen (`preferred`), within limits. Without a choice, a wider window gets
+ * more.
+ */
 export function getDesktopSidebarWidth(windowWidth: number, preferred?: number | null): number {
   if (typeof preferred === 'number' && Number.isFinite(preferred)) {
     return Math.min(

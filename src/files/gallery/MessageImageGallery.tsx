@@ -34,7 +34,7 @@ interface MessageImageGalleryProps<Image> extends GalleryInputs<Image> {
   safeAreaInsets?: EdgeInsets;
 }
 
-/** The pictures of one message, one a page. Only the page in view and its neighbours are loaded. */
+/** The pictures of one message, each on its own page. Only the page in view and its neighbours are loaded. */
 export function MessageImageGallery<Image extends MessageGalleryImage>(
   props: MessageImageGalleryProps<Image>,
 ) {
@@ -71,7 +71,8 @@ export function MessageImageGallery<Image extends MessageGalleryImage>(
   );
 
   return (
-    // On Android, a modal around the gallery is outside the app's gesture root and needs its own.
+    // On Android, a modal is outside of the app's gesture root. The gallery may be in one, so it has its own
+    // root.
     <GestureHandlerRootView
       style={[
         styles.page,

@@ -31,7 +31,7 @@ export function Pager({ width, index, count, swipes, onTurn, jump, children }: P
       showsHorizontalScrollIndicator={false}
       scrollEnabled={swipes}
       contentOffset={contentOffset}
-      // Browsers ignore `contentOffset`.
+      // Browsers ignore `contentOffset`, so the first page is scrolled to here.
       onContentSizeChange={() => show(index)}
       scrollEventThrottle={16}
       onScroll={({ nativeEvent }) =>

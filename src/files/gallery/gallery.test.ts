@@ -26,7 +26,7 @@ test('one download runs at a time, and its error stays until the page is turned'
   expect(gallery.getState()).toMatchObject({ index: 1, failedName: null, zoomed: false });
 });
 
-test('a picture is released once: when its page is left, or if it arrives after that', async () => {
+test('a picture is released once: when its page closes, or on arrival if it is no longer wanted', async () => {
   const released: string[] = [];
   const answers: ((handle: GalleryImageHandle) => void)[] = [];
   const answer = (load: number, uri: string) =>

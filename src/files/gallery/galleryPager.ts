@@ -2,7 +2,6 @@ import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 
 export interface MessageGalleryImage {
-  /** Unique within the gallery. */
   key: string;
   name: string;
   path?: string;
@@ -19,7 +18,6 @@ interface GalleryState {
   index: number;
   zoomed: boolean;
   downloading: boolean;
-  /** The name of the picture whose download has failed. */
   failedName: string | null;
 }
 

@@ -53,7 +53,7 @@ export function FilePanel({
   const isUploading = useModelState(panel.uploads, ({ uploadPct }) => uploadPct !== null);
   const { workDir, refreshToken } = inputs;
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies(workDir): it may become known late
+  // biome-ignore lint/correctness/useExhaustiveDependencies(workDir): the folder may become known late
   useEffect(() => void panel.showWorkDir(), [panel, workDir]);
   useEffect(() => {
     if (refreshToken) void panel.reopenFile();

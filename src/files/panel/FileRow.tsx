@@ -24,6 +24,7 @@ export const FileRow = memo(function FileRow({ entry, depth, index, panel }: Pro
   const isSelected = useModelState(panel.list, ({ selected }) => selected === index);
   const ordinal = useModelState(panel.list, ({ fileOrdinals }) => fileOrdinals.get(path) ?? 0);
   const isReferenced = useModelState(panel, ({ referenced }) => referenced === path);
+  // While a folder is opened in the tree, its row shows 100 %, or 0 % once the folder is closed again.
   const treePct = useModelState(panel.list, ({ treeLoading, expanded }) =>
     treeLoading === path ? 100 * Number(expanded.has(path)) : null,
   );

@@ -46,10 +46,10 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
     const offset = Math.max(0, selected * ROW_HEIGHT - above);
     scroller.current?.scrollToOffset({ offset, animated });
   });
-  // biome-ignore lint/correctness/useExhaustiveDependencies(selected): each new row is brought into sight
+  // biome-ignore lint/correctness/useExhaustiveDependencies(selected): scrolls to each newly selected row
   useEffect(() => showSelected(true), [selected]);
 
-  // Files are uploaded by dropping them. The two upload buttons can't be pressed; the first one shows the
+  // Files are uploaded by dropping them. The upload buttons can't be pressed, but the first shows the
   // progress.
   const actions: Record<FileDrawerActionId, PanelActionProps | false> = {
     upload: { icon: 'cloud-upload-outline', label: t('attach_file'), percent: uploadPct },

@@ -11,7 +11,6 @@ interface Props extends DownloadNotice {
   children?: ReactNode;
 }
 
-/** A tinted line under the panel's header. */
 export function NoticeBar({ type, message, testID, children }: Props) {
   const tone = type === 'info' ? 'brand' : type;
   const backgroundColor = markColor(useTheme().colors, tone);

@@ -16,10 +16,9 @@ const elementOf = ({ target }: DropArea) =>
   target?.current as unknown as Element | null | undefined;
 
 /**
- * Passes files that are dropped on a page to the part of it that uses `useDesktopFileDrop`. Such a part
- * receives files that are dropped on its `target` or, without a target, anywhere on the page. If this
- * applies to several parts, the one that was mounted last gets the files. It is highlighted while the
- * files are dragged.
+ * Passes dropped files to a component on the page that uses `useDesktopFileDrop`. The component takes files
+ * that are dropped on its `target` or, without a target, anywhere on the page. If several components take the
+ * files, the one that was mounted last gets them. Its area is highlighted during the drag.
  */
 export function PageFileDrops({ children }: { children: ReactNode }) {
   const styles = useStyles();

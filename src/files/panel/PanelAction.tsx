@@ -16,9 +16,9 @@ export interface PanelActionProps {
   /** A progress that is shown in place of the icon. */
   percent?: number | null;
   busy?: boolean;
-  /** Tints the button: the action is running, or is switched on and its label says so. */
+  /** Only tints the button, because the action is running or switched on. The label has to say so. */
   active?: boolean;
-  /** Whether the action is switched on, if its label doesn't say so. Also tints the button. */
+  /** Tints the button, and tells screen readers that the action is switched on. */
   on?: boolean;
   disabled?: boolean;
   inRow?: boolean;

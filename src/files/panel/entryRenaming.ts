@@ -52,7 +52,8 @@ export function createEntryRenaming(ports: RenamingPorts) {
     const { name } = entry;
     const typed = await ports.prompt(t('rename_prompt'), name);
     if (!typed?.trim() || typed === name) return;
-    // Phone keyboards add a blank after a suggested word.
+    // Phone keyboards add a blank after a suggested word. It is removed, unless the old name ends with one
+    // too.
     const newName = name.endsWith(' ') ? typed : typed.trimEnd();
     if (newName === name) return;
     try {

@@ -100,9 +100,9 @@ describe('the list', () => {
     const files = { 'a.ts': 'A', '.env': 'E', 'docs/b': '', 'README.md': 'R' };
     const { panel, inputs, control, send, prompt, entry, home, notice } = await panelWith(files);
     await writeFile(join(home, 'b.ts'), 'new');
-    // The machine refuses the name too, in case the file was created after the check.
+    // For "b.ts", the app gets an outdated list without this file. The machine then refuses the name.
     control.next(stale, { type: 'alter', answer: { entries: [] } });
-    // A computer that ignores upper and lower case in names.
+    // Imitates a computer on which "readme.md" and "README.md" are the same file.
     inputs.send = ({ params, ...frame }) => {
       const path = String(params?.path).replace('readme', 'README');
       return send({ ...frame, params: { ...params, path } });
@@ -232,7 +232,7 @@ describe('the preview', () => {
     expect(names()).toEqual(['a.ts']);
   });
 
-  test('follows links from the folder of the open file', async () => {
+  test('opens a relative link, starting from the folder of the open file', async () => {
     const files = { 'notes/n.md': '', 'docs/a.md': '# A' };
     const { panel, press, shown, asked } = await panelWith(files);
     await press('notes');
@@ -284,14 +284,17 @@ describe('transfers', () => {
       ['a.pdf'],
       'a.pdf was saved to Downloads',
     ],
-  ])('markdown, with %j', async (pressed, exports, names, message) => {
-    const { panel, entry, choices, saved, asked, notice } = await panelWith({ 'a.md': '# A' });
-    choices.push(...pressed);
-    await panel.download(entry('a.md'));
-    expect(asked('fs.export.*')).toEqual(exports);
-    expect([...saved.keys()]).toEqual(names);
-    expect(notice()).toBe(message);
-  });
+  ])(
+    'a markdown file is downloaded, and the person answers %j',
+    async (pressed, exports, names, message) => {
+      const { panel, entry, choices, saved, asked, notice } = await panelWith({ 'a.md': '# A' });
+      choices.push(...pressed);
+      await panel.download(entry('a.md'));
+      expect(asked('fs.export.*')).toEqual(exports);
+      expect([...saved.keys()]).toEqual(names);
+      expect(notice()).toBe(message);
+    },
+  );
 
   test('a folder is saved as a zip, unless the machine is too old', async () => {
     const { panel, entry, control, saved, notice } = await panelWith({ 'backup.ZIP/a.txt': 'A' });

@@ -89,8 +89,8 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
 
   function open(file: PreviewFile): Promise<void> {
-    // Otherwise, "Saved" would seem to be about the newly opened file. A notice about a running task
-    // ("info") stays.
+    // Removes the last notice, because its "Saved" would seem to be about the newly opened file. Only a
+    // notice about a running task ("info") stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
@@ -140,6 +140,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     /** Opens the file in this folder that was edited last and not saved, if there is one. */
     start(): void {
       const { drafts, workDir } = inputs();
+      // Drafts have absolute paths. If `workDir` is empty or begins with "~", all drafts count.
       const isHere = ({ path }: FileDraft) =>
         /^(~|$)/.test(workDir) || isPathWithinOrEqual(path, workDir);
       const held = mayChange && drafts.all().findLast(isHere);

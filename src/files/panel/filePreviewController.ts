@@ -60,6 +60,7 @@ export function createFilePreviewController(
   async function loadFilePreview(file: PreviewFile, { force = false } = {}): Promise<void> {
     const { path } = file;
     if (force) forget(path);
+    // The same file may be opened at another line.
     else if (isOpen(path)) return setState({ file });
     const cached = cache.get(path);
     setState({ ...CLOSED, ...cached, file, loading: !cached });
@@ -72,6 +73,7 @@ export function createFilePreviewController(
     const entry = await answer;
     if (reading.get(path) !== answer) return;
     if (entry) return keep(path, entry);
+    // Without an entry, the path is a folder.
     forget(path);
     if (isOpen(path)) await openDirectoryList(path);
   }

@@ -7,7 +7,6 @@ import { readable } from '@/model/screen/screenModel';
 import type { PanelPorts } from './panelPorts';
 
 interface FileUploadsState {
-  /** Null while no upload is running. */
   uploadPct: number | null;
   uploadLabel: string | null;
 }

@@ -23,7 +23,7 @@ interface Folders {
   showHidden: boolean;
   treeMode: boolean;
   expanded: ReadonlySet<string>;
-  /** All listings so far, by path. */
+  /** The entries of all loaded folders, by the folder's path. */
   children: ReadonlyMap<string, readonly FsEntry[]>;
 }
 
@@ -131,7 +131,8 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
       const others = entries.filter((entry) => entry.path !== renamed?.path);
       if (others.some((other) => other.name === name)) return true;
       if (!others.some((other) => folded(other.name) === folded(name))) return false;
-      // Only the machine knows whether "readme.md" and "README.md" are the same file.
+      // Only the machine knows whether "readme.md" and "README.md" are the same file. So the app tries to
+      // read the new name.
       const params = { path: `${path}/${name}`, rootPath: path, offset: 0, length: 1 };
       return sendRequest(send, 'fs.read', { ...params, encoding: 'base64' }).then(
         () => true,

@@ -5,7 +5,7 @@ import { useLatest } from '@/ui/useLatest';
 import { type FileDropHandlers, passFiles } from './useDesktopFileDrop';
 
 /** Whether the clipboard's text is only a list of the copied files. Finder adds such a list. */
-function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
+function containsOnlyNames(text: string, { files, folders }: FileDrop): boolean {
   const names = new Set([...files, ...folders].map(({ name }) => name.normalize()));
   return text
     .trim()
@@ -14,20 +14,20 @@ function isNamesAlone(text: string, { files, folders }: FileDrop): boolean {
 }
 
 /**
- * The files in the clipboard. If there is a text other than file names, no file is returned: programs that
- * copy a table or formatted text add a picture of it.
+ * The files in the clipboard, or none if it also has a text other than their names: programs that copy a
+ * table or formatted text add a picture of it, but the person wants to paste the text.
  */
 export function pastedFiles(clipboard: DataTransfer | null): FileDrop {
   const nothing = { files: [], folders: [] };
   if (!clipboard) return nothing;
   const pasted = contentsOf(clipboard);
   const text = clipboard.getData('text/plain');
-  if (text && !isNamesAlone(text, pasted)) return nothing;
+  if (text && !containsOnlyNames(text, pasted)) return nothing;
   const others = pasted.files.filter(({ type }) => !type.startsWith('image/'));
   return { ...pasted, files: [...extractClipboardImageFiles(clipboard), ...others] };
 }
 
-/** Calls the handlers when files are pasted into a text field, as for dropped files. */
+/** Passes files that are pasted into a text field to the same handlers as dropped files. */
 export function usePastedFiles(field: RefObject<object | null>, handlers: FileDropHandlers): void {
   const latest = useLatest(handlers);
   useEffect(() => {

@@ -15,12 +15,10 @@ import { PdfPreview } from './pdf/PdfPreview';
 
 export interface FilePreviewInputs {
   filename: string;
-  /** The file's text. */
   content: string | null;
   /** The file's bytes: base64, a data URL, or the address of a file on this device. */
   data: string | null;
   loading: boolean;
-  /** Empty if there is none. */
   error: string;
   /** Lines of code to mark and bring into view, counted from 1. */
   targetLine?: number;
@@ -41,7 +39,7 @@ export function FilePreview(props: FilePreviewInputs) {
 
 function Contents(props: FilePreviewInputs) {
   const { filename: name, data, error } = props;
-  // A byte order mark isn't part of the text.
+  // A byte order mark isn't part of the text, so it is not shown.
   const content = props.content?.replace(/^\uFEFF/, '') ?? null;
   const { t } = useTranslation();
   const type = getPreviewFileType(name);

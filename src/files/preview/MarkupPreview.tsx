@@ -22,7 +22,10 @@ export function HtmlPreview({ content }: { content: string }) {
   );
 }
 
-/** Half of a character, as at the end of a text that was cut. `encodeURIComponent` would throw. */
+/**
+ * Half of a character, as at the end of a text that was cut. Replaced, because `encodeURIComponent` would
+ * throw.
+ */
 const HALF_CHARACTER = /[\ud800-\udfff]/gu;
 
 export function SvgPreview({ content }: { content: string }) {

@@ -11,7 +11,7 @@ interface Props extends Omit<LockedFrameProps, 'html' | 'onError'> {
   failure?: ReactNode;
 }
 
-/** A locked frame whose page may take a moment to create. Until then, a spinner is shown. */
+/** Creates a page and shows it in a locked frame. A spinner is shown until the page exists. */
 export function PreviewPage({ makePage, failure, ...frame }: Props) {
   const { t } = useTranslation();
   const [made, setMade] = useState<{ by: Props['makePage']; html: string | null }>();

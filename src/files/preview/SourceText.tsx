@@ -6,7 +6,7 @@ import { Text } from '@/ui/Text';
 import { codeText } from './code/codeStyles';
 import { textPieces } from './textPieces';
 
-/** The source of a text, with long lines wrapped. */
+/** Shows a text as it is written, without formatting. Long lines are wrapped. */
 export function SourceText({ text }: { text: string }) {
   const pieces = useMemo(() => textPieces(text), [text]);
   return (

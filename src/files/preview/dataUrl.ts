@@ -4,7 +4,7 @@ import { readFileBytes } from '@/platform/files';
 
 const ON_DEVICE = /^(file|content|blob):/i;
 
-/** `data` is base64, or already a URL. */
+/** Returns a URL for `data`, which is base64 or already a URL. */
 export const addressOfData = (data: string, mimeType: string): string =>
   /^data:/i.test(data) || ON_DEVICE.test(data) ? data : `data:${mimeType};base64,${data}`;
 

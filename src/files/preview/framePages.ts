@@ -33,7 +33,9 @@ video { width: 100%; max-height: 100%; border-radius: 12px; background: #000 }`,
     body: `<${kind} controls controlslist="nodownload" playsinline preload="metadata" src="${escapeHtml(dataUrl)}"></${kind}>`,
   });
 
-/** In a web view that is too old, the viewer's script stops. The page then shows an error. */
+/**
+ * Shows an error if the viewer's script stops before it has drawn anything, as in a web view that is too old.
+ */
 const SAY_FAILURE = `onerror = () => document.querySelector('section, p') ||
   (document.body.appendChild(document.createElement('p')).textContent = document.body.dataset.failure)`;
 

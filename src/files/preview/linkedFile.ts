@@ -16,7 +16,7 @@ function percentDecoded(path: string): string {
 export function linkedFile(href: string, from: string): PreviewFile | null {
   const { path: target, line, endLine } = parseLocalResourceLocation(href);
   if (!target || /^(?:https?|mailto|tel):/i.test(target)) return null;
-  // The path of a "file:" address is already decoded.
+  // `parseLocalResourceLocation` has already decoded the path of a "file:" address.
   const written = /^file:/i.test(href) ? target : percentDecoded(target);
   const path = resolveFilePath(written, getParentDirectoryPath(from));
   return { path, name: lastSegment(path), line, endLine };

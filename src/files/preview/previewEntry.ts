@@ -5,7 +5,6 @@ import { MachineRefusal } from '@/model/machine/machineAnswer';
 import * as read from '@/model/read/fields';
 import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 
-/** The result of reading a file. */
 export interface PreviewCacheEntry {
   /** The text of a text file. */
   content: string | null;

@@ -14,13 +14,11 @@ export interface FilePreviewRequest extends PreviewFile {
   kind?: 'folder';
 }
 
-/** A line number from a link or an address, or undefined. */
 export function parsePositiveLine(value: unknown): number | undefined {
   const line = Number(value);
   return Number.isSafeInteger(line) && line > 0 ? line : undefined;
 }
 
-/** Reads a request from the parameters of a link. */
 export const previewRequestOf = (
   asked: { path: string; name?: string; kind?: unknown; line?: unknown; endLine?: unknown },
   id: number,

@@ -32,7 +32,7 @@ const refusal = (code: string) => ({
   payload: { rejection: { code, retryable: false, requiredAction: 'none' } },
 });
 
-/** A client with a lease. Every further request waits until the test answers it. */
+/** A client with a lease. Further requests get only the answers that the test gives to `send`. */
 async function openClient() {
   const send = vi.fn<RequestProjectFs>(() => new Promise(() => {}));
   const client = new ProjectFsClient(send);

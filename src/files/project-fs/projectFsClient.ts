@@ -128,7 +128,7 @@ export class ProjectFsClient {
     });
   }
 
-  /** Sends no request. The lease expires by itself. */
+  /** Ends the client without closing the lease, which expires by itself. */
   dispose(): void {
     this.invalidate();
     this.active = null;
@@ -139,6 +139,7 @@ export class ProjectFsClient {
   private requireReady(): ProjectFsActiveScope {
     const scope = this.active;
     if (!scope) throw new ProjectFsClientError('unavailable');
+    // Sets the availability to "offline", so that the call fails below.
     if (!scope.machineOnline) this.replaceTransportState(scope);
     const { availability } = this.state;
     if (availability === 'ready' || availability === 'loading' || availability === 'error') {
@@ -206,7 +207,7 @@ export class ProjectFsClient {
   private dispatch(event: ProjectFsClientEvent): void {
     const state = reduceProjectFsClientState(this.state, event);
     if (state === this.state) return;
-    // The listeners are called last, so that a request that one of them starts has the new generation.
+    // The listeners are called last. If one of them starts a request, the request has the new generation.
     if (state.generation !== this.state.generation) this.invalidate();
     this.state = state;
     this.changed.publish(state);

@@ -38,7 +38,7 @@ const IO_ERROR: ProjectFsRejection = {
   requiredAction: 'retry',
 };
 
-/** Whether the answer was no longer needed. Such a failure is not shown. */
+/** Whether a request has failed only because its answer was no longer needed. Don't show such a failure. */
 export const isStaleRequest = (error: unknown): boolean =>
   error instanceof ProjectFsClientError && error.kind === 'stale';
 

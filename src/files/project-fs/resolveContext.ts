@@ -27,7 +27,7 @@ export interface ProjectFsActiveScope {
 }
 
 interface ResolvedContext {
-  /** Two contexts with the same key allow the same requests. */
+  /** If the key changes, other requests are allowed than before, and running requests end. */
   contextKey: string;
   /** Null if no request is allowed. */
   active: ProjectFsActiveScope | null;

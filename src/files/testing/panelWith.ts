@@ -53,7 +53,7 @@ export async function panelWith(
   return {
     ...machine,
     panel,
-    /** Opens another panel, as after the drawer was closed. */
+    /** Creates another panel, as when the person closes the panel and opens it again. */
     open,
     inputs,
     choices,

@@ -34,7 +34,7 @@ const answering =
 test.each([
   ['whole chunks', 2.5 * MIB, MIB, [0, MIB, 2 * MIB], [40, 80, 100]],
   ['short chunks', 250_000, 100_000, [0, 100_000, 200_000], [40, 80, 100]],
-  ['nothing', 0, MIB, [0], [100]],
+  ['one empty chunk', 0, MIB, [0], [100]],
 ])('a file that arrives in %s is saved byte for byte', async (_, size, largest, offsets, steps) => {
   const content = randomBytes(size);
   const { control, machineId, send } = await machineWithFiles({ 'a.pdf': content });
@@ -80,12 +80,16 @@ test.each([
 const def = { ...abc, data: btoa('def') };
 
 test.each([
-  ['the same', [abc, lost, away, abc, lost, abc, def], 'abcdef'],
-  ['another', [abc, lost, { ...abc, data: btoa('xyz') }, def], 'download_incomplete'],
-  ['none', [abc, lost, null], 'download_incomplete'],
-  ['out of reach', [abc, ...Array(6).fill(lost), abc, def], 'Client disconnected'],
-  ['gone from the start', [away, abc, def], 'machine_offline'],
-])('after a lost connection the file is %s', async (_, answers, outcome) => {
+  ['the connection returns', [abc, lost, away, abc, lost, abc, def], 'abcdef'],
+  [
+    'the file has changed when the connection returns',
+    [abc, lost, { ...abc, data: btoa('xyz') }, def],
+    'download_incomplete',
+  ],
+  ['the answer is empty when the connection returns', [abc, lost, null], 'download_incomplete'],
+  ['the connection stays lost', [abc, ...Array(6).fill(lost), abc, def], 'Client disconnected'],
+  ['the machine is offline from the start', [away, abc, def], 'machine_offline'],
+])('reading a file, if %s', async (_, answers, outcome) => {
   vi.useFakeTimers();
   const reading = readRemoteFileBytes(answering(...answers), 'a').then(
     (bytes) => new TextDecoder().decode(bytes),

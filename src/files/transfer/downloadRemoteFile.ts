@@ -16,7 +16,7 @@ export interface Download<Result> {
   onProgress?: OnProgress;
 }
 
-/** Downloads a file from a machine. It is saved only if all of it has arrived. */
+/** Downloads a file from a machine, and saves it if it has arrived completely. */
 export async function downloadRemoteFile<Result>(
   file: { path: string; name: string; mimeType?: string; rootPath?: string },
   { send, save, onProgress }: Download<Result>,

@@ -11,7 +11,7 @@ export type MachineSend = (
 /** Called with whole percentages. */
 export type OnProgress = (percent: number) => void;
 
-/** Requests that keep a machine busy for longer than others. */
+/** How long to wait for the answer to requests that keep a machine busy for long. */
 const RESPONSE_TIMEOUTS_MS = new Map([
   ['fs.archive.zip', 120_000],
   ['fs.export.markdown-pdf', 120_000],
@@ -53,7 +53,7 @@ export async function sendChange(
   }
 }
 
-/** An empty file is complete at once. */
+/** Returns whole per cent. An empty file counts as complete. */
 export const percentOf = (done: number, total: number): number =>
   total > 0 ? Math.min(100, Math.round((done / total) * 100)) : 100;
 

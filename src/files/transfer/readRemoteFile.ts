@@ -14,6 +14,7 @@ const FAILED = 'download_incomplete';
 
 interface Reading {
   path: string;
+  /** The machine refuses paths outside this folder. */
   rootPath: string;
   chunkBytes: number;
   maxSize: number;

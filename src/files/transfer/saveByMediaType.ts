@@ -11,7 +11,7 @@ export function getNativeMediaType(file: { name: string; mimeType: string }): Me
   return type.startsWith('video/') ? 'video' : null;
 }
 
-/** The photo library recognises a file only by its extension. */
+/** Adds a missing extension, because the photo library recognises a file only by its extension. */
 function nameInLibrary(name: string, mimeType: string): string {
   const extension = extensionOfMedia(bareMimeType(mimeType));
   return extension && !name.includes('.') ? `${name}.${extension}` : name;

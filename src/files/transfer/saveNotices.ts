@@ -1,4 +1,3 @@
-/** The messages about a file that was to be saved on this device. */
 export const SAVE_NOTICES = {
   library: { key: 'media_saved_to_library', tone: 'success' },
   'permission-denied': { key: 'media_save_permission_denied', tone: 'error' },

@@ -18,15 +18,15 @@ type Bytes = Uint8Array<ArrayBuffer>;
  */
 const DIRECTION_MARKS = /[\u061C\u200E\u200F\u202A-\u202E\u2066-\u2069]/g;
 
-/** Names come from machines, also from other people's. A name must not lead out of the app's folder. */
+/** Names come from machines, even those of other people. So a name must not lead out of the app's folder. */
 function safeName(given: string): string {
   const name = lastSegment(given).replace(DIRECTION_MARKS, '');
   return ['', '.', '..'].includes(name) ? 'download' : shortened(name);
 }
 
 /**
- * The greatest length of a file name. Android counts it in bytes, of which a Chinese character has three;
- * computers count characters.
+ * The greatest length of a file name. Android counts bytes, and a Chinese character has three of them.
+ * Computers count characters, so a name from a machine may be too long for a phone.
  */
 const LONGEST_NAME = 255;
 

@@ -29,6 +29,7 @@ export interface FileUploadSource {
 interface UploadOptions {
   /** Adds the file to this transfer instead of starting a new one. */
   transferId?: string;
+  /** The machine refuses paths outside this folder. By default, this is the target folder. */
   rootPath?: string;
   relativePath?: string;
   /** If false, the transfer stays open for further files. */
@@ -116,7 +117,7 @@ function finishTransfer(
   return sendChange(send, 'fs.transfer.finish', { transferId }, isFinished, refusalText);
 }
 
-/** Uploads one file into a folder of the machine. */
+/** Uploads one file into a folder of the machine. `direct` is a parameter of the request, and always true. */
 export async function chunkedUpload(
   send: MachineSend,
   source: FileUploadSource,

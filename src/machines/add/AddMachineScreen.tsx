@@ -16,7 +16,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 
-/** Explains how to install the client on a computer, and offers two ways to connect the computer. */
+/** Explains how to install the daemon on a computer, and offers two ways to connect the computer. */
 export function AddMachineScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
@@ -51,7 +51,8 @@ export function AddMachineScreen() {
             icon="scan-outline"
             title={t('scan_machine_cta')}
             detail={t('setup_scan_summary')}
-            // A successful claim replaces the screen in front, which must not be the scanner.
+            // During a claim, the scanner can't be opened: a successful claim replaces the screen in front,
+            // which has to be this one.
             disabled={claiming}
             onPress={() => router.navigate('/(main)/scan')}
           />
@@ -63,7 +64,7 @@ export function AddMachineScreen() {
           />
         </Section>
         {error && (
-          // The error is below the field, where the keyboard or the edge of a small screen may hide it.
+          // Scrolls to the error, which the keyboard or the edge of a small screen may hide.
           <View onLayout={() => scroller.current?.scrollToEnd()}>
             <ErrorLine text={t(error)} style={styles.error} />
           </View>

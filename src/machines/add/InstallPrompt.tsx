@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { PromptToCopy } from '@/machines/setup/PromptToCopy';
 import { setupAddresses } from '@/machines/setup/setupAddresses';
 
-/** A prompt for an AI on the computer, which then installs the client. */
+/** A prompt to copy. The person gives it to an AI on the computer, which then installs the daemon. */
 export function InstallPrompt() {
   const { t } = useTranslation();
   const url = setupAddresses.VANTOREL_AGENT_INSTALL_DOC_URL;

@@ -1,7 +1,7 @@
 import { AVAILABLE_BUILTIN_AGENT_TYPES } from '@/model/agent/agentAvailability';
 import { AGENT_DISPLAY_NAME } from '@/model/agent/agentDisplay';
 
-/** The service's own agent is never installed by the user. */
+/** "pi" is the service's own agent, which people never install. The tool named Pi is "pi-coding-agent". */
 const INSTALLABLE_TYPES = AVAILABLE_BUILTIN_AGENT_TYPES.filter((type) => type !== 'pi');
 
 const COMMANDS = new Map([

@@ -12,7 +12,7 @@ import type { Tone } from '@/ui/theme/tones';
 
 interface Props {
   name: string;
-  /** The card itself has to show the actions' `renameError`. */
+  /** If renaming fails, this field shows no error. The card around it has to show `renameError`. */
   actions: MachineCardActions;
   step?: TextStep;
   tone?: Tone;

@@ -22,7 +22,7 @@ interface Props {
   text?: string;
   /** The command that the text asks to run on the machine. */
   command?: string;
-  /** A button that helps against the warning. */
+  /** A button that helps to solve the problem. */
   action?: { label: string; onPress: () => void };
   testID?: string;
 }

@@ -10,7 +10,6 @@ export function createMachineCardActions({
 }: Pick<MachineCommands, 'machine' | 'rename' | 'remove'>) {
   const store = createStore(() => ({
     editing: false,
-    /** The name that the field showed when it opened. */
     shownName: '',
     nameInput: '',
     saving: false,

@@ -28,7 +28,7 @@ test.each([
   ['pause', 'daemon upgrade_required', { key: 'machine_pause_upgrade_required' }],
   ['pause', 'Busy', { key: 'machine_pause_failed', text: 'Busy' }],
   ['setAutoUpgrade', 'Busy', { key: 'machine_auto_upgrade_failed', text: 'Busy' }],
-] as const)('%s answered with %j has failed', async (command, answer, failure) => {
+] as const)('%s fails if the machine answers with %j', async (command, answer, failure) => {
   const { commands, ask, record } = commandsOf();
   if (typeof answer === 'string') ask.mockRejectedValue(new Error(answer));
   else ask.mockResolvedValue(answer);
@@ -101,6 +101,9 @@ test.each([
   [' Studio ', 'Desk', 'Studio', null],
   ['Desk', 'Desk', 'Studio', null],
   ['\u3000', 'Studio', 'Studio', null],
-])('%j in a field opened with %j, for the machine %j, sends %j', (typed, opened, held, name) => {
-  expect(newMachineName(typed, opened, held)).toBe(name);
-});
+])(
+  '%j is typed into a field that showed %j, while the machine is called %j: the new name is %j',
+  (typed, opened, held, name) => {
+    expect(newMachineName(typed, opened, held)).toBe(name);
+  },
+);

@@ -7,7 +7,7 @@ import { nonEmptyText } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 import { makeChange } from '@/service/makeChange';
 
-/** `text` is the error's own message, or empty. It is shown in place of the text of `key`. */
+/** `text` is the error's own message. If there is none, the text of `key` is shown. */
 export interface MachineCommandFailure {
   key:
     | 'machines_permission_title'
@@ -60,8 +60,9 @@ export function parseRemoteAccessPauseAcknowledgement(payload: unknown): string 
 }
 
 /**
- * The name to send, or null if there is nothing to change. An unedited field still has the name with which
- * it `opened`. That name may be out of date by now, so it is not sent.
+ * The name to send, or null if there is nothing to change. `opened` is the name that the field showed at
+ * first, `held` the machine's present name. If the person has edited nothing, `opened` may be out of date and
+ * is not sent.
  */
 export function newMachineName(typed: string, opened: string, held: string): string | null {
   const name = typed.trim();

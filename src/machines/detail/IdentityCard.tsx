@@ -16,7 +16,6 @@ function stateOf({ remoteAccessDisabledAt, online }: Machine) {
   return online ? machineStates.online : machineStates.offline;
 }
 
-/** A machine's name, owner and state. */
 export function IdentityCard({
   machine,
   actions,

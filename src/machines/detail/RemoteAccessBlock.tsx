@@ -14,7 +14,9 @@ import { useModelState } from '@/ui/useModel';
 interface Props {
   machine: Machine;
   detail: MachineDetailModel;
-  /** Called when the question about pausing appears, and when an error makes its card higher. */
+  /**
+   * Called when the question about pausing appears, and when an error below the question needs more space.
+   */
   onUnfold: () => void;
 }
 

@@ -19,7 +19,6 @@ interface Props {
   onUpgrade: () => void;
 }
 
-/** The client's version on the machine, and a switch for automatic upgrades. */
 export function VersionSection({ machine, detail, onUpgrade }: Props) {
   const { t } = useTranslation();
   const { savingPolicy, policyFailure } = useModelState(detail);

@@ -4,10 +4,12 @@ import { isMachineCliVersionBlocked } from '@/machines/cliVersion';
 import { toolStates } from '@/machines/tools/toolTexts';
 import type { Machine } from '@/model/machine/machine';
 
-/** Facts about the computer. The phone shows them in one line, the desktop side by side. */
+/**
+ * The computer's operating system, if it is known. A list, so that callers can show it beside other facts.
+ */
 export const describeComputer = ({ os }: Machine): string[] => [os].filter((fact) => !!fact);
 
-/** The version of the machine's client, and whether the app still supports it. */
+/** The version of the machine's daemon, and a note if the app no longer supports this version. */
 export function describeVersion({ cliVersion: version }: Machine, t: TFunction): string {
   const known = version ? t('machine_version_badge', { version }) : t('machine_version_unknown');
   return isMachineCliVersionBlocked(version)

@@ -26,9 +26,11 @@ import { useLeaveDeletedRoom } from './useLeaveDeletedRoom';
 
 interface Props extends RoomWorkspaceEntrance {
   roomId: string;
-  /** Set if the workspace is beside another column. It then always shows only one pane at a time. */
+  /** Whether the page has another column beside the room. Room and agent are then never side by side. */
   embedded?: boolean;
-  /** False if the page has opened the room by itself. The room's composer does not get the cursor then. */
+  /**
+   * False if the page, and not the person, has chosen the room. The composer then does not get the cursor.
+   */
   isChosen?: boolean;
 }
 
@@ -59,7 +61,8 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
 
-  // If two conversations are side by side, the one that was selected last gets the cursor.
+  // If two conversations are side by side, only the one that was selected last may take the cursor. The
+  // other one gets null as its selection count.
   const [choice, setChoice] = useState({
     sessionId: initialAgentSessionId ?? null,
     selectionCount: 0,
@@ -80,7 +83,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
   const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
 
-  // The number of members is shown only when they are known.
+  // The members are loaded after the room. Until then, the title is the name without a number.
   const count = members.length > 0 ? ` (${members.length})` : '';
   const title = room ? `${room.name}${count}` : t('workspace_spaces');
   const roomHeader = (

@@ -22,7 +22,7 @@ async function open(roomId: string, accountId = 'me') {
   return { ...data, atOnce };
 }
 
-test('the last twelve rooms that were open show their known data at once, and are read again', async () => {
+test('the twelve rooms that were read last show their stored data at once, and are read again', async () => {
   const rooms = Array.from({ length: 13 }, (_, index) => `room ${index}`);
   for (const id of rooms) expect((await open(id)).atOnce.loadState).toBe('loading');
   const second = await open('room 1');
@@ -50,7 +50,7 @@ test.each([
   expect((await open('team')).atOnce.loadState).toBe(room ? 'ready' : 'loading');
 });
 
-test('only the newest read counts, and only revisions of the room cause a read', async () => {
+test('changes of the room cause a read, new messages do not, and a late answer does not replace a newer one', async () => {
   const data = await open('r');
   readRoom.mockClear();
   let answer = (_: { room: Room }) => {};
@@ -70,7 +70,7 @@ test('only the newest read counts, and only revisions of the room cause a read',
   expect(data.getState().room?.name).toBe('r');
 });
 
-test('a room is shown before its members are known', async () => {
+test('members that arrive after the room are added to it', async () => {
   let answer = (_: RoomMember[]) => {};
   readMembers.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   const opening = open('slow');

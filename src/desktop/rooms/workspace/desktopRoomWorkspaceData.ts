@@ -36,10 +36,11 @@ export function createDesktopRoomWorkspaceData(ports: DesktopRoomWorkspacePorts)
     known: recent.get(key) ?? null,
     showsRetry: false,
 
-    /** Shows the room before its members are known. */
     async read(show) {
       try {
         const membersRead = ports.readMembers(accountId, roomId);
+        // If reading the room fails first, nobody waits for the members. A failure to read them is then no
+        // uncaught error.
         membersRead.catch(() => {});
         const { room } = await ports.readRoom(accountId, roomId);
         show({ room }, false);

@@ -10,7 +10,7 @@ test.each([
 });
 
 test.each([
-  // The room's pane: panel, available, wanted, [width, minimum, maximum].
+  // Panel, available width, chosen width, [resulting width, minimum, maximum].
   ['roomSplitWidth', 1000, null, [500, 360, 640]],
   ['roomSplitWidth', 1000, 900, [640, 360, 640]],
   ['roomSplitWidth', 1000, 240, [360, 360, 640]],

@@ -19,8 +19,8 @@ interface DesktopSplitWidth {
 }
 
 /**
- * The width of the left pane: the width that the person has chosen, limited to what the window
- * allows. The stored choice does not change. Null means that no width was chosen.
+ * The width of the left pane. `wanted` is the width that the person has chosen, or null. If the window is too
+ * narrow for it, the pane gets less, but the choice stays stored for a wider window.
  */
 export function getDesktopSplitWidth(
   panel: DesktopSplitPanel,

@@ -4,10 +4,10 @@ import type { Room } from '@/model/room/room';
 import { isRoomReadOnly } from '@/rooms/roomPermissions';
 
 /**
- * Leaves the page of a room after the person has deleted the room's record, here or elsewhere. Only a
- * read-only room can disappear in this way. Any other room that disappears is shown as unavailable.
+ * Opens the list of rooms when a read-only room disappears: the person has deleted it from their list, here
+ * or on another device. If any other room disappears, its page stays and says that the room is unavailable.
  *
- * `scope`: the account and the room to which the state belongs.
+ * `scope` names the account and the room to which the state belongs.
  */
 export function useLeaveDeletedRoom(
   scope: string,

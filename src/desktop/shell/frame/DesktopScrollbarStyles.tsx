@@ -6,7 +6,7 @@ const TABS = '[data-testid="desktop-room-agent-tabs"]';
 
 /**
  * Thin scroll bars for the long lists, and a focus ring in the brand's colour for controls that set
- * no colour of their own. If the system forces its own colours, neither is used.
+ * no colour of their own. If the system forces its own colours, these are used instead.
  */
 export function DesktopScrollbarStyles() {
   const { colors, isDark } = useTheme();

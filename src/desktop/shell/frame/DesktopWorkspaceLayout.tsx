@@ -33,7 +33,8 @@ import { useLatest } from '@/ui/useLatest';
 import { useModelState } from '@/ui/useModel';
 
 /**
- * In a window of at least this width, an open file is beside the screen. Otherwise it replaces the screen.
+ * A window of at least this width shows an open file beside the page. In a narrower window, the file hides
+ * the page.
  */
 const FILE_BESIDE_FROM = 1120;
 
@@ -95,7 +96,7 @@ export function DesktopWorkspaceLayout({ onDeleteSession, children }: Props) {
         key="content"
         ref={coverable}
         testID={settingsOpen ? 'desktop-settings-surface' : 'desktop-workspace-surface'}
-        // The screen is only hidden, so that typed text is still there when the file closes.
+        // The page is hidden but stays mounted, so that typed text is still there when the file closes.
         aria-hidden={showsFile && !fileBeside}
         style={[styles.content, showsFile && !fileBeside && styles.covered]}
       >

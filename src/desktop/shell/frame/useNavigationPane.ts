@@ -22,7 +22,7 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
     accountId,
     ({ navigation }) => navigation.sidebarVisible,
   );
-  // All rooms have the same path and differ only in the query.
+  // The query is included, because the pages of all rooms have the same path.
   const place = usePathname() + JSON.stringify(useGlobalSearchParams());
   const [openedAt, setOpenedAt] = useState<string | null>(null);
   const overlayOpen = isCompact && !settingsOpen && openedAt === place;
@@ -53,7 +53,10 @@ export function useNavigationPane(accountId: string, settingsOpen: boolean) {
   return { showsSidebar, overlayOpen, toggle, dismissOverlay };
 }
 
-/** Moves the focus to the sidebar or to the rail's button, because the pressed button has disappeared. */
+/**
+ * When the person shows or hides the sidebar, the pressed button disappears. So the focus moves to the
+ * sidebar, or to the rail's button.
+ */
 function useFocusAfterToggle(sidebarVisible: boolean, isWide: boolean): void {
   const was = useRef(sidebarVisible);
   useEffect(() => {
@@ -70,8 +73,8 @@ function useFocusInOverlay(isOpen: boolean): void {
     const stop = focusSidebar();
     return () => {
       stop();
-      // If the person has pressed a row in the sidebar, the focus disappeared with that row. It
-      // then moves to the rail's button.
+      // If the person has pressed a row in the sidebar, the focus has disappeared with that row. The
+      // rail's button then gets the focus.
       requestAnimationFrame(() => {
         if (isFocusFree()) focusTestId('desktop-navigation-toggle');
       });

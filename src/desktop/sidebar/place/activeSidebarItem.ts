@@ -14,8 +14,8 @@ export interface OpenPlace {
 }
 
 /**
- * The key of the row whose page is open. If a session is open, this is the session's row, even if its project
- * is closed and hides the row. Otherwise closing and reopening the project would scroll to the session.
+ * The key of the row whose page is open. For a session, the key stays the same while its project is closed
+ * and hides the row. If the key changed, reopening the project would scroll to the session.
  */
 export function findActiveItemKey(
   items: readonly SidebarTreeItem[],

@@ -1,4 +1,7 @@
-/** Whether the list has moved only because its content or its height has shrunk. */
+/**
+ * Whether the browser, and not the person, has moved the list to its end, because the list has become shorter
+ * or the window higher.
+ */
 export function isDesktopNavigationResizeClamp(
   offset: number,
   savedOffset: number,
@@ -12,10 +15,10 @@ export function isDesktopNavigationResizeClamp(
 }
 
 /**
- * Restores the saved scroll offset when the lists are loaded and measured, and again after each
- * resize. Before that, scroll events that the list causes itself are not saved. If the person
- * scrolls, the new offset is saved and later restored. Calls for an account that is not the current
- * one come from late events and are ignored.
+ * Decides when the sidebar scrolls to its saved offset: when the lists are loaded and measured, and again
+ * after each resize. Until the offset is restored, scroll events are not saved, because the list causes them
+ * itself. If the person scrolls, the new offset is saved at once. Calls for another account come from late
+ * events and are ignored.
  */
 export class DesktopNavigationScrollRestoration {
   private contentMeasured = false;
@@ -58,7 +61,7 @@ export class DesktopNavigationScrollRestoration {
     this.viewportHeight = height;
   }
 
-  /** The offset to scroll to, or null while there is nothing to do. */
+  /** Returns the saved offset once when it has to be restored, and otherwise null. */
   takeOffset(accountId: string, savedOffset: number): number | null {
     const isDue =
       accountId === this.accountId &&

@@ -10,9 +10,9 @@ interface Shown {
 }
 
 /**
- * Scrolls once to the row of a newly opened page, unless that row is visible. This does not happen
- * for the page that is open at the start, because the remembered scroll offset is restored then.
- * Returns the list's `onViewableItemsChanged`.
+ * Scrolls once to the row of a newly opened page, unless that row is visible. For the page that opens at the
+ * start, the list does not scroll to the row, but to its remembered offset. Returns the list's
+ * `onViewableItemsChanged`.
  */
 export function useActiveItemInView(
   { items, activeKey, pathname }: Shown,
@@ -20,8 +20,8 @@ export function useActiveItemInView(
 ) {
   const handledKey = useRef<string | null>(null);
   /**
-   * The page that is open at the start, or null after the person has left it. The root page only
-   * redirects, so the page after it counts as the first.
+   * The page that is open at the start, or null after the person has left this page. The root page only
+   * redirects, so the page to which it redirects counts instead.
    */
   const startPath = useRef<string | null>(pathname);
   const keysInView = useRef<ReadonlySet<string>>(new Set());

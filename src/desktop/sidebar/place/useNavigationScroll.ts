@@ -34,8 +34,8 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
 
   useEffect(() => {
     if (!ready) return;
-    // The list reports its size only when it changes, and the last answer may not change it. So the
-    // content counts as measured after one frame.
+    // The list reports its size only when the size changes. The last records to arrive may not change it, so
+    // the content counts as measured after one frame.
     const frame = requestAnimationFrame(() => {
       restoration.markContentMeasured(accountId);
       restore();
@@ -54,7 +54,7 @@ export function useNavigationScroll(accountId: string, ready: boolean) {
       clearTimeout(resizeEnd);
       resizeEnd = setTimeout(endResize, RESIZE_ENDS_AFTER_MS);
     };
-    // As soon as the person clicks, scrolls or presses a key, the list is not moved any more.
+    // As soon as the person clicks, scrolls or presses a key, the saved offset is not restored any more.
     const stopRestoring = (event: Event) => {
       offsetToRestore.current = null;
       const list: HTMLElement | undefined = listRef.current?.getScrollableNode();

@@ -1,6 +1,6 @@
 type ExpansionMap = Readonly<Record<string, boolean>>;
 
-/** Up to this number, all projects start open. */
+/** If the account has at most this many projects, they start open. */
 const FEW = 2;
 
 export const isDesktopProjectExpanded = (
@@ -10,8 +10,8 @@ export const isDesktopProjectExpanded = (
 ): boolean => expanded[projectKey] ?? projectCount <= FEW;
 
 /**
- * Stores for each new project whether it starts open, because this must not change when projects
- * are added or removed later. Returns the same map if there is no new project.
+ * Stores for each new project whether it is open. Without this, a project would open or close by itself when
+ * other projects are removed or added. Returns the same map if there is no new project.
  */
 export function initializeDesktopProjectExpansion(
   expanded: ExpansionMap,

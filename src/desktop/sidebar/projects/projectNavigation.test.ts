@@ -94,7 +94,7 @@ test.each([
   },
 );
 
-test('J and K skip the sessions of agents', () => {
+test('J and K skip the sessions of named agents', () => {
   const all = [...sessions, aSession('c', { agentIdentityId: 'agent' })];
   expect(listProjectSessions(all, [aMachine('X')])).toEqual(sessions);
 });

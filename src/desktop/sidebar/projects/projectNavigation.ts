@@ -102,7 +102,7 @@ export function getActiveSidebarProjectKey(route: {
   return machineId && workDir ? buildProjectKey(machineId, workDir) : null;
 }
 
-/** The keys J and K do nothing while the open chat is not listed under a project, such as an agent's chat. */
+/** The keys J and K do nothing while the open chat belongs to no project, as the chat with a named agent. */
 export function shouldEnableProjectSessionShortcuts(
   pathname: string,
   sessions: readonly Session[],
@@ -114,7 +114,9 @@ export function shouldEnableProjectSessionShortcuts(
   );
 }
 
-/** The sessions that the keys J and K step through, also those of closed projects, in the store's order. */
+/**
+ * The sessions that the keys J and K step through, in the store's order. Includes those of closed projects.
+ */
 export function listProjectSessions(
   sessions: readonly Session[],
   machines: readonly Machine[],
@@ -123,7 +125,7 @@ export function listProjectSessions(
   return filterProjectSessions(sessions).filter(({ machineId }) => known.has(machineId));
 }
 
-/** Returns null if there are no sessions, or no next session in this direction. */
+/** Returns the session after (1) or before (-1) the open one, or null. If none is open, returns the first. */
 export function stepToSession(
   sessions: readonly Session[],
   pathname: string,

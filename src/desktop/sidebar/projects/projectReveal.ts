@@ -7,8 +7,9 @@ interface LastPage {
 }
 
 /**
- * Decides when the sidebar has to open the active project: after each navigation to a project. The redirect
- * from the root page at the start does not count, because the remembered scroll offset is restored then.
+ * Decides when the sidebar has to open the active project: after each navigation to a project. The first
+ * page, and the redirect from the root page, don't count: at the start, the sidebar restores its remembered
+ * state.
  */
 export class DesktopSidebarProjectReveal {
   private lastPage: LastPage | null = null;
@@ -25,6 +26,8 @@ export class DesktopSidebarProjectReveal {
       this.pending = !isDesktopWorkspaceRoot(lastPage.pathname);
       this.lastPage = { accountId, pathname, projectKey };
     } else if (projectKey) {
+      // The project can change without the path: all projects have the path "/project", and a session can
+      // move.
       if (lastPage.projectKey && lastPage.projectKey !== projectKey) this.pending = true;
       lastPage.projectKey = projectKey;
     }

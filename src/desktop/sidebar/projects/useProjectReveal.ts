@@ -16,6 +16,9 @@ interface Shown extends Pick<OpenPlace, 'projectKey' | 'sessionId'> {
 export function useProjectReveal(shown: Shown, change: (update: NavigationChange) => void): void {
   const { accountId, pathname, projectKey, sessionId, branches, ready } = shown;
   const [reveal] = useState(() => new DesktopSidebarProjectReveal());
+  /**
+   * The last page whose session was listed. At the start, only the session is listed, and no project opened.
+   */
   const listedPath = useRef<string | null>(null);
 
   useEffect(() => {

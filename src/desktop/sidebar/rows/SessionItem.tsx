@@ -38,7 +38,6 @@ interface Props {
   onDelete(sessionId: string): void;
 }
 
-/** A session's row under its project. */
 export function SessionItem({ session, onRename, onDelete }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -16,7 +16,6 @@ interface Props {
   testID?: string;
 }
 
-/** The small square button at the end of a sidebar row. */
 export function SidebarIconButton({ icon, label, hint, dimmed, buttonRef, ...button }: Props) {
   const styles = useStyles();
   const target = useTooltip(label, buttonRef);

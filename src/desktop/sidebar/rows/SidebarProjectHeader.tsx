@@ -90,8 +90,8 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
           />
         </View>
       </View>
-      {/* The menu is outside of the row. Inside, hovering over the menu would count as hovering over
-          the row. */}
+      {/* The menu is outside of the row. Otherwise the row would stay highlighted while the pointer is over
+          the menu. */}
       {isMenuOpen && (
         <ProjectMenu
           branch={branch}

@@ -19,7 +19,8 @@ interface Props {
 }
 
 /**
- * The menu and dialogs of the room list. They are not in a row, because a row can be reused for another room.
+ * The menu and dialogs of the room list. They are mounted outside of the rows, because the list may reuse a
+ * row for another room while a dialog is open.
  */
 export function SidebarRoomDialogs({ dialog, setDialog, addRoomButton, ...props }: Props) {
   const close = () => setDialog(null);

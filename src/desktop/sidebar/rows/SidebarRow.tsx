@@ -31,7 +31,7 @@ import type { SidebarRoomDialog } from './SidebarRoomDialogs';
 import { SidebarRoomItem } from './SidebarRoomItem';
 import { SidebarSectionHeader } from './SidebarSectionHeader';
 
-/** The actions of all rows. The object never changes, so rows are not drawn again because of it. */
+/** The actions of all rows. They stay the same object, so that unchanged rows are not drawn again. */
 export interface SidebarActions {
   toggleSection(section: SidebarSection, expanded: boolean): void;
   addTo(section: SidebarSection): void;
@@ -145,6 +145,7 @@ const SECTION_TEXTS = {
 function SectionRow({ item, actions }: Props<'section'>) {
   const { t } = useTranslation();
   const { section, expanded, unreadCount } = item;
+  // The sidebar shows no list of machines. Its footer has a button that opens them.
   if (section === 'machines') return null;
   const texts = SECTION_TEXTS[section];
   return (
@@ -172,6 +173,7 @@ function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
       room={room}
       rooms={actions.rooms}
       active={room.id === activeId}
+      // There is no line above the active row or below the last one.
       separated={nextRoomId !== undefined && nextRoomId !== activeId}
       onPress={() => actions.openRoom(room.id)}
       onShow={(kind) => actions.showRoomDialog({ kind, room })}

@@ -1,14 +1,13 @@
 let isStepping = false;
 
 /**
- * Whether the person is stepping through the sessions with the keyboard. No text field may take the
- * focus then, or it would receive the next key. This ends with a click. A click inside an iframe
- * does not reach this page, but gives the iframe the focus.
+ * Whether the person is stepping through the sessions with the keyboard. During this time, no text field may
+ * take the focus, because it would receive the next key. The stepping ends with a click. A click inside an
+ * iframe does not reach this page, so an iframe with the focus also ends the stepping.
  */
 export const isSteppingByKey = (): boolean =>
   isStepping && !(document.activeElement instanceof HTMLIFrameElement);
 
-/** From now until the next click, the person is stepping through the sessions. */
 export function startSteppingByKey(): void {
   if (isStepping) return;
   isStepping = true;

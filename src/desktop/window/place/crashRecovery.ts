@@ -10,7 +10,10 @@ interface DesktopCrashRecoveryEntry {
 
 const KEY = 'vantorel.desktop.crashRecovery.v1';
 
-/** Stores the place of the account that was used last. Returns false if it was not stored. */
+/**
+ * Stores the open page for the next start, in case the window state has none. Only one page is stored, for
+ * the account that was used last. Returns false if it was not stored.
+ */
 export function recordDesktopCrashRecoveryRoute(
   href: string,
   accountId: string,
@@ -28,8 +31,8 @@ export function recordDesktopCrashRecoveryRoute(
 }
 
 /**
- * Returns the stored place if it belongs to this account. An entry of another account is kept for
- * that account. An unusable entry is removed.
+ * Returns the stored page if it belongs to this account. An entry of another account or another version stays
+ * stored. An unusable entry is removed.
  */
 export function readDesktopCrashRecoveryRoute(
   accountId: string,
@@ -60,7 +63,6 @@ export function forgetDesktopCrashRecoveryRoute(
   if (storage && stored && stored === sanitizeDesktopRecoveryHref(href)) removeEntry(storage);
 }
 
-/** Called when the session is deleted, so that the next start does not open it. */
 export function forgetDesktopCrashRecoverySession(
   accountId: string,
   sessionId: string,

@@ -13,10 +13,7 @@ export const isDesktopSettingsPathname = (path: string): boolean =>
 export const isDesktopWorkspaceRoot = (path: string): boolean =>
   normalizeDesktopPathname(path) === '/';
 
-/**
- * Returns the id after the folder's name, or null if the path is in another folder. Compare the
- * whole id: "/chat/s10" does not show the session "s1".
- */
+/** Returns "s1" for the folder "chat" and the path "/chat/s1", and null for a path in another folder. */
 function idInFolder(folder: string, path: string): string | null {
   const [, parent, id] = normalizeDesktopPathname(path).split(/[/?#]/);
   if (parent !== folder || !id) return null;
@@ -27,14 +24,12 @@ function idInFolder(folder: string, path: string): string | null {
   }
 }
 
-/** The session whose chat a path shows. */
 export const sessionIdOfPath = (path: string): string | null => idInFolder('chat', path);
 
 /** Whether a path shows a chat or a room's conversation. */
 export const isConversationPath = (path: string): boolean =>
   sessionIdOfPath(path) !== null || normalizeDesktopPathname(path) === '/room-workspace';
 
-/** The agent whose page a path shows. */
 export const agentIdOfPath = (path: string): string | null => idInFolder('agents', path);
 
 interface PageRule {
@@ -66,7 +61,7 @@ const fixedPages = new Map<string, PageRule>([
 
 const IDENTIFIER = /^(?!\.\.?$)[\w.~-]{1,191}$/;
 const PAGE_WITH_ID = /^\/(chat|machine|agents)\/([^/]+)$/;
-/** Names of pages that must not be reopened. A path that has such a name where an id belongs is rejected. */
+/** Names of pages that must not be reopened. A path with such a name in place of an id is rejected. */
 const SENSITIVE_NAMES = new Set(
   (
     'account-security auth authorize desktop invite invites join landing login machine-invites ' +
@@ -125,7 +120,6 @@ export function getDesktopDraftReferences(href: string): DesktopDraftReference[]
   ];
 }
 
-/** Whether the session is open at the address. */
 export const showsSession = (href: string | null, sessionId: string): boolean =>
   !!href &&
   getDesktopDraftReferences(href).some(

@@ -34,8 +34,9 @@ export function useRememberedPlace(accountId: string, settingsOpen: boolean): vo
     const frame = requestAnimationFrame(() => {
       const href = readDesktopWindowHref();
       last.current = { accountId, href };
-      // The root page only redirects.
+      // The root page only redirects, so it is not remembered.
       if (isDesktopWorkspaceRoot(pathname)) return;
+      // The page only says that its session or project no longer exists.
       if (isGone) {
         desktopShellWindowState.forgetLocation(accountId, href);
         forgetDesktopCrashRecoveryRoute(accountId, href);

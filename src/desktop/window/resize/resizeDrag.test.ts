@@ -11,7 +11,7 @@ const edgeAt = (width: number, grows?: ResizableEdge['grows']) => ({
 });
 const at = (clientX: number, pointerId = 1) => ({ clientX, pointerId });
 
-test('a drag previews each width within the limits, and the last one is stored', () => {
+test('a drag previews each width within the limits, and its end stores the last one', () => {
   const edge = edgeAt(280);
   const drag = startResizeDrag(edge, at(280));
   drag.move(at(300));

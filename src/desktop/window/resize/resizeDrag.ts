@@ -1,4 +1,3 @@
-/** The movable edge of a pane, with the pane's width and limits. */
 export interface ResizableEdge {
   width: number;
   minimum: number;

@@ -1,8 +1,8 @@
 import { useCallback, useState } from 'react';
 
 /**
- * The width during a drag. `scope` names what the width depends on, such as the account; when it
- * changes, the width is reset to null.
+ * The width that is shown during a drag, and otherwise null. `scope` names what the width depends on, such as
+ * the account. When the scope changes, the width is null again.
  */
 export function useWidthPreview(
   scope: string,

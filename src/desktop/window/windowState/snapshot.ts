@@ -116,7 +116,7 @@ const counts = entriesOf(PROJECT_KEY, MOST_KEYS, (value) =>
 );
 const readingPositions = entriesOf(READING_KEY, 1000, readPosition);
 
-/** Reads a field that is missing in older records. The fallback is used for those. */
+/** Reads a field that older records don't have. For these, returns the fallback. */
 const orAbsent = <Value>(reader: read.Reader<Value>, fallback: Value) =>
   read.needed((value) => (value === undefined ? fallback : reader(value)));
 
@@ -150,6 +150,7 @@ const readStored = read.record<DesktopShellSnapshot>({
   version: read.needed(read.oneOf(3)),
   accountId: read.id,
   href: (value) => sanitizeDesktopRecoveryHref(read.text(value)),
+  // Not read from the record, but derived from `href` below.
   draftReferences: () => [],
   panels: read.needed(readPanels),
   readingPositions: read.needed(readingPositions),
@@ -161,7 +162,7 @@ export function readDesktopShellSnapshot(
   text: string,
   accountId: string,
 ): DesktopShellSnapshot | null {
-  // Parsing a long, damaged record would delay the start.
+  // A window never writes so much. The record is damaged, and parsing it would delay the start.
   if (text.length > 262_144) return null;
   const stored = readStored(JSON.parse(text));
   if (stored?.accountId !== accountId) return null;

@@ -126,7 +126,7 @@ test('the 500 newest reading positions are kept', () => {
   expect(kept['room:r0']).toBeUndefined();
 });
 
-test('a deleted session is not reopened, but a session whose id begins with the same characters is', () => {
+test('a deleted session is not reopened; its id is compared as a whole', () => {
   const { state } = openWindow();
   state.recordLocation(ACCOUNT, '/chat/s10');
   state.forgetSession(ACCOUNT, 's1');

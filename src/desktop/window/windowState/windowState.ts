@@ -61,7 +61,7 @@ export class DesktopShellWindowStateStore {
     return snapshot;
   }
 
-  /** Returns false if the place must not be reopened. */
+  /** Remembers the open page for the next start. Returns false if this page must not be reopened. */
   recordLocation(accountId: string, href: string): boolean {
     const place = sanitizeDesktopRecoveryHref(href);
     if (!accountId || !place) return false;
@@ -75,7 +75,6 @@ export class DesktopShellWindowStateStore {
     if (known && known === sanitizeDesktopRecoveryHref(href)) this.setPlace(accountId, null);
   }
 
-  /** Called when the session is deleted, so that the next start does not open it. */
   forgetSession(accountId: string, sessionId: string): void {
     if (showsSession(this.get(accountId).href, sessionId)) this.setPlace(accountId, null);
   }

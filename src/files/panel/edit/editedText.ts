@@ -5,7 +5,8 @@ export function editableText(bytes: Uint8Array): string | null {
   const text = new TextDecoder('utf-8', { ignoreBOM: true }).decode(bytes);
   const written = new TextEncoder().encode(text);
   const isSame = written.length === bytes.length && written.every((byte, at) => byte === bytes[at]);
-  // UTF-16 may pass this check too. It contains zero characters, which a text field can't show.
+  // A file in UTF-16 may pass this check too. It can't be edited, because a text field can't show its zero
+  // characters.
   return isSame && !text.includes('\0') ? text : null;
 }
 
@@ -40,7 +41,10 @@ export function withFieldText(text: string, typed: string, original = text): str
 
 const asReturns = (lineEnds: string) => '\r'.repeat(lineEnds.length);
 
-/** The length of the common part. Found by halving, because comparing each character would delay typing. */
+/**
+ * Counts the characters that two texts share at one end, which `cut` chooses. Long pieces are compared first,
+ * because comparing each character would delay typing.
+ */
 function sharedLength(a: string, b: string, cut: (of: string, from: number, to: number) => string) {
   const shorter = Math.min(a.length, b.length);
   let shared = 0;

@@ -20,9 +20,8 @@ interface NamedFile {
 interface FileEditorPorts extends PanelPorts {
   alert: Dialogs['alert'];
   drafts(): FileDrafts;
-  /** Whether the file still exists on the machine. */
   exists(file: NamedFile): Promise<boolean>;
-  /** Shows the file's present text on the machine. `text` is null if the file can't be edited. */
+  /** Shows the text that the file now has on the machine. `text` is null if the file can't be edited. */
   show(file: NamedFile, text: string | null): void;
 }
 
@@ -103,6 +102,7 @@ export function createFileEditor(ports: FileEditorPorts) {
    */
   async function write(file: NamedFile, text: string): Promise<Pick<Version, 'text'> | null> {
     const isWanted = edits.begin();
+    // `known` is the version that the person agrees to replace, or undefined if the file was deleted.
     for (let known: string | undefined = origin.digest; ; ) {
       const current = await readIfThere(file);
       if (!isWanted()) return null;
@@ -162,7 +162,6 @@ export function createFileEditor(ports: FileEditorPorts) {
         setState({ text });
       }),
 
-    /** Called with the text of the field. */
     change(edited: string): void {
       const { file, text } = getState();
       if (!file || text === null) return;

@@ -30,7 +30,8 @@ export function ChatAttachmentPreviewScreen() {
   );
   const machineId = session?.machineId;
   const images = useMemo(() => parseImageGallery(imagePaths, path), [imagePaths, path]);
-  // The messages are read only once. Otherwise a growing answer would load the file again and again.
+  // Later changes of the chat's messages are ignored. Otherwise, the file would be loaded again for each new
+  // word of an answer.
   const item = useMemo(() => {
     const { messages, sessionId: open } = useChatStore.getState();
     const known = { messages, sessionMatches: open === sessionId };

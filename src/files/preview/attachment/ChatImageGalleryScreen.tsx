@@ -17,7 +17,8 @@ interface Props {
 export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Props) {
   const goBack = useGoBack();
   const keyed = useMemo(() => images.map((image) => ({ ...image, key: image.path })), [images]);
-  // Right after the app's start, the pages wait for the connection. Otherwise they would all fail.
+  // Right after the app's start, pictures can't load yet. Until the app has connected, `loadImage` never
+  // ends. After that, the pictures load with a new `loadImage`.
   const relay = useRelayConnectivitySnapshot();
   const isFirstAttempt = relay?.reason === 'initial_connect' && relay.retryAttempt === 0;
   const waits = (isFirstAttempt && relay.phase === 'connecting') || machineId === undefined;
@@ -32,7 +33,7 @@ export function ChatImageGalleryScreen({ machineId, images, selectedPath }: Prop
   );
   return (
     <>
-      {/* A swipe turns the page, so it must not go back. */}
+      {/* A swipe shows the next picture, so it must not close this screen. */}
       <Stack.Screen options={{ fullScreenGestureEnabled: false }} />
       <MessageImageGallery
         images={keyed}

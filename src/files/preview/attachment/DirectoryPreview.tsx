@@ -12,7 +12,6 @@ interface Props {
   onOpenEntry: (entry: FsEntry) => void;
 }
 
-/** All entries of a folder, in the machine's order. */
 export function DirectoryPreview({ directory, emptyLabel, onOpenEntry }: Props) {
   if (directory.entries.length === 0) return <PreviewNote text={emptyLabel} />;
   return (

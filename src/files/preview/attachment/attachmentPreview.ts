@@ -19,7 +19,7 @@ interface AttachmentPreviewState {
   item: Attachment;
   preview: AttachmentPreviewResult;
   loading: boolean;
-  /** Of the running download, in percent. */
+  /** How much of the running download has arrived, in per cent. */
   progress: number | null;
 }
 
@@ -66,6 +66,7 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
       rootPath: item.path,
     }).catch(() => failedPreview('preview_unavailable'));
     if (!isCurrent()) return;
+    // The machine has come back during the failed read, so another read may succeed.
     if (preview.error && askedAfter !== returns) return show(item);
     store.setState({ preview, loading: false });
   }
@@ -94,7 +95,6 @@ export function createAttachmentPreview(machineId: string | null | undefined, fi
     openEntry: ({ path, name, isDir }: FsEntry) =>
       show(buildAttachmentMeta({ path, name, ...(isDir && FOLDER) })),
 
-    /** Undefined if another download is running. */
     async download(): Promise<DownloadOutcome | undefined> {
       if (store.getState().progress !== null) return undefined;
       const attachment = shownItem(store.getState());

@@ -26,7 +26,10 @@ interface Props {
 const shown = (line: string) =>
   line.length > LONGEST_LINE ? `${line.slice(0, LONGEST_LINE)}…` : line.replace(/\r$/, '');
 
-/** A few rows of a code view. Their height doesn't depend on the system's font size. */
+/**
+ * A few lines of code. They ignore the system's font size, because `CodePreview` calculates their positions
+ * from a fixed height.
+ */
 export const CodeBlock = memo(function CodeBlock(props: Props) {
   const { target, numberWidth } = props;
   const styles = useStyles();

@@ -27,12 +27,14 @@ export function CodePreview({ content, language, highlight, targetLine, targetEn
   const lines = useMemo(() => content.split('\n'), [content]);
   const target = useMemo(() => targetRange(targetLine, targetEndLine), [targetLine, targetEndLine]);
   const [topBlock, setTopBlock] = useState(0);
-  // The width of the widest line so far. Without it, the view would jump when this line is unmounted.
+  // The width of the widest line so far. The page keeps this width when the line is unmounted. Otherwise, the
+  // view would jump.
   const [minWidth, setMinWidth] = useState(0);
 
   const start = target?.start;
   useEffect(() => {
     if (!content || !start) return;
+    // Two lines above the marked ones stay visible.
     const y = Math.max(0, (start - 3) * LINE_HEIGHT);
     const timer = setTimeout(() => scroller.current?.scrollTo({ y, animated: true }), 80);
     return () => clearTimeout(timer);

@@ -25,7 +25,7 @@ export function ContainedPreviewImage(props: ContainedPreviewImageProps) {
   const [natural, setNatural] = useState<Size & { uri: string }>();
   const latest = useLatest(props);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each changes what lies under the finger
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each change moves the picture under the finger
   useEffect(() => tap.cancel(), [uri, width, height, zoomed]);
 
   // These two functions must not change, because a browser would then load the picture again.
@@ -35,6 +35,7 @@ export function ContainedPreviewImage(props: ContainedPreviewImageProps) {
         setNatural({ uri, width, height });
         latest().onNaturalSize?.({ width, height });
       };
+      // A browser's event doesn't contain the size.
       if (source) measured(source.width, source.height);
       else Image.getSize(uri, measured);
     },

@@ -8,7 +8,7 @@ export function MeasuredArea({ children }: { children: (size: Size) => ReactNode
   return (
     <View
       onLayout={({ nativeEvent: { layout } }) => {
-        // In a browser, a covered screen has the size 0. The last real size is kept.
+        // In a browser, a covered screen has the size 0, which is ignored.
         if (layout.width > 0 && layout.height > 0) {
           setSize({ width: layout.width, height: layout.height });
         }

@@ -79,7 +79,7 @@ function markerOf(list: Tokens.List, item: Tokens.ListItem, index: number): stri
   return list.ordered ? `${Number(list.start) + index}.` : '•';
 }
 
-/** A rough estimate, in which a Chinese character counts as two letters. Wider cells wrap. */
+/** Roughly estimates a cell's width. A Chinese character counts as two letters. Longer texts are wrapped. */
 const cellWidth = (text = '') =>
   Math.min(220, 32 + 8 * text.slice(0, 30).replace(/[^\0-\xff]/g, '..').length);
 

@@ -22,7 +22,8 @@ export function MarkdownPreview({ content, onResourcePress }: Props) {
     (href: string) => {
       const kind = linkKind(href);
       if (kind === 'resource') latestOnResourcePress()?.(href);
-      // Android knows schemes only in lower case. Opening may fail, for example without a mail program.
+      // Android doesn't open "HTTPS:", so the scheme is written in lower case. A failure is ignored, for
+      // example if there is no mail program.
       else if (kind === 'outside') openUrl(href.replace(/^\w+/, lowerCase)).catch(() => {});
     },
     [latestOnResourcePress],

@@ -6,7 +6,9 @@ import { textPieces } from '@/files/preview/textPieces';
 const LONGEST_DOCUMENT = 512 * 1024;
 const MOST_ITEMS = 20;
 const MOST_ROWS = 50;
-/** The size of a block is measured in characters. Each cell of a table adds this many. */
+/**
+ * The size of a block is measured in characters. A table's cell counts as this many more than its text has.
+ */
 const CELL = 24;
 const HEAVIEST_TEXT = 8000;
 const HEAVIEST_PART = 50_000;

@@ -1,5 +1,5 @@
-// The script of the page that `pdfPage` creates. It is bundled on its own, and runs in the frame.
-// With the worker's code in the page itself, pdf.js neither loads nor starts a worker.
+// The script of the page that `pdfPage` creates. It is bundled on its own, and runs in the frame. The first
+// import puts the worker's code into the page, so that pdf.js neither loads nor starts a worker.
 import 'pdfjs-dist/legacy/build/pdf.worker.mjs';
 import { getDocument, type PDFDocumentProxy } from 'pdfjs-dist/legacy/build/pdf.mjs';
 import { base64ToBytes } from '@/model/text/base64';
@@ -7,8 +7,9 @@ import { base64ToBytes } from '@/model/text/base64';
 /** The files that pdf.js requests by name, in base64. */
 declare const PDF_RESOURCES: Record<string, string>;
 
-/** Pages are drawn sharper than needed, for zooming. The limit is far below a phone's largest canvas. */
+/** The limit for the canvas of one page. The largest canvas that a phone can draw is far larger. */
 const MOST_PIXELS = 4_000_000;
+/** Pages are drawn sharper than the screen needs, so that they stay sharp when they are enlarged. */
 const SPARE_SHARPNESS = 1.5;
 
 class BundledResources {
