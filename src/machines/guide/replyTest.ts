@@ -15,7 +15,7 @@ export type AskForReply = (
   timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
 ) => Promise<Record<string, unknown>>;
 
-/** Lets the machine send a test message to the agent. On failure, the error's message is a code. */
+/** Lets the machine send a test message to the agent. Throws if that fails; the message of the error is a code. */
 export async function testAgentPreparationReply(
   machine: Machine,
   runtimeAdapter: string,
@@ -46,13 +46,14 @@ export interface ReplyTestSetting {
 
 interface ReplyTestState {
   workDir: string;
-  /** Null for the agent's default. */
+  /** Null means the agent's default model. */
   modelId: string | null;
   running: boolean;
   /** Without an `error`, the test has passed. Use `shownResult`, which leaves out an old result. */
   result: { key: string; error?: ReturnType<typeof agentValidationMessageKey> } | null;
 }
 
+/** Contains all values that a result depends on, so that a change of any of them can be noticed. */
 function resultKey({ workDir, modelId }: ReplyTestState, setting: ReplyTestSetting): string {
   const { accountId, machine, agentType, refreshRevision } = setting;
   const where = [machine.id, machine.online, machine.role, getMachineAgentInfo(machine, agentType)];

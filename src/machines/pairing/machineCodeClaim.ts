@@ -18,7 +18,7 @@ type ClaimFailure =
 
 /**
  * typing ─ a pairing code ─▶ claiming ─▶ claimed ─ the list is read ─▶ confirmed
- *   ▲ └─ a link: handed on      │           ▲ └─ it fails, or lacks the machine ─┐
+ *   ▲ └─ a link is opened       │           ▲ └─ no list, or machine is missing ─┐
  *   └──────── refused ──────────┘           └────────── read again ──────────────┘
  */
 export interface MachineCodeState<Refusal = CodeRefusal> {

@@ -108,6 +108,7 @@ function InviteLink({ machine, url }: { machine: string; url: string }) {
   );
 }
 
+/** Shows a text in place of the QR code if the link is too long for one. */
 function MachineInviteQr({ value }: { value: string }) {
   const { t } = useTranslation();
   return useMemo(() => shareInviteQrOutline(value.trim()), [value]) ? (

@@ -212,6 +212,7 @@ function toToolCall(payload: ToolCallPayload): ChatToolCall {
 
 function toApproval(payload: StructuredMessagePayload): ApprovalPendingPayload {
   const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+  // `buildApprovalPendingPayload` adds the default texts and returns JSON.
   return JSON.parse(
     buildApprovalPendingPayload({
       title: text(payload.title),

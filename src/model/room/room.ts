@@ -173,7 +173,7 @@ export interface RoomMessageDraft {
 }
 
 export interface RoomMessagePage {
-  /** In ascending sequence. */
+  /** Sorted by sequence, the lowest first. */
   messages: ReadList<RoomMessage>;
   /** Whether there are more messages in the requested direction. */
   hasMore: boolean;
@@ -206,6 +206,7 @@ export interface RoomInvitation {
   version: number;
 }
 
+/** The room in which an agent's session takes part, and how the agent does so. */
 export interface RoomSessionBinding {
   id: string;
   status: 'pending_approval' | 'active' | 'paused' | 'detached';
@@ -263,7 +264,10 @@ export interface RoomAttachmentUploadTicket {
   };
 }
 
-/** A part of a room's history that is stored on this device without a gap. "0": no message is stored. */
+/**
+ * A part of a room's history that is stored on this device without a gap. If it ends at "0", no message is
+ * stored.
+ */
 export interface RoomStretch {
   windowStartSequence: RoomSequence;
   windowEndSequence: RoomSequence;
