@@ -4,9 +4,9 @@ import { withoutTrailingSeparators } from '@/model/text/fileName';
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
 /**
- * Returns a typed path as the machine spells it. Otherwise one folder could become two projects.
- * Chinese keyboards may enter "～" and "／" for "~" and "/". They are replaced only in a path that begins
- * with one of them, because elsewhere they can be part of a name.
+ * Returns a typed path in the machine's spelling. With another spelling, the folder could become a second
+ * project. Chinese keyboards may enter "～" and "／" for "~" and "/". These characters are replaced only in a
+ * path that begins with one of them, because elsewhere they can be part of a name.
  */
 export function readTypedPath(typed: string): string {
   const path = typed.trim();
@@ -19,7 +19,7 @@ export function readTypedPath(typed: string): string {
 
 /** Matches a Windows path, in which both slashes are separators. Elsewhere a backslash can be part of a name. */
 const ON_WINDOWS = /^(?:[a-z]:|~?\\|\/\/)/i;
-/** The two separators at the beginning of "\\server\folder", which must both stay. */
+/** The two separators at the beginning of "\\server\folder". Elsewhere, two separators count as one. */
 const START_OF_NETWORK_PATH = /^(?:\\\\|\/\/)(?![\\/])/;
 
 /** "/x//big" and "/x/./big" become "/x/big". */

@@ -55,6 +55,7 @@ export function AgentPreparationGuide(props: Props) {
     [],
     { inputs: props },
   );
+  // The guide is not a route of its own, so it handles the back button and Escape itself.
   useFocusEffect(
     useCallback(
       () =>

@@ -19,7 +19,7 @@ interface PreparationLinks {
   command?: string;
 }
 
-/** The agent's type as it stands in `agentList` of a machine. */
+/** Returns the agent's type as it stands in a machine's `agentList`. */
 export const normalizeAgentType = (agentType: string): string =>
   agentType.replace(/^builtin:/, '').replace(/^catalog:/, 'acp:');
 

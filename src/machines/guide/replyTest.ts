@@ -53,7 +53,7 @@ interface ReplyTestState {
   result: { key: string; error?: ReturnType<typeof agentValidationMessageKey> } | null;
 }
 
-/** Contains all values that a result depends on, so that a change of any of them can be noticed. */
+/** Returns all values that a result depends on, as one text. If this text changes, the result is outdated. */
 function resultKey({ workDir, modelId }: ReplyTestState, setting: ReplyTestSetting): string {
   const { accountId, machine, agentType, refreshRevision } = setting;
   const where = [machine.id, machine.online, machine.role, getMachineAgentInfo(machine, agentType)];
@@ -91,6 +91,7 @@ export function createReplyTest(setting: () => ReplyTestSetting, ask: AskForRepl
         () => undefined,
         (failure) => agentValidationMessageKey(failure, 'agents_validation_response_failed'),
       );
+      // The result no longer counts if something that it depends on has changed during the test.
       setState({ running: false, result: key === currentKey() ? { key, error } : null });
     },
   };

@@ -50,7 +50,7 @@ function readAndroidEntry(entry: unknown, releaseVersion: unknown) {
   return readEntry(entry, entry.version ?? inUrl ?? releaseVersion);
 }
 
-/** Unlike Android's, a desktop entry is valid only with its architecture, status and checksum. */
+/** Unlike the entry for Android, one for a desktop is valid only with architecture, status and checksum. */
 function readDesktopEntry(entry: unknown) {
   if (!isRecord(entry)) return undefined;
   const isWhole = readArch(entry.arch) && readStatus(entry.status) && readDigest(entry.sha256);

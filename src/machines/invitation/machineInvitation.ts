@@ -49,8 +49,8 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
   /** The preview that the visitor has accepted. */
   let accepted: MachineGrantPreview | null = null;
   /**
-   * The machines from before the acceptance. None of them is the offered machine, even if it has the same
-   * name and owner.
+   * The machines from before the acceptance. A machine among them is not the offered one, even if its name and
+   * owner are the same.
    */
   let idsBefore: string[] = [];
 
@@ -70,7 +70,7 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
 
   async function fail(failure: unknown, isWanted: () => boolean): Promise<void> {
     const error = isDenied(failure) ? inviteErrorKey(failure) : null;
-    // The invitation may have been used by this very acceptance, if only its answer was lost.
+    // "Used" may also mean that this person has accepted the invitation, and only the answer was lost.
     const machine = !error || error === 'machine_invite_used' ? await findAccepted() : undefined;
     if (!isWanted()) return;
     if (machine) calls.openMachine(machine.id);

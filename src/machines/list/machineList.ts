@@ -59,7 +59,7 @@ export async function refreshMachineList(
   try {
     machines = await calls.request();
   } catch (error) {
-    // An answer without any list means that the account has no machines.
+    // Here, an answer without any list means that the account has no machines.
     const isWithoutList = error instanceof UnreadableAnswer && error.isAbsent;
     if (!isWithoutList) failure = classifyMachineListFailure(error, connectivity);
   }

@@ -9,7 +9,7 @@ import {
 /** An invitation to a room or a machine. It opens a screen of its own. */
 export type InvitationLink = Extract<ScanPayload, { kind: 'room' | 'share' }>;
 
-/** The errors for a code that is wrong, used or expired. The service doesn't tell these apart. */
+/** The errors for a wrong, used or expired code. The service gives the same answer in all three cases. */
 export const REFUSED_CODE = {
   typed: 'machine_code_failed',
   scanned: 'pair_failed',

@@ -114,6 +114,7 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
 
     setInput: (input: string) =>
       store.setState(({ claimed, error }) => {
+        // An error about the list of machines stays, because typing does not change it.
         const isAboutList = !!claimed || error === 'setup_refresh_failed';
         return { input, error: isAboutList ? error : null };
       }),

@@ -4,7 +4,7 @@ export type MachinePresentationState = 'unknown' | 'online' | 'reconnecting' | '
 
 export type RelayPhase = RelayConnectivitySnapshot['phase'] | null | undefined;
 
-/** A machine that goes offline is shown as reconnecting for this time, because most come back sooner. */
+/** A machine that goes offline is shown as reconnecting for this long, because most come back sooner. */
 export const MACHINE_RECONNECTING_DELAY_MS = 8000;
 
 /** How a screen has last seen a machine, and since when the machine has been offline. */
@@ -29,6 +29,7 @@ export function updateSighting(
 export function reconnectingEndsAt(sighting: MachineSighting, now: number): number | null {
   if (sighting.offlineObservedAt === null) return null;
   const end = sighting.offlineObservedAt + MACHINE_RECONNECTING_DELAY_MS;
+  // 10 ms after the end, so that a redraw at this time no longer shows the state.
   return end > now ? end + 10 : null;
 }
 

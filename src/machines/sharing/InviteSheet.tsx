@@ -21,7 +21,7 @@ interface Props {
   sharing: MachineSharingModel;
 }
 
-/** Asks how long an invitation should last, and then shows it. */
+/** Asks how long an invitation should last, and then shows the invitation. */
 export function InviteSheet({ machineName, state, sharing }: Props) {
   const { t } = useTranslation();
   const { invite, createFailure, loadFailure } = state;

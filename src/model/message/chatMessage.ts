@@ -33,7 +33,7 @@ export interface ChatToolCall extends Omit<ToolCallPayload, 'v' | 'type'> {
 
 /** One message of the open conversation, as the screens render it. */
 export interface ChatMessage {
-  /** For user messages the client message id. */
+  /** For a user message, this is the id that the sending device has given it. */
   id: string;
   role: 'user' | 'agent';
   /** Epoch milliseconds. */

@@ -6,7 +6,7 @@ export interface LocalResourceLocation {
   rawPath: string;
   path: string;
   line?: number;
-  /** Only when greater than `line`. */
+  /** Only present if it is greater than `line`. */
   endLine?: number;
   column?: number;
 }

@@ -271,7 +271,7 @@ export interface RoomAttachmentUploadTicket {
 export interface RoomStretch {
   windowStartSequence: RoomSequence;
   windowEndSequence: RoomSequence;
-  /** Whether the room has older messages. */
+  /** Whether the room has messages before this part. */
   hasOlder: boolean;
 }
 
@@ -284,7 +284,9 @@ export interface RoomSyncState extends RoomStretch {
   roomId: string;
   /** The older stretches, the newest first. Between them and the window, messages are missing. */
   below: RoomStretch[];
+  /** The newest message that the service has, as far as this device knows. */
   serverLastSequence: RoomSequence;
+  /** If true, the stored messages don't count as complete. */
   needsRepair: boolean;
   updatedAt: string;
 }

@@ -32,8 +32,8 @@ export type RoomBusEvent =
   | { event: 'room.read.local'; roomId: string; lastReadSequence: RoomSequence }
   | { event: 'room.sync.request'; reason: RoomSyncReason }
   /**
-   * The stored copy of a room has changed, or that of any room if `roomId` is null. `scopes` names the changed
-   * parts, for example "messages".
+   * The stored copy of a room has changed. If `roomId` is null, all rooms may have changed. `scopes` names the
+   * changed parts, for example "messages".
    */
   | { event: 'room.replica.updated'; roomId: string | null; scopes: string[] };
 
