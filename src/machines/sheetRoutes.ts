@@ -2,8 +2,8 @@ import { useRouter } from 'expo-router';
 import { useEffect } from 'react';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 
-// On the phone, these two sheets are screens of their own. When the sheets store opens such a sheet, the
-// component here, which draws nothing, navigates to its screen.
+// On the phone, these two sheets are screens of their own. The components here draw nothing. When the sheets
+// store opens a sheet, its component navigates to the screen.
 
 export function MachinePickerSheet() {
   const router = useRouter();

@@ -24,7 +24,7 @@ interface DirBrowserProps {
   onClose: () => void;
 }
 
-/** Lets the person pick a folder of a machine. It is open while it is mounted. */
+/** Lets the person pick a folder of a machine. The sheet is open as long as this component is mounted. */
 export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBrowserProps) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -117,9 +117,13 @@ export function DirBrowser({ machineId, initialPath, onSelect, onClose }: DirBro
   );
 }
 
-/** Shows the last name in its own line, because only iOS can shorten two lines in their middle. */
+/**
+ * Shows the folder's name below the path that leads to it. These are two texts, because only iOS can
+ * shorten a text of two lines in its middle.
+ */
 function PathTitle({ path }: { path: string }) {
   const styles = useStyles();
+  // The last character is left out, because it can be a separator, as in "C:\".
   const cut = lastNameStart(path.slice(0, -1));
   return (
     <View accessible role="heading" style={styles.title} testID="dir-browser-path">
@@ -140,7 +144,7 @@ const useStyles = themedStyles((colors) => ({
   spinner: { width: 48, alignItems: 'center' },
   error: { margin: 16 },
   rows: { flex: 1, overflow: 'hidden' },
-  // Hides the separator above the first row.
+  // Moves the separator above the first row out of `rows`, which cuts it off.
   shifted: { flex: 1, marginTop: -StyleSheet.hairlineWidth },
   folders: { flexGrow: 1 },
   footer: {

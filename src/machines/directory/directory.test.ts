@@ -24,8 +24,8 @@ test.each([
 
 const entry = (name: string, isDir = true) => ({ name, path: `C:\\me\\${name}`, isDir });
 
-function walkOf(isHeld: Promise<boolean> = Promise.resolve(true)) {
-  const runtime = { observeMachine: () => isHeld, unobserveMachine: vi.fn(async () => {}) };
+function walkOf(isObserved: Promise<boolean> = Promise.resolve(true)) {
+  const runtime = { observeMachine: () => isObserved, unobserveMachine: vi.fn(async () => {}) };
   const list = vi.fn(
     async (path: string): Promise<FsDirectoryListing> =>
       path === '~'
@@ -41,6 +41,7 @@ test('browsing starts in the home folder, and the list of drives cannot be selec
   await walk.start();
   expect(walk.getState()).toMatchObject({ path: 'C:\\me', folders: [entry('b'), entry('Zoo')] });
   expect(canSelectDirectory(walk.getState())).toBe(true);
+  // Only the first call opens a folder. The other two come while that folder is still loading.
   await Promise.all([walk.goUp(), walk.goUp(), walk.open('C:\\me\\b')]);
   await walk.goUp();
   await walk.goUp();
@@ -48,7 +49,7 @@ test('browsing starts in the home folder, and the list of drives cannot be selec
   expect(canSelectDirectory(walk.getState())).toBe(false);
 });
 
-test('a folder whose name ends in a blank cannot be selected: it would become the project of another folder', async () => {
+test('a folder whose name ends in a blank cannot be selected, because projects are stored without the blank', async () => {
   const { walk } = walkOf();
   await walk.start();
   await walk.open('C:\\me\\trail ');

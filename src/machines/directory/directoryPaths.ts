@@ -4,24 +4,26 @@ import { withoutTrailingSeparators } from '@/model/text/fileName';
 export const FILE_SYSTEM_ROOTS_PATH = '__roots__';
 
 /**
- * Returns a typed path as the machine spells it. Otherwise one folder could become two projects.
- * Chinese keyboards may enter "～" and "／" for "~" and "/". No path on a machine begins with "～" or "／".
+ * Returns a typed path in the machine's spelling. With another spelling, the folder could become a second
+ * project. Chinese keyboards may enter "～" and "／" for "~" and "/". These characters are replaced only in a
+ * path that begins with one of them, because elsewhere they can be part of a name.
  */
 export function readTypedPath(typed: string): string {
   const path = typed.trim();
-  return withoutIdleParts(
+  return withoutRedundantParts(
     /^[～／]/.test(path)
       ? path.replace(/[～／]/g, (character) => character.normalize('NFKC'))
       : path,
   );
 }
 
-/** On Windows both slashes are separators. Elsewhere a backslash can be part of a name. */
+/** Matches a Windows path, in which both slashes are separators. Elsewhere a backslash can be part of a name. */
 const ON_WINDOWS = /^(?:[a-z]:|~?\\|\/\/)/i;
+/** The two separators at the beginning of "\\server\folder". Elsewhere, two separators count as one. */
 const START_OF_NETWORK_PATH = /^(?:\\\\|\/\/)(?![\\/])/;
 
 /** "/x//big" and "/x/./big" become "/x/big". */
-function withoutIdleParts(path: string): string {
+function withoutRedundantParts(path: string): string {
   const start = START_OF_NETWORK_PATH.exec(path)?.[0] ?? '';
   const separators = ON_WINDOWS.test(path)
     ? /([\\/])(?:\.?[\\/])*(?:\.$)?/g
@@ -29,8 +31,8 @@ function withoutIdleParts(path: string): string {
   return start + path.slice(start.length).replace(separators, '$1');
 }
 
-const ON_DRIVE = /^[a-z]:/i;
-const DRIVE = /^[a-z]:$/i;
+const BEGINS_WITH_DRIVE = /^[a-z]:/i;
+const ONLY_DRIVE = /^[a-z]:$/i;
 
 const isSeparator = (path: string) => path === '/' || path === '\\';
 
@@ -39,9 +41,12 @@ function tidy(path: string): string {
   return isSeparator(trimmed) ? trimmed : withoutTrailingSeparators(trimmed);
 }
 
-/** On a drive, upper and lower case are the same, and so are both slashes. */
+/**
+ * Prepares two paths for a comparison. On a Windows drive, upper and lower case count as the same, and so
+ * do both slashes.
+ */
 function comparable(a: string, b: string): [a: string, b: string, separator: string] {
-  if (!ON_DRIVE.test(a) && !ON_DRIVE.test(b)) return [a, b, '/'];
+  if (!BEGINS_WITH_DRIVE.test(a) && !BEGINS_WITH_DRIVE.test(b)) return [a, b, '/'];
   const fold = (path: string) => path.replaceAll('/', '\\').toLowerCase();
   return [fold(a), fold(b), '\\'];
 }
@@ -59,7 +64,7 @@ export function isPathWithinOrEqual(path: string, root: string): boolean {
   return inner === outer || inner.startsWith(outer + separator);
 }
 
-/** Where the last name of a path begins; 0 in a bare name. */
+/** The index at which the last name of a path begins. It is 0 if the path has no separator. */
 export const lastNameStart = (path: string): number =>
   Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1;
 
@@ -67,7 +72,7 @@ export const lastNameStart = (path: string): number =>
 export function canGoUpWithinRoot(path: string, root: string): boolean {
   const [here, bound] = [tidy(path), tidy(root)];
   if (isSeparator(here) || (bound && equalPath(here, bound))) return false;
-  return DRIVE.test(here) || lastNameStart(here) > 0;
+  return ONLY_DRIVE.test(here) || lastNameStart(here) > 0;
 }
 
 /** The parent of a drive is the list of roots. An empty `root` sets no limit. */
@@ -75,12 +80,12 @@ export function getParentDirectoryPathWithinRoot(path: string, root: string): st
   const [here, bound] = [tidy(path), tidy(root)];
   if (here === FILE_SYSTEM_ROOTS_PATH) return here;
   if (bound && equalPath(here, bound)) return bound;
-  if (DRIVE.test(here)) return FILE_SYSTEM_ROOTS_PATH;
+  if (ONLY_DRIVE.test(here)) return FILE_SYSTEM_ROOTS_PATH;
   const separator = here.includes('\\') ? '\\' : '/';
   const cut = lastNameStart(here) - 1;
   if (cut <= 0) return separator;
   const before = here.slice(0, cut);
-  const parent = DRIVE.test(before) ? before + separator : before;
+  const parent = ONLY_DRIVE.test(before) ? before + separator : before;
   return bound && !isPathWithinOrEqual(parent, bound) ? bound : parent;
 }
 

@@ -3,7 +3,7 @@ import { askMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
 import type { WalkedMachine } from './directoryWalk';
 
-/** A machine's folders over the relay. */
+/** Reads a machine's folders over the relay. */
 export const walkedMachine = (machineId: string): WalkedMachine => ({
   observe: () => observeMachine(machineId),
   async list(path) {

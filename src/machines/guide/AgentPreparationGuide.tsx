@@ -36,7 +36,7 @@ interface Props {
   agentType: string;
   name: string;
   onBack(): void;
-  /** Has the machine detect its agents again, and updates its record. */
+  /** Lets the machine detect its agents again, and updates the machine's record. */
   onRefresh(): Promise<void>;
 }
 
@@ -55,6 +55,7 @@ export function AgentPreparationGuide(props: Props) {
     [],
     { inputs: props },
   );
+  // The guide is not a route of its own, so it handles the back button and Escape itself.
   useFocusEffect(
     useCallback(
       () =>
@@ -71,7 +72,8 @@ export function AgentPreparationGuide(props: Props) {
   const type = normalizeAgentType(props.agentType);
   const accountId = useAuthStore(({ user }) => user?.id);
   const setting = { accountId, machine, agentType: type, refreshRevision, refreshing: checking };
-  // Created here, because the test's own view is unmounted while the machine is offline.
+  // Created here and not in the test's own view, which is unmounted while the machine is offline. `select`
+  // keeps the guide from being redrawn when the test changes.
   const [, test] = useModel(
     (inputs: () => ReplyTestSetting) => createReplyTest(inputs, askMachine),
     [],

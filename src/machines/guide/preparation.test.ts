@@ -25,7 +25,7 @@ test.each<[Partial<Machine>, Partial<MachineAgentInfo>, string]>([
   expect(getAgentPreparationState({ ...machine, ...fields }, 'codex', agent)).toBe(state);
 });
 
-test('a vendor’s commands are found whatever the prefix of its type, and "darwin" is not Windows', () => {
+test('the command for the sign-in is found whatever the prefix of the agent’s type, and "darwin" is not Windows', () => {
   const commands = ['acp:claude-acp', 'builtin:cursor', 'gemini', 'constructor'].map(
     (type) => getAgentPreparationLinks(type)?.command,
   );
@@ -66,7 +66,7 @@ test('returning from a vendor’s page starts one check; a page that could not b
   expect(guide.getState()).toEqual({ checking: false, checkFailed: true, refreshRevision: 1 });
 });
 
-function replyTest() {
+function openReplyTest() {
   const setting: ReplyTestSetting = {
     accountId: 'me',
     machine,
@@ -90,12 +90,12 @@ test.each([
   ['', 'agents_validation_response_failed'],
   ['agent_validation_workdir_not_found', 'agents_validation_workdir_not_found'],
 ])('a test message answered with %j shows %s', async (answer, shown) => {
-  const hello = replyTest();
-  if (typeof answer === 'string') hello.ask.mockRejectedValue(new Error(answer));
-  else hello.ask.mockResolvedValue(answer);
-  await Promise.all([hello.run(), hello.run()]);
-  expect(hello.shown()).toBe(shown);
-  expect(hello.ask.mock.calls.map(([, , params]) => params)).toEqual([
+  const replyTest = openReplyTest();
+  if (typeof answer === 'string') replyTest.ask.mockRejectedValue(new Error(answer));
+  else replyTest.ask.mockResolvedValue(answer);
+  await Promise.all([replyTest.run(), replyTest.run()]);
+  expect(replyTest.shown()).toBe(shown);
+  expect(replyTest.ask.mock.calls.map(([, , params]) => params)).toEqual([
     { runtimeAdapter: 'codex', workDir: '/work', modelId: null, sessionMode: 'standard' },
   ]);
 });
@@ -104,15 +104,18 @@ test.each<Partial<ReplyTestSetting>>([
   { accountId: 'other' },
   { refreshRevision: 1 },
   { machine: { ...machine, agents: [{ type: 'codex', authState: 'required' }] } },
-])('a result is hidden after a change, and a late one is ignored (%#)', async (change) => {
-  const hello = replyTest();
-  const before = { ...hello.setting };
-  await hello.run();
-  Object.assign(hello.setting, change);
-  expect(hello.shown()).toBeNull();
+])(
+  'a change hides the result of a finished test, and discards the result of a running one (%#)',
+  async (change) => {
+    const replyTest = openReplyTest();
+    const before = { ...replyTest.setting };
+    await replyTest.run();
+    Object.assign(replyTest.setting, change);
+    expect(replyTest.shown()).toBeNull();
 
-  const running = hello.run();
-  Object.assign(hello.setting, before);
-  await running;
-  expect(hello.getState()).toMatchObject({ running: false, result: null });
-});
+    const running = replyTest.run();
+    Object.assign(replyTest.setting, before);
+    await running;
+    expect(replyTest.getState()).toMatchObject({ running: false, result: null });
+  },
+);

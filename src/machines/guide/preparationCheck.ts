@@ -12,13 +12,13 @@ interface PreparationCheckState {
 
 interface PreparationCheckCalls {
   machine(): Pick<Machine, 'online' | 'role'>;
-  /** Has the machine detect its agents again, and updates its record. */
+  /** Lets the machine detect its agents again, and updates the machine's record. */
   onRefresh(): Promise<void>;
   openUrl(url: string): Promise<void>;
   subscribeAppActivity(listener: (activity: string) => void): () => void;
 }
 
-/** Has a machine detect its agents again: on request, and once after each visit to a vendor's page. */
+/** Lets a machine detect its agents again, on request and once after each visit to a vendor's page. */
 export function createPreparationCheck(calls: PreparationCheckCalls) {
   const store = createStore<PreparationCheckState>()(() => ({
     checking: false,

@@ -19,11 +19,14 @@ interface PreparationLinks {
   command?: string;
 }
 
-/** The type as a machine lists it. */
+/** Returns the agent's type as it stands in a machine's `agentList`. */
 export const normalizeAgentType = (agentType: string): string =>
   agentType.replace(/^builtin:/, '').replace(/^catalog:/, 'acp:');
 
-/** The first problem that keeps the agent from working. */
+/**
+ * The first problem that keeps the agent from working. "owner" means that only the machine's owner can set
+ * the agent up. If no problem is known, the result is "authenticated" or "unknown".
+ */
 export function getAgentPreparationState(
   machine: Pick<Machine, 'online' | 'role' | 'agentList'>,
   agentType: string,

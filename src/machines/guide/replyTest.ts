@@ -15,7 +15,7 @@ export type AskForReply = (
   timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
 ) => Promise<Record<string, unknown>>;
 
-/** Lets the machine send a test message to the agent. On failure, the error's message is a code. */
+/** Lets the machine send a test message to the agent. Throws if that fails; the message of the error is a code. */
 export async function testAgentPreparationReply(
   machine: Machine,
   runtimeAdapter: string,
@@ -46,13 +46,14 @@ export interface ReplyTestSetting {
 
 interface ReplyTestState {
   workDir: string;
-  /** Null for the agent's default. */
+  /** Null means the agent's default model. */
   modelId: string | null;
   running: boolean;
   /** Without an `error`, the test has passed. Use `shownResult`, which leaves out an old result. */
   result: { key: string; error?: ReturnType<typeof agentValidationMessageKey> } | null;
 }
 
+/** Returns all values that a result depends on, as one text. If this text changes, the result is outdated. */
 function resultKey({ workDir, modelId }: ReplyTestState, setting: ReplyTestSetting): string {
   const { accountId, machine, agentType, refreshRevision } = setting;
   const where = [machine.id, machine.online, machine.role, getMachineAgentInfo(machine, agentType)];
@@ -90,6 +91,7 @@ export function createReplyTest(setting: () => ReplyTestSetting, ask: AskForRepl
         () => undefined,
         (failure) => agentValidationMessageKey(failure, 'agents_validation_response_failed'),
       );
+      // The result no longer counts if something that it depends on has changed during the test.
       setState({ running: false, result: key === currentKey() ? { key, error } : null });
     },
   };

@@ -93,6 +93,7 @@ export function MachineInstallScreen() {
   );
 }
 
+/** Lists the account's machines. After a code was claimed, only the new machine is listed. */
 function TargetMachines({ machines, claimed }: Pick<MachineCodeState, 'machines' | 'claimed'>) {
   const { t } = useTranslation();
   const shown = machines?.filter(({ id }) => !claimed?.machineId || id === claimed.machineId) ?? [];

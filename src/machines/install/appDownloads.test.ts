@@ -4,7 +4,7 @@ import { createDownloadManifest } from './downloadManifest';
 
 afterEach(() => void vi.useRealTimers());
 
-const sound = {
+const validEntry = {
   version: '1.2.3',
   url: 'app.dmg',
   size: 10,
@@ -22,7 +22,7 @@ test.each([
   { url: '' },
   { version: 'v1.2.3' },
 ])('an installer with %j is left out, and the others stay', (fault) => {
-  const platforms = { macos: { ...sound, ...fault }, windows: sound };
+  const platforms = { macos: { ...validEntry, ...fault }, windows: validEntry };
   expect(parseAppDownloads({ version: '9.9.9', platforms })).toEqual({
     windows: { version: '1.2.3', size: 10, arch: 'arm64', status: 'stable' },
   });
@@ -32,7 +32,7 @@ test.each([
   ['v1.2.3-rc.1/app.apk', '2.0.0', '1.2.3-rc.1'],
   ['app.apk', '2.0.0', '2.0.0'],
   ['app.apk', undefined, undefined],
-])('Android at %s in the release %s has the version %s', (url, version, found) => {
+])('an Android app at %s in the release %s has the version %s', (url, version, found) => {
   const manifest = parseAppDownloads({ version, platforms: { android: { url, size: 1 } } });
   expect(manifest.android?.version).toBe(found);
 });
@@ -45,7 +45,7 @@ test.each([
   ['Mozilla/5.0 (iPhone; like Mac OS X)', 'ios android macos windows'],
   ['Mozilla/5.0 (Macintosh)', 'macos ios android windows'],
   ['curl', 'ios android macos windows'],
-])('%s is offered %s', (userAgent, order) => {
+])('a visitor whose browser is "%s" sees the order %s', (userAgent, order) => {
   expect(getPreferredDownloadOrder(userAgent).join(' ')).toBe(order);
 });
 

@@ -26,9 +26,12 @@ const readArch = oneOf('arm64', 'x64', 'universal');
 const readStatus = oneOf('preview', 'stable');
 const VERSION_IN_URL = /^v(\d+\.\d+\.\d+(?:-[\w.-]+)?)\//;
 
-function readEntry(entry: Record<string, unknown>, named: unknown): AppDownloadEntry | undefined {
+function readEntry(
+  entry: Record<string, unknown>,
+  statedVersion: unknown,
+): AppDownloadEntry | undefined {
   const { size } = entry;
-  const version = readVersion(named);
+  const version = readVersion(statedVersion);
   const hasSize = typeof size === 'number' && Number.isFinite(size) && size > 0;
   if (!version || !hasSize || !nonEmptyText(entry.url)) return undefined;
   return {
@@ -47,6 +50,7 @@ function readAndroidEntry(entry: unknown, releaseVersion: unknown) {
   return readEntry(entry, entry.version ?? inUrl ?? releaseVersion);
 }
 
+/** Unlike the entry for Android, one for a desktop is valid only with architecture, status and checksum. */
 function readDesktopEntry(entry: unknown) {
   if (!isRecord(entry)) return undefined;
   const isWhole = readArch(entry.arch) && readStatus(entry.status) && readDigest(entry.sha256);
@@ -78,15 +82,15 @@ export const getAppDownloadUrl = (platform: AppPlatform): string =>
     : publicAddress(`/download/${platform}`);
 
 /** The user agent of an iPhone also contains "like Mac OS X", so iOS is checked before macOS. */
-const MARKS: [AppPlatform, RegExp][] = [
+const USER_AGENT_PATTERNS: [AppPlatform, RegExp][] = [
   ['android', /Android/i],
   ['ios', /iPhone|iPad|iPod/i],
   ['windows', /Windows/i],
   ['macos', /Macintosh|Mac OS X/i],
 ];
 
-/** The platforms in the order shown: the visitor's own one first. */
+/** The platforms in the order in which they are shown. The visitor's own platform comes first. */
 export function getPreferredDownloadOrder(userAgent: string): AppPlatform[] {
-  const own = MARKS.find(([, mark]) => mark.test(userAgent))?.[0];
+  const own = USER_AGENT_PATTERNS.find(([, pattern]) => pattern.test(userAgent))?.[0];
   return own ? [own, ...PLATFORMS.filter((platform) => platform !== own)] : [...PLATFORMS];
 }

@@ -10,7 +10,7 @@ interface DownloadManifestState {
   failed: boolean;
 }
 
-/** Loads the manifest while its screen is open. */
+/** Loads the list of installers when the screen opens. Closing the screen cancels the request. */
 export function createDownloadManifest(
   fetchManifest: (signal: AbortSignal) => Promise<AppDownloadManifest>,
 ) {

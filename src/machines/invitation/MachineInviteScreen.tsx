@@ -28,7 +28,10 @@ interface Props {
   openMachine?(machineId: string): void;
 }
 
-/** Returns to the app's main layout if it is open below. `push` would open a second one. */
+/**
+ * Goes back to the app's main layout, if that is open below this screen, and shows the machine there.
+ * `push` would open a second main layout.
+ */
 const showMachine = (machineId: string) => router.dismissTo(machineHref(machineId));
 
 /** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */

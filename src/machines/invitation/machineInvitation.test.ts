@@ -61,7 +61,7 @@ test('a signed-out visitor who accepts gets to the sign-in, whether a preview wa
   expect(service.control.requests(REDEEM)).toEqual([]);
 });
 
-test('an invitation is accepted once, and its machine opens even if the list fails', async () => {
+test('an invitation is accepted once, and its machine opens even if the list of machines fails', async () => {
   await signIn(BEN);
   const invitation = await open();
   service.control.next('GET /machines', { type: 'refuse' });
@@ -80,13 +80,13 @@ test('the machine does not open after the visitor has left the screen', async ()
   expect(invitation.openMachine).not.toHaveBeenCalled();
 });
 
-test('an own invitation is refused', async () => {
+test('an invitation to the account’s own machine is refused', async () => {
   const invitation = await open();
   await invitation.accept();
   expect(invitation.getState()).toEqual({ step: 'failed', error: 'machine_invite_own' });
 });
 
-test('an invitation is requested again if the service did not answer', async () => {
+test('an invitation can be loaded again if the service did not answer', async () => {
   await signIn(BEN);
   service.control.next(PREVIEW, { type: 'refuse', status: 503 });
   const invitation = await open();

@@ -7,7 +7,10 @@ import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 
-/** The errors by words in the service's answer. Of several words, the first in this list counts. */
+/**
+ * The text for each word that a refusal of the service can contain. If it contains several of these words,
+ * the first one in this list counts.
+ */
 const REFUSALS = [
   ['cancelled', 'machine_invite_cancelled'],
   ['expired', 'machine_invite_expired'],
@@ -45,10 +48,16 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
   const requests = currentOnly();
   /** The preview that the visitor has accepted. */
   let accepted: MachineGrantPreview | null = null;
-  /** The machines before the acceptance. One may have the same name and owner as the offered machine. */
+  /**
+   * The machines from before the acceptance. A machine among them is not the offered one, even if its name and
+   * owner are the same.
+   */
   let idsBefore: string[] = [];
 
-  /** If the answer to the acceptance was lost, a new machine in the list shows that it has worked. */
+  /**
+   * Looks for the offered machine in the list of machines. If the answer to the acceptance was lost, this
+   * shows whether the acceptance has worked.
+   */
   async function findAccepted(): Promise<Machine | undefined> {
     if (!accepted) return undefined;
     const { machineName, ownerName } = accepted;
@@ -61,6 +70,7 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
 
   async function fail(failure: unknown, isWanted: () => boolean): Promise<void> {
     const error = isDenied(failure) ? inviteErrorKey(failure) : null;
+    // "Used" may also mean that this person has accepted the invitation, and only the answer was lost.
     const machine = !error || error === 'machine_invite_used' ? await findAccepted() : undefined;
     if (!isWanted()) return;
     if (machine) calls.openMachine(machine.id);
@@ -74,8 +84,8 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
       const preview = await calls.previewGrant(token);
       if (isWanted()) show({ step: 'offered', preview });
     } catch (error) {
-      const isKeptBack = !calls.isSignedIn && apiErrorStatus(error) === 401;
-      if (!isKeptBack) await fail(error, isWanted);
+      const isPreviewWithheld = !calls.isSignedIn && apiErrorStatus(error) === 401;
+      if (!isPreviewWithheld) await fail(error, isWanted);
       else if (isWanted()) show({ step: 'offered', preview: null });
     }
   }

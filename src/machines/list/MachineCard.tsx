@@ -19,7 +19,7 @@ import { Text } from '@/ui/Text';
 import { FactLine } from '@/ui/text/FactLine';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** The card's button lies below the texts, so that the version badge can be a button of its own. */
+/** The card's button fills the card behind the texts, so that the version badge can be a button of its own. */
 export function MachineCard({ machine, onExpand }: { machine: Machine; onExpand: () => void }) {
   const styles = useStyles();
   const { t } = useTranslation();

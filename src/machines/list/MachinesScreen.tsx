@@ -38,17 +38,17 @@ export function MachinesScreen() {
     // "disconnected" means that the device has no network, not that the service is out of reach.
     { inputs: network === 'offline' ? 'disconnected' : 'connected' },
   );
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a lost or regained connection asks again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: loads the list again when `status` changes
   useFocusEffect(useCallback(() => list.focus(), [list, status]));
 
   const machineCount = machines.length;
-  const surface = resolveMachineListSurfaceState({
+  const view = resolveMachineListSurfaceState({
     ...state,
     machineCount,
     loading,
     remoteResolved,
   });
-  const add = machineCount > 0 && surface !== 'forbidden' && (
+  const add = machineCount > 0 && view !== 'forbidden' && (
     <HeaderIconButton icon="add" label={t('add_machine')} onPress={openAddMachine} />
   );
 
@@ -62,11 +62,11 @@ export function MachinesScreen() {
       contentStyle={styles.column}
       testID="machines-screen"
     >
-      {surface === 'empty' && <FirstMachineSetupPanel />}
-      {surface !== 'empty' && surface !== 'ready' && surface !== 'refreshing' && (
-        <MachineListStateNotice state={surface} compact={machineCount > 0} onRetry={list.refresh} />
+      {view === 'empty' && <FirstMachineSetupPanel />}
+      {view !== 'empty' && view !== 'ready' && view !== 'refreshing' && (
+        <MachineListStateNotice state={view} compact={machineCount > 0} onRetry={list.refresh} />
       )}
-      {surface !== 'forbidden' &&
+      {view !== 'forbidden' &&
         machines.map((machine) => (
           <MachineCard
             key={machine.id}

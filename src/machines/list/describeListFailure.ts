@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { MachineListFailure } from '@/machines/list/machineList';
 
+/** The texts for a notice in place of the machines. */
 const WHOLE = {
   forbidden: ['machines_permission_title', 'machines_permission_body'],
   offline: ['machines_offline_title', 'machines_offline_body'],

@@ -42,7 +42,7 @@ test.each([
   ['no list', 'connected', 'empty', 0, true, async () => listOf({})],
   ['a text for a list', 'connected', 'error', 3, false, async () => listOf({ machines: 'all' })],
 ] as const)(
-  '%s while %s is "%s" with %i cards until the next refresh; machines count as removed: %s',
+  'the answer "%s" to a %s device shows "%s" and %i cards until the next refresh; machines count as removed: %s',
   async (_, connectivity, surface, cards, haveLeft, answer) => {
     const list = listWith(connectivity);
     expect(list.shown()).toEqual(['initial-loading', 0]);
@@ -67,20 +67,23 @@ test('no machine counts as removed while the service refuses the list', async ()
   expect(hasRemovedMachine({ userId: 'me', machineId: 'a' }, 'me')).toBe(false);
 });
 
-test.each(['a newer refresh', 'leaving'])('a refusal after %s changes nothing', async (what) => {
-  const list = listWith();
-  const leave = list.focus();
-  await list.refresh();
-  let refuse = (_error: unknown) => {};
-  list.request.mockReturnValueOnce(
-    new Promise((_, reject) => {
-      refuse = reject;
-    }),
-  );
-  const late = list.refresh();
-  if (what === 'leaving') leave();
-  else await list.refresh();
-  refuse({ status: 403 });
-  await late;
-  expect(list.shown()).toEqual(['ready', 3]);
-});
+test.each(['a newer refresh', 'leaving'])(
+  'a refusal that arrives after %s changes nothing',
+  async (what) => {
+    const list = listWith();
+    const leave = list.focus();
+    await list.refresh();
+    let refuse = (_error: unknown) => {};
+    list.request.mockReturnValueOnce(
+      new Promise((_, reject) => {
+        refuse = reject;
+      }),
+    );
+    const late = list.refresh();
+    if (what === 'leaving') leave();
+    else await list.refresh();
+    refuse({ status: 403 });
+    await late;
+    expect(list.shown()).toEqual(['ready', 3]);
+  },
+);

@@ -9,6 +9,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 
 export type MachineListFailure = 'forbidden' | 'offline' | 'error';
 
+/** What the machines' screen shows. */
 export type MachineListSurfaceState =
   MachineListFailure | 'initial-loading' | 'empty' | 'refreshing' | 'ready';
 
@@ -24,7 +25,7 @@ export function classifyMachineListFailure(
 }
 
 interface MachineListState {
-  /** Whether the person has asked for the list and is waiting. */
+  /** Whether the person waits for a refresh that they have started. */
   refreshing: boolean;
   failure: MachineListFailure | null;
 }
@@ -40,13 +41,14 @@ export function resolveMachineListSurfaceState(
 interface MachineListCalls {
   request(): Promise<Machine[]>;
   connectivity(): Connectivity;
+  /** Whether the answer is still wanted. Otherwise it is ignored. */
   isCurrent(): boolean;
 }
 
 /**
- * Loads the list of machines into the store. Never throws. If the account has lost its access to the list,
- * only the store is emptied. If the sync engine got an empty list, it would delete the sessions of all
- * machines.
+ * Loads the list of machines into the store. Returns a failure instead of throwing it. If the account may
+ * no longer see the list, the store is emptied. The sync engine is not told, because it would delete the
+ * sessions of all machines.
  */
 export async function refreshMachineList(
   calls: MachineListCalls,
@@ -57,6 +59,7 @@ export async function refreshMachineList(
   try {
     machines = await calls.request();
   } catch (error) {
+    // Here, an answer without any list means that the account has no machines.
     const isWithoutList = error instanceof UnreadableAnswer && error.isAbsent;
     if (!isWithoutList) failure = classifyMachineListFailure(error, connectivity);
   }
@@ -64,6 +67,7 @@ export async function refreshMachineList(
   const { setMachines, forbidMachines } = useMachinesStore.getState();
   if (failure === 'forbidden') forbidMachines();
   else if (!failure) setMachines(machines);
+  // A refusal is an answer too, so the screens stop waiting for the list.
   if (!failure || failure === 'forbidden') noteListAnswer('machines', 'answered');
   return failure;
 }

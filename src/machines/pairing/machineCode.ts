@@ -9,7 +9,7 @@ import {
 /** An invitation to a room or a machine. It opens a screen of its own. */
 export type InvitationLink = Extract<ScanPayload, { kind: 'room' | 'share' }>;
 
-/** The errors for a code that is wrong, used or expired. The service doesn't tell these apart. */
+/** The errors for a wrong, used or expired code. The service gives the same answer in all three cases. */
 export const REFUSED_CODE = {
   typed: 'machine_code_failed',
   scanned: 'pair_failed',
@@ -25,18 +25,22 @@ export type MachineCode<Refusal = CodeRefusal> =
 
 /** The code that a computer shows. Capital letters are not accepted. */
 const PAIRING_CODE = /^vt(?:-[a-z]{4}){3}$/;
-/** A computer's sign-in shows this in place of a pairing code. */
+/** A computer that signs in shows this token in place of a pairing code. */
 const SIGN_IN_TOKEN = /^auth-[\w-]+$/;
-const SHARE = /^share:([\w-]{43})$/;
+const MACHINE_INVITATION = /^share:([\w-]{43})$/;
 
 const isInvitation = (payload: ScanPayload | null): payload is InvitationLink =>
   payload?.kind === 'room' || payload?.kind === 'share';
 
-/** Reads a code on the phone. Chinese keyboards may enter letters and hyphens at full width. */
+/**
+ * Reads a code that was entered on the phone. Chinese keyboards may enter letters and hyphens at full width,
+ * so these are converted first.
+ */
 export function readMachineCode(text: string): MachineCode {
   const payload = parseScanPayload(text.normalize('NFKC'));
   const link = [payload, ...linksIn(text).map(parseScanPayload)].find(isInvitation);
   if (link) return link;
+  // For example the QR code of a sign-in, which works only in the scanner.
   if (payload && payload.kind !== 'pair') {
     return { kind: 'refused', reason: 'setup_authorization_code' };
   }
@@ -50,7 +54,7 @@ export function readMachineCode(text: string): MachineCode {
 export function parseDesktopMachineConnectionInput(text: string): MachineCode<'invalid'> {
   const line = text.normalize('NFKC').trim();
   const link = linksIn(text).map(extractMachineInvitation).find(Boolean);
-  const invitation = link?.token ?? SHARE.exec(line)?.[1];
+  const invitation = link?.token ?? MACHINE_INVITATION.exec(line)?.[1];
   if (invitation) return { kind: 'share', token: invitation };
   const token = line.startsWith('pair:') ? line.slice('pair:'.length).trim() : line;
   return PAIRING_CODE.test(token)

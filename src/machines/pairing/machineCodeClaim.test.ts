@@ -66,7 +66,7 @@ test.each([
 test.each([
   [401, 'pair_auth_expired'],
   [404, 'machine_code_failed'],
-])('a claim answered %i says %s and can be made again', async (status, error) => {
+])('a claim that is refused with %i shows %s and can be repeated', async (status, error) => {
   const form = formWith(CODE);
   form.claimPair.mockRejectedValueOnce({ status });
   await form.submit();
@@ -82,25 +82,28 @@ test.each([
   ['the list has a new machine', 'desk', studio, { machineId: 'studio' }],
   ['the only new machine is a shared one', 'desk', { ...studio, role: 'granted' }, undefined],
   ['nothing is new', 'studio', studio, undefined],
-])('whether a claim without an answer counts if %s', async (_, heldId, listed, confirmed) => {
-  const held = [{ id: heldId, agentList: [] } as unknown as Machine];
-  useMachinesStore.setState({ machines: held, remoteResolved: true });
-  const form = formWith(CODE);
-  form.claimPair.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  form.reloadMachines.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-  await form.submit();
-  expect(form.getState().error).toBe('machine_code_failed');
+])(
+  'a claim without an answer has worked only if the account’s own new machine is listed: %s',
+  async (_, heldId, listed, confirmed) => {
+    const held = [{ id: heldId, agentList: [] } as unknown as Machine];
+    useMachinesStore.setState({ machines: held, remoteResolved: true });
+    const form = formWith(CODE);
+    form.claimPair.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+    form.reloadMachines.mockRejectedValueOnce(new TypeError('Failed to fetch'));
+    await form.submit();
+    expect(form.getState().error).toBe('machine_code_failed');
 
-  form.claimPair.mockRejectedValue({ status: 404 });
-  form.reloadMachines.mockImplementation(async () => {
-    // The engine may have stored the list before.
-    useMachinesStore.setState({ machines: [...held, listed as Machine] });
-    return [...held, listed as Machine];
-  });
-  await form.submit();
-  expect(form.onConfirmed.mock.lastCall?.[0]).toEqual(confirmed);
-  expect(form.getState().error).toBe(confirmed ? null : 'machine_code_failed');
-});
+    form.claimPair.mockRejectedValue({ status: 404 });
+    form.reloadMachines.mockImplementation(async () => {
+      // The sync engine may store the new list before this request is answered.
+      useMachinesStore.setState({ machines: [...held, listed as Machine] });
+      return [...held, listed as Machine];
+    });
+    await form.submit();
+    expect(form.onConfirmed.mock.lastCall?.[0]).toEqual(confirmed);
+    expect(form.getState().error).toBe(confirmed ? null : 'machine_code_failed');
+  },
+);
 
 test.each(['screen', 'account'])(
   'a claim opens nothing if the person has left the %s before the answer',

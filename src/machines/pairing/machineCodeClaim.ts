@@ -18,7 +18,7 @@ type ClaimFailure =
 
 /**
  * typing ─ a pairing code ─▶ claiming ─▶ claimed ─ the list is read ─▶ confirmed
- *   ▲ └─ a link: handed on      │           ▲ └─ it fails, or lacks the machine ─┐
+ *   ▲ └─ a link is opened       │           ▲ └─ no list, or machine is missing ─┐
  *   └──────── refused ──────────┘           └────────── read again ──────────────┘
  */
 export interface MachineCodeState<Refusal = CodeRefusal> {
@@ -114,6 +114,7 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
 
     setInput: (input: string) =>
       store.setState(({ claimed, error }) => {
+        // An error about the list of machines stays, because typing does not change it.
         const isAboutList = !!claimed || error === 'setup_refresh_failed';
         return { input, error: isAboutList ? error : null };
       }),

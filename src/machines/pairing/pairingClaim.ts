@@ -3,7 +3,7 @@ import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import type { Machine } from '@/model/machine/machine';
 import { listedMachines } from '@/model/stores/machinesStore';
 
-/** The service doesn't always name the machine. */
+/** The service's answer to a claimed code. It doesn't always name the machine. */
 export interface Claim {
   machineId?: string;
 }
@@ -16,7 +16,10 @@ interface Calls {
 /** Claims pairing codes. A code works only once, so it is not sent again after it has worked. */
 export function createPairingClaim({ claimPair, reloadMachines }: Calls) {
   let accepted: { token: string; claim: Claim } | undefined;
-  /** The machines before the first attempt, or undefined if they were not loaded yet. */
+  /**
+   * The code that was sent last, and the machines from before its first attempt. These are undefined if the
+   * list of machines was not loaded yet.
+   */
   let attempted: { token: string; machines?: readonly Machine[] } | undefined;
 
   /**
@@ -37,6 +40,7 @@ export function createPairingClaim({ claimPair, reloadMachines }: Calls) {
       if (accepted?.token === token) return accepted.claim;
       if (attempted?.token !== token) attempted = { token, machines: listedMachines() };
       const claim = await claimPair(token).catch(async (error) => {
+        // 401 means that the sign-in has expired, so the service has not claimed the code.
         const found = apiErrorStatus(error) === 401 ? undefined : await findClaimedMachine();
         if (!found) throw error;
         return found;
@@ -45,7 +49,7 @@ export function createPairingClaim({ claimPair, reloadMachines }: Calls) {
       return claim;
     },
 
-    /** The error to show if claiming this code has failed, or loading the list after the claim. */
+    /** The error to show after a failure. If the code is claimed already, only loading the list has failed. */
     failureOf<const Refusal>(token: string, error: unknown, refusal: Refusal) {
       if (accepted?.token === token) return 'setup_claim_refresh_failed' as const;
       return apiErrorStatus(error) === 401 ? ('pair_auth_expired' as const) : refusal;

@@ -10,7 +10,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { PickedMachine } from './PickedMachine';
 
-/** The machines on which a project can be created. Offline machines come last. */
+/** Lists the machines on which a project can be created now, and after them the offline ones. */
 export function MachinePickerContent({ onCreated }: { onCreated(project: Project): void }) {
   const { t } = useTranslation();
   const machines = useMachinesStore((state) => state.machines);

@@ -4,10 +4,10 @@ export type MachinePresentationState = 'unknown' | 'online' | 'reconnecting' | '
 
 export type RelayPhase = RelayConnectivitySnapshot['phase'] | null | undefined;
 
-/** A machine that goes offline is shown as reconnecting for this time, because most come back sooner. */
+/** A machine that goes offline is shown as reconnecting for this long, because most come back sooner. */
 export const MACHINE_RECONNECTING_DELAY_MS = 8000;
 
-/** Since when a screen has seen a machine offline. */
+/** How a screen has last seen a machine, and since when the machine has been offline. */
 export interface MachineSighting {
   /** Null if the machine is not known. */
   machineOnline: boolean | null;
@@ -29,6 +29,7 @@ export function updateSighting(
 export function reconnectingEndsAt(sighting: MachineSighting, now: number): number | null {
   if (sighting.offlineObservedAt === null) return null;
   const end = sighting.offlineObservedAt + MACHINE_RECONNECTING_DELAY_MS;
+  // 10 ms after the end, so that a redraw at this time no longer shows the state.
   return end > now ? end + 10 : null;
 }
 
@@ -40,7 +41,7 @@ export function resolveMachinePresentationState(
   return reconnectingEndsAt(seen, seen.now) === null ? 'offline' : 'reconnecting';
 }
 
-/** Label and colour of each state. "paused" by the owner is shown in place of any other state. */
+/** Label and colour of each state. If the owner has paused the machine, only "paused" is shown. */
 export const machineStates = {
   paused: { label: 'machine_paused', tone: 'warning' },
   online: { label: 'machine_online', tone: 'success' },

@@ -8,7 +8,10 @@ import {
   updateSighting,
 } from './machinePresentation';
 
-/** `machineId` is needed in lists, which reuse a row for another machine: the state then starts anew. */
+/**
+ * Pass `machineId` in a list, because a list reuses its rows for other machines. The hook then forgets what it
+ * has seen of the previous machine.
+ */
 export function useMachinePresentationState(
   machineOnline: boolean | null | undefined,
   relayPhase: RelayPhase,

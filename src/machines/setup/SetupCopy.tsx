@@ -26,6 +26,7 @@ export function SetupCopy(props: Props) {
   const { value, label, collapsible = false, showValue = true, isCommand } = props;
   const { t } = useTranslation();
   const [status, copy] = useCopyFeedback(value);
+  /** The value that the person has unfolded. If the value changes, it is folded again. */
   const [unfolded, setUnfolded] = useState<string | null>(null);
   const isExpanded = unfolded === value;
   // If copying has failed, the whole value is shown, so that it can be selected by hand.

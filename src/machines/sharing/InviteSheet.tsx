@@ -21,7 +21,7 @@ interface Props {
   sharing: MachineSharingModel;
 }
 
-/** Asks how long an invitation should last, and then shows it. */
+/** Asks how long an invitation should last, and then shows the invitation. */
 export function InviteSheet({ machineName, state, sharing }: Props) {
   const { t } = useTranslation();
   const { invite, createFailure, loadFailure } = state;
@@ -108,6 +108,7 @@ function InviteLink({ machine, url }: { machine: string; url: string }) {
   );
 }
 
+/** Shows a text in place of the QR code if the link is too long for one. */
 function MachineInviteQr({ value }: { value: string }) {
   const { t } = useTranslation();
   return useMemo(() => shareInviteQrOutline(value.trim()), [value]) ? (

@@ -49,8 +49,8 @@ export function MachineSharingScreen() {
 }
 
 /**
- * Loads the grants of an own machine. Only the service's list of machines says whose machine it is, so the
- * list is loaded first.
+ * Loads the grants of a machine, or none if the machine belongs to somebody else. Only the service's list of
+ * machines says whose machine it is, so that list is needed first.
  */
 async function listOwnGrants(machineId: string): Promise<ReadList<MachineGrant>> {
   const machines = listedMachines() ?? (await reloadMachines());

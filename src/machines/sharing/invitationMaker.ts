@@ -11,11 +11,10 @@ export interface InvitationCalls {
 }
 
 /**
- * Creates invitations to one machine.
- * If the answer to a request is lost, the invitation may exist although nobody has its link. It is then
- * revoked before the next one is created. It is found by its expiry time, which is exact to the
- * millisecond and so differs from that of the owner's other invitations. An invitation that never expires
- * could also be from another device, so it stays.
+ * Creates invitations to one machine. If the answer to a request is lost, an invitation may exist whose link
+ * nobody knows. Such an invitation is revoked before the next one is created. The app finds it by its expiry
+ * time, which is exact to the millisecond, so that no other invitation has the same one. An invitation that
+ * never expires is not revoked, because it could also be one that another device has created.
  */
 export function createInvitationMaker(machineId: string, calls: InvitationCalls) {
   /** The expiry time of the invitation that may exist without a known link. */

@@ -42,7 +42,7 @@ test.each([
   ['1d', '2026-05-02T00:00:00.000Z'],
   ['30d', '2026-05-31T00:00:00.000Z'],
   ['forever', undefined],
-] as const)('an invitation for %s is created once, until %s', async (expiry, expiresAt) => {
+] as const)('an invitation for %s is created once and expires at %s', async (expiry, expiresAt) => {
   vi.setSystemTime(NOW);
   const sharing = await open();
   if (expiry) sharing.chooseExpiry(expiry);
@@ -132,10 +132,13 @@ test.each([
   ['is listed as revoked', [grant('a', { revokedAt: new Date(NOW).toISOString() })], true],
   ['is no longer listed', [grant('b')], true],
   ['may be the record that could not be read', Object.assign([grant('b')], { dropped: 1 }), false],
-])('a grant whose revocation got no answer %s', async (_, listed, isGone) => {
-  const sharing = await open();
-  sharing.revokeGrant.mockRejectedValue(new Error('No answer'));
-  sharing.listGrants.mockResolvedValue(listed);
-  expect(await sharing.revoke('a')).toBe(isGone);
-  expect(sharing.onRevokeFailed).toHaveBeenCalledTimes(isGone ? 0 : 1);
-});
+])(
+  'after a revocation without an answer, the list is checked: the grant %s',
+  async (_, listed, isGone) => {
+    const sharing = await open();
+    sharing.revokeGrant.mockRejectedValue(new Error('No answer'));
+    sharing.listGrants.mockResolvedValue(listed);
+    expect(await sharing.revoke('a')).toBe(isGone);
+    expect(sharing.onRevokeFailed).toHaveBeenCalledTimes(isGone ? 0 : 1);
+  },
+);

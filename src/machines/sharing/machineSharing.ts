@@ -25,7 +25,10 @@ export interface MachineSharingState {
 export interface MachineSharingCalls extends InvitationCalls {
   /** Called after a change, because a machine's record contains the number of its shares. */
   reloadMachines(): Promise<unknown>;
-  /** For views whose confirmation dialog has closed before the failure. Others show `revokeFailure`. */
+  /**
+   * For views whose confirmation dialog is closed by the time of the failure. Other views show
+   * `revokeFailure` in their dialog.
+   */
   onRevokeFailed?(text: string): void;
   /** False once another account is signed in. */
   isCurrent(): boolean;
@@ -50,7 +53,10 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
   }));
   const { getState, setState } = store;
   const loads = currentOnly();
-  /** Revoked grants. A list that was requested before the revocation still contains them. */
+  /**
+   * The ids of revoked grants. They are taken out of every loaded list, because a list that was requested
+   * before the revocation still contains them.
+   */
   const revoked = new Set<string>();
   const withoutRevoked = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
   const reloadQuietly = () => calls.reloadMachines().catch(() => {});

@@ -21,7 +21,8 @@ export function AgentDetailDialog({ isOwner, state, tools }: Props) {
   const { t } = useTranslation();
   const { detail, detailFailure: failure } = state;
   if (!detail) return null;
-  // A failure to load the sessions is shown in place of their list, not here.
+  // A failure without a text of its own is named here only if it is a failed import. If the sessions couldn't
+  // be loaded, their list says so itself.
   const reason =
     failure?.text || (failure?.key === 'acp_external_import_failed' ? t(failure.key) : '');
 

@@ -25,7 +25,7 @@ export function MachineAgentsScreen() {
   const { machineId = '' } = useLocalSearchParams<{ machineId?: string }>();
   const machine = useMachineById(machineId);
   const [state, tools] = useMachineTools(machineId);
-  // Kept here, because the guide replaces the list and the typed name must still be there afterwards.
+  // Kept here, so that the typed name is still there after the guide has replaced the list for a while.
   const [toolName, setToolName] = useState('');
 
   if (!machine) {

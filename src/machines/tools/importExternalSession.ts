@@ -18,7 +18,7 @@ export interface ImportCalls {
 
 export interface FailedImport {
   failure: unknown;
-  /** Set if the draft session couldn't be deleted either. */
+  /** The second error, if the draft session couldn't be deleted either. */
   leftover?: unknown;
 }
 
@@ -27,7 +27,7 @@ interface AgentOfMachine {
   agentType: string;
 }
 
-/** The app's session that continues an agent's own session, if this was imported before. */
+/** Finds the app's session into which an agent's own session was imported earlier. */
 export const findImportedSession = (
   { machineId, agentType }: AgentOfMachine,
   { agentSessionId }: ExternalAgentSession,
@@ -64,7 +64,7 @@ export async function importExternalSession(
       ...draft,
       agentSessionId,
       title: title || draft.title,
-      // The service has the session now. For a draft, renaming and deleting would send no request.
+      // The service knows the session now. If it stayed a draft, renaming and deleting would send no request.
       localCreationState: 'created',
     });
     return { sessionId: draft.id };

@@ -7,7 +7,7 @@ import { listToolRows } from './toolRows';
 
 const acpCapabilities = { listSessions: true, loadSession: true };
 const signedOut = { type: 'acp:one', authState: 'required', acpAuthMethods: [{ id: 'web' }] };
-const lister = (type: string) => ({ type, authState: 'ready', acpCapabilities });
+const agentWithSessions = (type: string) => ({ type, authState: 'ready', acpCapabilities });
 const external = { agentSessionId: 'own_1', cwd: 'C:\\work' };
 
 const machineWith = (agents: MachineAgentInfo[], fields: Partial<Machine> = {}) =>
@@ -43,7 +43,7 @@ function toolsOf(agents: MachineAgentInfo[], fields?: Partial<Machine>) {
 test.each([
   [true, ['acp:one', 'codex', 'claude', 'cursor']],
   [false, ['claude', 'cursor', 'acp:one', 'codex']],
-])('with online %s, the tools are sorted as %j', (online, order) => {
+])('if the machine’s `online` is %s, the tools are sorted as %j', (online, order) => {
   const agents = [
     { type: 'cursor', authState: 'error' },
     { type: 'claude', runtime: { compatibility: 'version_mismatch' } },
@@ -93,7 +93,7 @@ test.each([{ online: false }, { role: 'granted' }] as const)(
 );
 
 test('sessions that arrive late are not shown in the details of another agent, and unreadable ones are left out', async () => {
-  const tools = toolsOf([lister('acp:one'), lister('acp:two')]);
+  const tools = toolsOf([agentWithSessions('acp:one'), agentWithSessions('acp:two')]);
   let answer = (_payload: { sessions: unknown }) => {};
   tools.ask.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
   tools.ask.mockResolvedValueOnce({ sessions: [null, { cwd: '/' }, { ...external, title: 7 }] });
@@ -106,7 +106,7 @@ test('sessions that arrive late are not shown in the details of another agent, a
 });
 
 test('an import is confirmed and sent once, and its session is no longer a draft', async () => {
-  const tools = toolsOf([lister('acp:one')]);
+  const tools = toolsOf([agentWithSessions('acp:one')]);
   await tools.press();
   tools.confirmImport.mockResolvedValueOnce(false);
   await tools.importSession(external);
@@ -122,7 +122,7 @@ test('an import is confirmed and sent once, and its session is no longer a draft
 });
 
 test('if the answer to an import is lost, its session is found in the list and not created twice', async () => {
-  const tools = toolsOf([lister('acp:one'), lister('acp:two')]);
+  const tools = toolsOf([agentWithSessions('acp:one'), agentWithSessions('acp:two')]);
   await tools.press(0);
   tools.ask.mockImplementation(async (machineId, method, { agentType, sessionId }) => {
     if (method !== 'agent.external-sessions.import') return {};
@@ -152,7 +152,7 @@ test('if the answer to an import is lost, its session is found in the list and n
 });
 
 test('a failed import deletes its draft session, and its error is shown even if the person has left the screen', async () => {
-  const tools = toolsOf([lister('acp:one')]);
+  const tools = toolsOf([agentWithSessions('acp:one')]);
   const failure = { key: 'acp_external_import_failed', text: 'It is locked' };
   await tools.press();
   tools.ask.mockRejectedValue(new Error('It is locked'));

@@ -16,7 +16,7 @@ import { readExternalAgentSession } from '@/model/read/readMachine';
 import { readable } from '@/model/screen/screenModel';
 import { AGENT_DETECTION_WAITS } from '@/sync/account/refreshMachineAgents';
 
-/** `text` is the error's own message, or empty. It is shown in place of the text of `key`. */
+/** `key` names the text that says what has failed. `text` is the error's own message, or empty. */
 interface Failure<Key> {
   key: Key;
   text: string;
@@ -36,6 +36,7 @@ export interface MachineToolsState {
   notice: ToolNotice | null;
   /** The ACP agent whose details are open. */
   detail: MachineAgentInfo | null;
+  /** The sessions that this agent has had outside the app. */
   sessions: ExternalAgentSession[];
   loadingSessions: boolean;
   detailFailure: Failure<'acp_external_sessions_failed' | 'acp_external_import_failed'> | null;
@@ -161,6 +162,7 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     stop: closeDetail,
     refresh,
 
+    /** Starts the next step for a tool: its guide, its sign-in or its details. */
     async open({ type, name, info, isAcp }: ToolRow): Promise<void> {
       if (getState().signingIn) return;
       if (!isAcp) setState({ guide: { type, name } });
@@ -179,8 +181,8 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     async importSession(external: ExternalAgentSession): Promise<void> {
       const { detail, importingId } = getState();
       if (importingId || isConfirming) return;
-      const held = conversationOf(external);
-      if (held) return openConversation(held);
+      const importedId = conversationOf(external);
+      if (importedId) return openConversation(importedId);
       if (!detail?.acpCapabilities?.loadSession || !isOwner()) return;
       isConfirming = true;
       const isConfirmed = await calls.confirmImport();

@@ -5,7 +5,7 @@ import type { ToolNotice } from '@/machines/tools/machineTools';
 import type { ToolRow } from '@/machines/tools/toolRows';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 
-/** Label and colour of a tool's state. A warning is something that the owner has to fix. */
+/** Label and colour of a tool's state. A state with a warning is one that the owner has to mend. */
 export const toolStates = {
   available: { label: 'machine_agent_available', tone: 'success' },
   installed: { label: 'machine_agent_installed', tone: 'tertiary' },
@@ -14,7 +14,10 @@ export const toolStates = {
   version_mismatch: { label: 'machine_agent_version_mismatch_badge', tone: 'warning' },
 } as const satisfies Record<AgentStatusKind, object>;
 
-/** Without ACP, the machine has checked only the sign-in. "Available" would promise too much. */
+/**
+ * For an agent without ACP, the machine has checked only the sign-in. So the text says that the person is
+ * signed in, and not that the agent is available.
+ */
 export const toolStatusKey = ({ status, isAcp }: Pick<ToolRow, 'status' | 'isAcp'>) =>
   status === 'available' && !isAcp ? 'ai_setup_state_authenticated' : toolStates[status].label;
 

@@ -20,7 +20,8 @@ const openSession = (id: string) => router.navigate(sessionHref(id));
 function createPhoneTools(machineId: string) {
   const calls = { ...toolCalls(machineId), confirmImport, openSession };
   const tools = createMachineTools(machineId, calls);
-  // Not shown by the screen, because a sign-in takes minutes and may fail after the screen has closed.
+  // Notices are shown here and not by the screen, because a sign-in takes minutes and may fail after the
+  // screen has closed.
   tools.subscribe(() => {
     const { notice } = tools.getState();
     if (!notice) return;

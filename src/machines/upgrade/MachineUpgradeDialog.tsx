@@ -62,7 +62,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
       onClose={onClose}
       title={t('machine_upgrade_title')}
       closeButtonStyle="icon"
-      // An empty view on the other side of the title. Without it, the title would get less space.
+      // Empty. The header gives the title more space if there is a view on its left.
       headerLeft={<View />}
       bodyBackgroundColor={colors.groupedBackground}
       footer={footer}

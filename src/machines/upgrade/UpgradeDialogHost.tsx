@@ -17,10 +17,10 @@ import { useModel } from '@/ui/useModel';
 export function UpgradeDialogHost() {
   const machineId = useUpgradeDialog((state) => state.machineId);
   const machine = useMachineById(machineId);
-  const hasLeft = machineId !== null && !machine;
+  const isMachineGone = machineId !== null && !machine;
   useEffect(() => {
-    if (hasLeft) closeUpgradeDialog();
-  }, [hasLeft]);
+    if (isMachineGone) closeUpgradeDialog();
+  }, [isMachineGone]);
   useEffect(() => closeUpgradeDialog, []);
   return machine ? <UpgradeModal machine={machine} onClose={closeUpgradeDialog} /> : null;
 }

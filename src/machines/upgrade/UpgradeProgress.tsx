@@ -17,6 +17,7 @@ interface Props {
 export function UpgradeProgress({ version, reported, isDone }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
+  // While the daemon restarts, the first row is active and says that the updater is running.
   const rows = Object.entries({
     downloading:
       !isDone && reported === 'restarting'

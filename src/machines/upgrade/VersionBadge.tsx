@@ -14,7 +14,7 @@ interface Props {
   inline?: boolean;
 }
 
-/** The client's version. Everybody can open the upgrade dialog; the machine decides who may upgrade. */
+/** The daemon's version. Everybody can open the upgrade dialog; the machine decides who may upgrade. */
 export function VersionBadge({ machine, inline = false }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();

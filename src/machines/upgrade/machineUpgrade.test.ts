@@ -124,7 +124,7 @@ test.each(['success', 'dreaming'])(
   },
 );
 
-test('a report of the machine ends a running lookup of the newest version, also the lookup before the start', async () => {
+test('if the machine reports an upgrade while the newest version is looked up, no second upgrade starts', async () => {
   const { calls, press, step } = await open();
   calls.newestVersion.mockImplementationOnce(async () => {
     await Promise.resolve();
@@ -201,7 +201,7 @@ test('a restart times out after ten minutes, however often it is reported', asyn
   expect(step()).toEqual({ kind: 'failed', key: 'machine_upgrade_restart_timeout' });
 });
 
-test('an upgrade without any report can be retried after ten minutes', async () => {
+test('an upgrade can be retried ten minutes after its last report', async () => {
   const { model, press, step } = await open();
   await press();
   report({ state: 'downloading' });

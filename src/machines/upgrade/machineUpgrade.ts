@@ -14,19 +14,19 @@ import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 /** An upgrade without progress for this long counts as failed, because its last report may be lost. */
 const PROGRESS_TIMEOUT_MS = 600_000;
 /**
- * If no report arrives for this long, the machine's version is checked. By then the index has been loaded
- * again.
+ * If no report arrives for this long, the machine's stored version is checked. The stored version is up to
+ * date by then, because the app asks for changes more often than this.
  */
 const VERSION_CHECK_MS = 60_000;
 
 export interface UpgradeCalls {
   /** Looks up the newest version. No earlier result is reused. */
   newestVersion(): Promise<string>;
-  /** Receives the machine's reports into the store until the returned function is called. */
+  /** Receives the machine's reports and stores them, until the returned function is called. */
   observe(onFailed: () => void): () => void;
   /** Returns the payload of the machine's answer, and throws if the machine refuses. */
   start(request: { version: string; confirmedMajor: boolean }): Promise<Record<string, unknown>>;
-  /** Stores the machine's new version. Missing if something else does so. */
+  /** Stores the machine's new version. Missing if another part of the app does so. */
   recordVersion?(version: string): void;
   isCurrent(): boolean;
 }
@@ -50,6 +50,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   const version = () => machine()?.cliVersion ?? '';
 
   function dispatch(event: UpgradeEvent): void {
+    // Without listeners, the dialog is closed, and events no longer count.
     if (stopListeners.length === 0 || !calls.isCurrent()) return;
     const before = store.getState();
     const [after, effect] = advanceUpgrade(before, event);
@@ -99,6 +100,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   }
 
   async function checkVersion(target: string): Promise<void> {
+    // Without a target, no report has named the new version.
     const latest = target || (await calls.newestVersion().catch(() => ''));
     if (latest && machine()?.online)
       dispatch({ type: 'versionChecked', latest, version: version() });

@@ -20,9 +20,10 @@ type FailureKey =
  *                      ▲       a major one)        │
  *                      └───── another major ───────┘
  *
- * A report of the daemon leads from any state to upgrading, success or failed. A report from before the
- * opening counts at once while the upgrade is running, and otherwise if the lookup finds nothing newer.
- * The upgrade has failed after a failed lookup, a request that failed before any report, a press while the
+ * A report of the daemon leads from any state to upgrading, success or failed. If a report from before the
+ * dialog was opened says that an upgrade is running, the dialog shows this at once. Other earlier reports
+ * count only if `isOutdated` is false after the lookup.
+ * The state is also failed after a failed lookup, a request that failed before any report, a press while the
  * machine is offline, and a long time without reports.
  */
 export type MachineUpgradeStep =
@@ -31,13 +32,14 @@ export type MachineUpgradeStep =
   | { kind: 'ready'; latest: string; changeType: VersionChange }
   | { kind: 'upgrading'; latest: string }
   | { kind: 'success'; from: string; to: string }
-  /** `text` is the error's own message, or missing. It is shown in place of the text of `key`. */
+  /** `text` is the error's own message. If it is missing, the text of `key` is shown. */
   | { kind: 'failed'; key: FailureKey; text?: string; rolledBack?: boolean };
 
 export interface Upgrade {
   step: MachineUpgradeStep;
   /** The machine's version when the dialog opened, or when the upgrade was started. */
   from: string;
+  /** The major version that the person has confirmed. */
   confirmedMajor: string | null;
   /** The last state that the daemon has reported of this upgrade. */
   reported: string | null;
@@ -156,7 +158,10 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
   }
 }
 
-/** Whether an earlier report is ignored: a newer version exists, or another one was installed since. */
+/**
+ * Whether an earlier report no longer counts, because there is a newer version or because the installed
+ * version contradicts the report.
+ */
 function isOutdated(
   { state, to, version }: MachineUpgradeState,
   latest: string,
@@ -207,7 +212,7 @@ function reportedStep({ step, from }: Upgrade, record: MachineUpgradeState): Mac
 export const needsConfirmation = ({ step, confirmedMajor }: Upgrade): boolean =>
   step.kind === 'ready' && step.changeType === 'major' && confirmedMajor !== step.latest;
 
-/** Which of the four rows of the progress is active. */
+/** The index of the active row in `UpgradeProgress`. While the daemon restarts, it is the first row again. */
 export function upgradeProgressIndex(state: string | null | undefined): number {
   if (state === 'installing' || state === 'verifying') return 1;
   if (state === 'starting') return 2;

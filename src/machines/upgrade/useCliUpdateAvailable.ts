@@ -11,6 +11,7 @@ export interface CliUpdateAvailability {
   latestVersion: string | null;
   /** False if the machine is `blocked`, because it then shows a stronger warning. */
   hasUpdate: boolean;
+  /** Whether the daemon is too old for the app. */
   blocked: boolean;
 }
 

@@ -38,7 +38,8 @@ const ISSUE_PATTERNS: [AdapterSubmissionIssue, RegExp[]][] = [
   ],
   [
     'absolute_path',
-    // Source code writes each backslash of a path twice, except in raw template texts.
+    // A network path begins with two backslashes. Source code writes each of them twice, except in raw
+    // template texts.
     [/["'`](?:\/[^\s/"'`]|[A-Za-z]:[\\/]|\\{2,4}[\w.-]{2,}\\)/],
   ],
   [

@@ -5,6 +5,7 @@ import type { SessionManagerConfig } from '@/model/session/session';
 
 export type AgentSessionMode = 'standard' | 'manager';
 
+/** A session of a named agent, as the agent's record lists it. */
 export interface AgentSessionLink {
   id: string;
   machineId: string;

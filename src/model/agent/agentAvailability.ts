@@ -1,7 +1,7 @@
 import type { ManagedAgentExecutionMode } from '@/model/agent/permissionPolicy';
 import type { MachineAgentInfo } from '@/model/machine/machine';
 
-/** The built-in agents that this client offers to install, in the order in which it offers them. */
+/** The built-in agents that the app offers, in this order. All but "pi" have to be installed on a machine. */
 export const AVAILABLE_BUILTIN_AGENT_TYPES: readonly string[] = [
   'pi',
   'claude',
@@ -12,7 +12,7 @@ export const AVAILABLE_BUILTIN_AGENT_TYPES: readonly string[] = [
   'pi-coding-agent',
 ];
 
-/** Can be used if a machine already has this agent, but is not offered for installation. */
+/** This agent can be used if a machine already has it, but the app doesn't offer to install it. */
 const AVAILABLE_WHEN_INSTALLED = 'gemini';
 
 export function isAvailableAgentType(agentType: string): boolean {

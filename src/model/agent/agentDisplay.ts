@@ -2,6 +2,7 @@ interface AgentStyle {
   name: string;
   badge: string;
   hex: string;
+  /** The name of a Tailwind colour. The shades below are shades of this colour. */
   family: string;
   badgeShade?: number;
   textShade?: number;

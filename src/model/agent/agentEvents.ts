@@ -33,8 +33,8 @@ export function publishAgentReplicaRevision(): void {
 }
 
 /**
- * Makes the screens load their agents from the service again. The service sends no event when another
- * device changes an agent.
+ * Makes the screens load their agents from the service again. This is done regularly, because the service
+ * sends no event when another device changes an agent.
  */
 export function requestAgentRefresh(): void {
   bus.publish({ type: 'event', event: 'agent.refresh', payload: {} });

@@ -3,7 +3,7 @@ import { isRecord } from '@/model/value/isRecord';
 export type ManagedAgentExecutionMode = 'native-full' | 'restricted';
 export type ManagedAgentFileAccess = 'workspace-read' | 'workspace-write' | 'host-full';
 
-/** In the order in which every screen lists them. */
+/** What a person can allow or forbid an agent, in the order in which every screen lists it. */
 export const MANAGED_AGENT_EXTERNAL_CAPABILITIES = [
   'commandNetwork',
   'webSearch',

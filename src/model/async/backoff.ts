@@ -2,9 +2,9 @@ export interface BackoffOptions {
   /** The delay after the first failure. */
   baseMs: number;
   maxMs: number;
-  /** 0.2 makes each delay up to 20 % shorter or longer, at random. It may then exceed `maxMs`. */
+  /** 0.2 makes each delay up to 20 % shorter or longer, at random. A delay may then exceed `maxMs`. */
   jitter?: number;
-  /** Uniform in [0, 1). */
+  /** Returns a number as `Math.random` does. */
   random?: () => number;
 }
 

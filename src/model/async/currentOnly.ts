@@ -6,16 +6,17 @@ export interface CurrentOnly {
 }
 
 /**
- * Finds out whether the answer to a request is still wanted. It is not if a newer request has begun, if the
- * request was cancelled, or if `owner` (for example the account) returns another value than before.
+ * Finds out whether the answer to a request is still wanted. An answer is not wanted if a newer request has
+ * begun, if its request was cancelled, or if `owner` (for example the account) returns another value than
+ * before.
  */
 export function currentOnly(owner: () => unknown = () => undefined): CurrentOnly {
   let latest = 0;
   return {
     begin() {
       const request = ++latest;
-      const askedFor = owner();
-      return () => request === latest && Object.is(owner(), askedFor);
+      const ownerBefore = owner();
+      return () => request === latest && Object.is(owner(), ownerBefore);
     },
     cancel() {
       latest++;

@@ -28,6 +28,7 @@ export function keyedQueue<K = string>(): KeyedQueue<K> {
       return result;
     },
     async idle(...keys) {
+      // Counts the arguments, because `undefined` can be a key.
       if (keys.length === 0) {
         while (tails.size > 0) await Promise.all(tails.values());
         return;

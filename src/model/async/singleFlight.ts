@@ -1,6 +1,6 @@
 /**
- * Calls that come during a run do not start another one, but get its result or failure. After the run, the
- * next call starts a new one. With `keyOf`, only calls with the same key share a run.
+ * Makes a function that never runs twice at the same time. A call that comes during a run gets the result or
+ * failure of that run. With `keyOf`, only calls with the same key share a run.
  */
 export function singleFlight<Args extends unknown[], T>(
   run: (...args: Args) => T | Promise<T>,

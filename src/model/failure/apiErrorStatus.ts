@@ -14,8 +14,8 @@ function statusOf(error: unknown): number | undefined {
   const status = apiErrorStatus(error);
   if (status !== undefined || typeof error !== 'object' || error === null) return status;
   const code = 'code' in error ? String(error.code) : '';
-  const named = Object.entries(STATUS_BY_CODE).find(([name]) => name === code)?.[1];
-  return named ?? (/^HTTP_\d{3}$/.test(code) ? Number(code.slice(-3)) : undefined);
+  const knownStatus = Object.entries(STATUS_BY_CODE).find(([name]) => name === code)?.[1];
+  return knownStatus ?? (/^HTTP_\d{3}$/.test(code) ? Number(code.slice(-3)) : undefined);
 }
 
 /**

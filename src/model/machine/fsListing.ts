@@ -11,7 +11,7 @@ export interface FsEntry {
 
 /** A machine's answer to "fs.ls". */
 export interface FsDirectoryListing {
-  /** The folder as the machine resolved it. */
+  /** The folder's absolute path, even if the request named the folder differently, as in "~". */
   path: string;
   entries: FsEntry[];
 }

@@ -4,7 +4,8 @@ import { isRecord } from '@/model/value/isRecord';
 type Payload = Record<string, unknown>;
 
 /**
- * Thrown if the machine has answered and refused the request. Any other error means that no answer came.
+ * Thrown if the machine has refused a request, or if the service has refused it in place of the machine. Any
+ * other error means that no answer came.
  */
 export class MachineRefusal extends Error {
   constructor(
@@ -15,7 +16,7 @@ export class MachineRefusal extends Error {
   }
 }
 
-/** The service answers "machine_offline" itself when it cannot reach the machine. */
+/** Whether the service has refused a request because it cannot reach the machine. */
 export const isMachineAway = (error: unknown): boolean =>
   error instanceof MachineRefusal && error.message === 'machine_offline';
 

@@ -1,7 +1,7 @@
 import * as read from '@/model/read/fields';
 
 /**
- * The fields that a machine reports of itself: in the service's list of machines, and whenever it comes
+ * The fields that a machine reports about itself: in the service's list of machines, and whenever it comes
  * online or goes offline. To add a field, add a row here: the readers, `Machine`, the store and the
  * database use this table. A field without a `column` is not stored in the database.
  */
@@ -38,7 +38,7 @@ export const machineStatusColumns = Object.fromEntries(
 ) as Stored;
 
 /**
- * Only the fields that a report really contains. Older daemons leave some fields out or send them empty;
+ * Returns only the fields that a report really contains. Older daemons leave some fields out or send them empty;
  * the known values of these fields then stay. `remoteAccessDisabledAt` may also be null, which means that
  * remote access is on again.
  */

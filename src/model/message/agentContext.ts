@@ -1,6 +1,6 @@
 /**
- * Matches texts that tell an agent about its environment and the project's instructions. If a tool call
- * contains such a text, the person does not see it.
+ * Matches texts that tell an agent about its environment and the project's instructions. In a tool call, the
+ * person sees a placeholder instead of such a text.
  */
 const AGENT_CONTEXT =
   /^(?:<(environment_context|turn_aborted)>[\s\S]*<\/\1>$|# AGENTS\.md instructions for .(?:(?!<INSTRUCTIONS>)[\s\S])*<INSTRUCTIONS>[\s\S]*<\/INSTRUCTIONS>)/i;

@@ -101,6 +101,7 @@ export function stripAttachmentRefs(content: string, attachments: readonly Attac
   for (const line of content.split('\n')) {
     const text = line.trim();
     if (refs.has(text)) continue;
+    // Of several blank lines, only the first is kept, because removed links leave gaps.
     if (text || kept.at(-1)?.trim()) kept.push(line);
   }
   return kept.join('\n').trim();

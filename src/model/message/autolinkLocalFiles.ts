@@ -47,6 +47,8 @@ export function splitAutolinkPathTrailingPunctuation(path: string): {
   path: string;
   trailing: string;
 } {
+  // The lookbehind lets a match begin only at the first of several marks. Without it, a long row of marks
+  // would take quadratic time.
   let end = path.replace(/(?<![.,!?;，。！？；、])[.,!?;，。！？；、]+$/, '').length;
   while (path[end - 1] === ':' && !/:\d+(?::\d+)?:$/.test(path.slice(0, end))) end -= 1;
   return { path: path.slice(0, end), trailing: path.slice(end) };

@@ -33,7 +33,7 @@ export interface ChatToolCall extends Omit<ToolCallPayload, 'v' | 'type'> {
 
 /** One message of the open conversation, as the screens render it. */
 export interface ChatMessage {
-  /** For user messages the client message id. */
+  /** For a user message, this is the id that the sending device has given it. */
   id: string;
   role: 'user' | 'agent';
   /** Epoch milliseconds. */
@@ -212,6 +212,7 @@ function toToolCall(payload: ToolCallPayload): ChatToolCall {
 
 function toApproval(payload: StructuredMessagePayload): ApprovalPendingPayload {
   const text = (value: unknown) => (typeof value === 'string' ? value : undefined);
+  // `buildApprovalPendingPayload` adds the default texts and returns JSON.
   return JSON.parse(
     buildApprovalPendingPayload({
       title: text(payload.title),

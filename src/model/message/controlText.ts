@@ -51,6 +51,7 @@ export function isCodexProjectInstructionsPayload(text: string | null | undefine
 
 export function isSystemControlPayload(text: string | null | undefined): boolean {
   if (!text) return false;
+  // A list of recommended plugins can stand alone, or before another control text.
   const rest = takeElement(text, 'recommended_plugins')?.[1];
   if (rest !== undefined) {
     return (
@@ -79,15 +80,15 @@ export function stripGitDirectiveArtifacts(text: string | null | undefined): str
   if (!lines.some((line) => GIT_DIRECTIVE.test(line))) return lines.join('\n');
 
   const kept: string[] = [];
-  /** Before this index, a blank line in `kept` may replace an earlier directive and must not be removed. */
-  let fixed = 0;
+  /** The number of lines in `kept` that must stay, because the last of them replaces a directive. */
+  let fixedCount = 0;
   let afterDirective = false;
   for (const line of lines) {
     const isBlank = line.trim() === '';
     if (GIT_DIRECTIVE.test(line)) {
-      while (kept.length > fixed && kept.at(-1)?.trim() === '') kept.pop();
+      while (kept.length > fixedCount && kept.at(-1)?.trim() === '') kept.pop();
       kept.push('');
-      fixed = kept.length;
+      fixedCount = kept.length;
       afterDirective = true;
     } else if (!isBlank || !afterDirective) {
       kept.push(line);

@@ -52,7 +52,7 @@ it.each([
   expect(isLocalResourceHref(href)).toBe(expected);
 });
 
-it('adds the line to a label that does not name it yet', () => {
+it('adds the line number to a label that does not contain it yet', () => {
   const location = parseLocalResourceLocation('src/a.ts#L3-L5');
   expect(appendLocalResourceLineLabel('a.ts', location)).toBe('a.ts (lines 3-5)');
   expect(appendLocalResourceLineLabel('a.ts:3', location)).toBe('a.ts:3');

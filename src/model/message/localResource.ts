@@ -6,7 +6,7 @@ export interface LocalResourceLocation {
   rawPath: string;
   path: string;
   line?: number;
-  /** Only when greater than `line`. */
+  /** Only present if it is greater than `line`. */
   endLine?: number;
   column?: number;
 }
@@ -30,7 +30,8 @@ export function normalizeWindowsDrivePath(path: string): string {
 }
 
 /**
- * Returns the path or URL of a link target, without the angle brackets of markdown and without "file://".
+ * Returns the path or URL of a link target, without "file://" and without the angle brackets of markdown,
+ * which may be written as "&lt;" and "&gt;".
  */
 export function normalizeLocalResourceHref(href: string | null | undefined): string {
   let text = (href ?? '').trim().replace(/^&lt;/i, '<').replace(/&gt;$/i, '>');

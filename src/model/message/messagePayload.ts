@@ -36,7 +36,7 @@ export interface StructuredMessagePayload {
 export interface UserMessagePayload {
   v: 1;
   type: 'user';
-  /** Contains one line with a link for each attachment. */
+  /** Begins with a link to each attachment, one on each line. The typed text follows. */
   content: string;
   attachments?: Attachment[];
 }

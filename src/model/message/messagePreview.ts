@@ -58,8 +58,8 @@ const FILE_LINE = new RegExp(String.raw`^\s*\[${LABEL}+\]\(<(?:/|~/|[a-z]:[\\/])
 
 /**
  * The preview of a message in a list: its text without the lines that only link to a file. If no text is
- * left, the preview counts the `attachments`, for example "[2 Images]". If there are none either, it counts
- * the links.
+ * left, the preview counts the `attachments`, for example "[2 Images]". Without `attachments`, it counts the
+ * links.
  */
 export function buildSessionMessagePreview(
   content: string,
@@ -125,6 +125,7 @@ const PREVIEW_SOURCE_LENGTH = 1000;
 
 const TARGET = String.raw`(?:[^()\n]|\([^()\n]*\))*`;
 const LINK = new RegExp(String.raw`!?\[(${LABEL}*)\]\((?:<[^>\n]*>|${TARGET})\)`, 'g');
+/** A link at the end of a line that was cut off before its closing bracket. */
 const OPEN_LINK = new RegExp(
   String.raw`!?\[(${LABEL}*)\]\((?:<[^>\n]*|${TARGET}(?:\([^()\n]*)?)$`,
   'gm',
@@ -154,6 +155,7 @@ export function formatSessionPreviewForDisplay(
   text: string | null | undefined,
   labels: Partial<AttachmentPreviewLabels> = {},
 ): string {
+  // The preview is shortened only at the end, because removing the markdown syntax already makes it shorter.
   const maxLength = Math.max(text?.length ?? 0, 1);
   if (!text || sanitizeSessionPreview(text, maxLength) === null) return '';
   const preview = buildSessionMessagePreview(stripLinePrefixes(text), null, { maxLength });

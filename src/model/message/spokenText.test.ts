@@ -12,6 +12,6 @@ it.each([
 
 it('takes little time for a long line', () => {
   const start = performance.now();
-  for (const sign of ['-', ' ', '|', '`', '> ']) spokenText(`${sign.repeat(200_000)}x`);
+  for (const character of ['-', ' ', '|', '`', '> ']) spokenText(`${character.repeat(200_000)}x`);
   expect(performance.now() - start).toBeLessThan(1000);
 });

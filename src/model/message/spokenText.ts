@@ -5,13 +5,13 @@ import { cutText } from '@/model/text/cutText';
 const SPOKEN_LENGTH = 300;
 
 /** Lines without words: the fences of a code block, and the line below the head of a table. */
-const IS_FRAME = /^[ \t>]*(?:`{3}|~{3})|^[ \t>|:]*-[-:| \t]*$/;
+const FRAME_LINE = /^[ \t>]*(?:`{3}|~{3})|^[ \t>|:]*-[-:| \t]*$/;
 
 /**
  * Removes the syntax of tables and code blocks from a line. The cells of a table are joined with commas.
  */
 function withoutFrame(line: string): string {
-  if (IS_FRAME.test(line)) return '';
+  if (FRAME_LINE.test(line)) return '';
   if (!/^\s*\|/.test(line)) return line;
   const cells = line.split('|').map((cell) => cell.trim());
   return cells.filter(Boolean).join(', ');

@@ -126,7 +126,7 @@ describe('groupSessionsIntoProjects', () => {
     });
   });
 
-  it('uses the first session as the latest one, even if the project itself was active later', () => {
+  it('uses the first session as the latest one if the project was active later than all its sessions', () => {
     const [group] = groupSessionsIntoProjects(
       [session('first'), session('second', { lastActivityAt: day(4) })],
       [project('p')],
@@ -143,12 +143,11 @@ describe('groupSessionsIntoProjects', () => {
   it('merges projects of the service that have the same directory', () => {
     const ids = (...projects: Project[]) =>
       groupSessionsIntoProjects([], projects).map((group) => group.id);
-    const loose = { workDir: 'C:\\repo' };
-    expect(ids(project('a', loose), project('other', { workDir: '/x' }), project('b'))).toEqual([
-      'b',
-      'other',
-    ]);
-    expect(ids(project('b'), project('a', loose))).toEqual(['b']);
+    const withBackslash = { workDir: 'C:\\repo' };
+    expect(
+      ids(project('a', withBackslash), project('other', { workDir: '/x' }), project('b')),
+    ).toEqual(['b', 'other']);
+    expect(ids(project('b'), project('a', withBackslash))).toEqual(['b']);
     expect(ids(project('b'), project('a'), project('c'))).toEqual(['a']);
   });
 });

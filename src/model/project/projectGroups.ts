@@ -22,11 +22,13 @@ export interface ProjectGroup {
   lastActivityAt: string;
   updatedAt: string;
   createdAt: string;
+  /** The time by which lists sort the project. */
   sortActivityAt: string;
   /** Empty if the project has no session. */
   latestSessionId: string;
   latestSessionTitle: string;
   latestSessionPreview: string | null;
+  /** "codex" if the project has no session. */
   latestAgentType: string;
   latestModelId: string | null;
   defaultAgentType: string | null;
@@ -80,8 +82,8 @@ export function getProjectDisplayName(
 }
 
 /**
- * The sessions that are listed under projects. The sessions of a named agent are listed under the agent
- * instead.
+ * The sessions that are listed under projects, including a manager's workers. The sessions of a named agent
+ * are listed under the agent instead.
  */
 export function filterProjectSessions<T extends Session>(sessions: readonly T[]): T[] {
   const isShown = isShownAmong(sessions);

@@ -93,13 +93,16 @@ const isPlain = (value: unknown): boolean => typeof value !== 'object' || value 
 /**
  * Returns a reader for the rows of a table. A row is a list of values in the order of `names`. Most values
  * of a long table are the same as in the previous row, so only the values that differ are read. The loop
- * counts, because a phone's engine takes twice as long with callbacks or an iterator.
+ * uses an index, because a phone's engine takes twice as long with callbacks or an iterator.
  */
 export function row<Shape>(
   names: readonly (keyof Shape & string)[],
   fields: Fields<Shape>,
 ): (values: readonly unknown[]) => Shape | undefined {
-  /** The values of the previous row. `read` is the record that was read from them. */
+  /**
+   * The values of the previous row. `read` is the record that was read from them. `MISSING` stands for a value
+   * that two records can't share, so that it is read again in each row.
+   */
   const before = names.map((): unknown => MISSING);
   let read: Record<string, unknown> = {};
   return (values) => {

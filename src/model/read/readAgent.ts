@@ -19,8 +19,8 @@ const readSessionLink = read.record<AgentSessionLink>({
 });
 
 /**
- * Includes the settings that this app does not know. Without them, saving the configuration would delete
- * them. The known settings come first and in a fixed order, because configurations are compared as JSON
+ * Includes the settings that this app does not know. Otherwise, saving the configuration would delete these
+ * settings. The known settings come first and in a fixed order, because configurations are compared as JSON
  * texts.
  */
 function readWholeManagerConfig(value: unknown) {

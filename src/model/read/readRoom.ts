@@ -21,7 +21,8 @@ import type {
   RoomSyncState,
 } from '@/model/room/room';
 
-const sequence = read.matching(/^\d+$/);
+const decimalText = read.matching(/^\d+$/);
+const sequence = decimalText;
 const role = read.orElse(read.oneOf('owner', 'admin', 'member'), 'member');
 const principalType = read.orElse(read.oneOf('human', 'agent'), 'human');
 const roomStatus = read.orElse(read.oneOf('active', 'archived', 'deleted'), 'active');
@@ -71,7 +72,7 @@ const readAttachment = read.record<RoomMessageAttachment>({
   name: read.textOrEmpty,
   mediaKind: read.orElse(read.oneOf('image', 'audio', 'video', 'file'), 'file'),
   mimeType: read.textOrEmpty,
-  byteSize: (value) => read.count(value) ?? sequence(value) ?? 0,
+  byteSize: (value) => read.count(value) ?? decimalText(value) ?? 0,
   status: read.textOrEmpty,
   expiresAt: read.orNull(read.time),
 });

@@ -18,7 +18,7 @@ const rule: Reader<ScheduleRule> = (value) => {
   return kind === 'once' && isInstant ? { kind, at } : undefined;
 };
 
-/** `Intl.DateTimeFormat` throws for a time zone that this device does not know. */
+/** Reads a time zone that this device knows. For any other one, `Intl.DateTimeFormat` throws. */
 const knownTimeZone: Reader<string> = (value) => {
   const timeZone = nonEmptyText(value);
   try {

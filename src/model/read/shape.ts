@@ -22,6 +22,7 @@ export const strictly =
 export const allOf =
   <Item>(reader: Reader<Item>): Reader<Item[]> =>
   (value) => {
+    // A value that is not a list is treated like a list with an unreadable item.
     const items = Array.isArray(value) ? value.map(reader) : [undefined];
     return items.every((item) => item !== undefined) ? (items as Item[]) : undefined;
   };

@@ -30,6 +30,7 @@ const BY_CODE = new Map<number, RelayCloseClassification>([
   [1011, { reason: 'transient_transport', retryable: true }],
 ]);
 
+/** Matches the reason text of a close if the service does not support this version of the app. */
 const VERSION_REASON = /upgrade|required|protocol|epoch|capabilit/i;
 
 /** Why the relay socket was closed. `code` is 0 if the close had no code. */

@@ -173,7 +173,7 @@ export interface RoomMessageDraft {
 }
 
 export interface RoomMessagePage {
-  /** In ascending sequence. */
+  /** Sorted by sequence, the lowest first. */
   messages: ReadList<RoomMessage>;
   /** Whether there are more messages in the requested direction. */
   hasMore: boolean;
@@ -206,6 +206,7 @@ export interface RoomInvitation {
   version: number;
 }
 
+/** The room in which an agent's session takes part, and how the agent does so. */
 export interface RoomSessionBinding {
   id: string;
   status: 'pending_approval' | 'active' | 'paused' | 'detached';
@@ -263,11 +264,14 @@ export interface RoomAttachmentUploadTicket {
   };
 }
 
-/** A part of a room's history that is stored on this device without a gap. "0": no message is stored. */
+/**
+ * A part of a room's history that is stored on this device without a gap. If it ends at "0", no message is
+ * stored.
+ */
 export interface RoomStretch {
   windowStartSequence: RoomSequence;
   windowEndSequence: RoomSequence;
-  /** Whether the room has older messages. */
+  /** Whether the room has messages before this part. */
   hasOlder: boolean;
 }
 
@@ -280,7 +284,9 @@ export interface RoomSyncState extends RoomStretch {
   roomId: string;
   /** The older stretches, the newest first. Between them and the window, messages are missing. */
   below: RoomStretch[];
+  /** The newest message that the service has, as far as this device knows. */
   serverLastSequence: RoomSequence;
+  /** If true, the stored messages don't count as complete. */
   needsRepair: boolean;
   updatedAt: string;
 }

@@ -33,7 +33,10 @@ export function isAgentRuntimeOffline(availability: string | null | undefined): 
   return availability === 'unavailable' || availability === 'recovering';
 }
 
-/** Returns the agent without the sessions on a removed machine. If it ran there, it becomes unavailable. */
+/**
+ * Returns the agent without its sessions on a removed machine. If the agent itself ran on this machine, it
+ * becomes unavailable.
+ */
 export function projectAgentWorkspaceRuntimeUnavailable(
   agent: Agent,
   removedMachineId: string,
@@ -80,7 +83,7 @@ export function applyIncomingRoomMessageUnread(
   };
 }
 
-/** Agents stored by an older version may lack a policy or parts of it. */
+/** Completes an agent's policy, because agents stored by an older version may lack it or parts of it. */
 export function normalizeAgentWorkspacePermissionPolicy(agent: Agent): Agent {
   return {
     ...agent,

@@ -31,7 +31,10 @@ export type RoomBusEvent =
   | RoomRelayEvent
   | { event: 'room.read.local'; roomId: string; lastReadSequence: RoomSequence }
   | { event: 'room.sync.request'; reason: RoomSyncReason }
-  /** The stored copy of a room has changed. `roomId` null: all rooms may have changed. */
+  /**
+   * The stored copy of a room has changed. If `roomId` is null, all rooms may have changed. `scopes` names the
+   * changed parts, for example "messages".
+   */
   | { event: 'room.replica.updated'; roomId: string | null; scopes: string[] };
 
 /** Whether only messages have changed, and not the room itself or its members. */
@@ -54,6 +57,7 @@ export const subscribeRoomEvents = bus.subscribe;
  */
 export function publishRoomRelayEvent(frame: Pick<RelayEventFrame, 'event' | 'payload'>): boolean {
   const event = readRoomRelayEvent(frame.payload);
+  // The payload of a room event repeats the event's name.
   if (event?.event !== frame.event) return false;
   bus.publish(event);
   return true;

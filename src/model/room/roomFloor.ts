@@ -10,6 +10,7 @@ export const isBelowFloor = (
   sequence: RoomSequence,
 ): boolean => isAfterRoomSequence(historyFromSequence, sequence);
 
+/** Whether the latest message of the room is not older than `floor`. */
 export const hasMessageFrom = ({ latestMessage }: RoomSummary, floor: RoomSequence): boolean =>
   !!latestMessage && !isAfterRoomSequence(floor, latestMessage.sequence);
 

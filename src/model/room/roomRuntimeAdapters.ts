@@ -1,6 +1,6 @@
 import { isLaunchableAgentType } from '@/model/agent/agentAvailability';
 
-/** The agent type that runs in a room for the given one. Null if the given type cannot join rooms. */
+/** Returns the agent type under which an agent of the given type joins a room, or null if it can't join. */
 export function roomRuntimeAgentType(agentType: string): string | null {
   if (agentType === 'claude_code') return 'claude';
   return isLaunchableAgentType(agentType) ? agentType : null;

@@ -9,7 +9,8 @@ export interface RoomReadReport {
 
 /**
  * A sequence above the messages of any room. A request for the messages before this sequence returns the
- * newest page. Larger integers cannot be read exactly in every programming language.
+ * newest page. The sequence is not larger, because not every programming language can read larger integers
+ * exactly.
  */
 export const ABOVE_ANY_ROOM: RoomSequence = String(Number.MAX_SAFE_INTEGER);
 

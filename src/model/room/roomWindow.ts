@@ -7,7 +7,7 @@ import {
   maxRoomSequence,
 } from './roomSequence';
 
-/**
+/*
  * Which messages of a room are stored on this device, and which of them are shown.
  *
  *     1 ………………… 100   gap   8,001 ……… 9,900 ………… 10,000
@@ -19,6 +19,8 @@ import {
  * _window_ is the newest stretch. Only the window is shown. It grows towards older messages, page by page.
  * When it reaches an older stretch, the two are joined.
  */
+
+/** A stretch that was just stored. `mergeRoomSyncWindow` adds it to the stored ones. */
 export type RoomWindow = Omit<RoomSyncState, 'below' | 'needsRepair' | 'updatedAt'> &
   Partial<Pick<RoomSyncState, 'below'>>;
 
@@ -56,6 +58,8 @@ export function stretchOf(
       hasOlder: hasMore && isAfter(before, start),
     };
   }
+  // A page that begins at the floor has no older messages before it. Its stretch begins with its first message,
+  // or at "0" if the page is empty.
   const start = incrementRoomSequence(after);
   const hasOlder = isAfter(start, floor);
   const beginning = first ? maxRoomSequence(first, floor) : '0';
@@ -80,8 +84,8 @@ function joined(upper: RoomStretch, lower: RoomStretch): RoomStretch {
 }
 
 /**
- * Joins the stretches that have no gap between them. Returns the newest first. A stretch that has no older
- * messages is the last one: anything stored before it is outdated and left out.
+ * Joins the stretches that have no gap between them. Returns the newest first. A stretch without older
+ * messages is where the room's history begins, so any stretch before it is outdated and left out.
  */
 function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
   const apart: RoomStretch[] = [];
@@ -100,8 +104,8 @@ function joinTouching(stretches: readonly RoomStretch[]): RoomStretch[] {
 /** Returns the sync state after the messages of `next` were stored. */
 export function mergeRoomSyncWindow(stored: RoomSyncState | null, next: RoomWindow): RoomSyncState {
   const parts = [next, ...(next.below ?? []), ...(stored ? [stored, ...stored.below] : [])];
-  const known = parts.filter(({ windowStartSequence }) => isAfter(windowStartSequence, '0'));
-  const [window = next, ...below] = joinTouching(known);
+  const withMessages = parts.filter(({ windowStartSequence }) => isAfter(windowStartSequence, '0'));
+  const [window = next, ...below] = joinTouching(withMessages);
   return {
     accountId: next.accountId,
     roomId: next.roomId,
