@@ -97,6 +97,7 @@ export interface DesktopControlStatus {
   machineId?: string;
   running: boolean;
   paired: boolean;
+  /** If true, the daemon counts as stopped, even if `running` is true as well. */
   stale: boolean;
   remoteAccessDisabled: boolean;
   error?: string;
