@@ -45,7 +45,7 @@ export function whenever<const Keys extends readonly unknown[]>(
     } finally {
       isRunning = false;
     }
-    // `run` may also have called the function that ends everything.
+    // `run` may also have called the function that `whenever` has returned.
     if (isOver) endRun();
     else runIfChanged();
   }

@@ -3,7 +3,10 @@ export const SESSION_SYNC_PROTOCOL_VERSION = 2;
 /** The epoch changes when the service's data is reset. Data of different epochs is never mixed. */
 export const SESSION_SYNC_DATA_EPOCH = 2;
 
-/** Sent with every request about sessions to a machine, and repeated in every answer. */
+/**
+ * Sent with every request about sessions to a machine, and repeated in every answer. An answer of another
+ * installation of the daemon is noticed by this.
+ */
 export interface PersonalSyncIdentity {
   protocolVersion: number;
   dataEpoch: number;

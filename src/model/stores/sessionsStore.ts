@@ -34,6 +34,7 @@ interface SessionsState extends SessionPreviews {
   access: Record<string, SessionAccess>;
   /** True until the first list of sessions is in the store. */
   loading: boolean;
+  /** Whether the sync engine is just asking the service for changes. */
   serverSyncing: boolean;
 }
 

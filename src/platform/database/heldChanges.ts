@@ -5,10 +5,7 @@ import type { DatabaseDriver, OnHolding, SqlValue } from './types';
 type Change = () => Promise<unknown>;
 
 const IS_READING = /^\s*(SELECT|PRAGMA)\b/i;
-/**
- * With `cache_spill` off, SQLite keeps all changed pages in memory until the commit, and doesn't need the disk
- * before.
- */
+/** With `cache_spill` off, SQLite keeps all changes in memory until the commit, so a full disk doesn't matter. */
 const OPEN = 'PRAGMA cache_spill = OFF; BEGIN IMMEDIATE';
 /**
  * From this number on, held statements are replaced by the rows that they have changed. These are far fewer:

@@ -108,6 +108,7 @@ export interface DesktopControlStatus {
 export interface DesktopControlState {
   status: DesktopControlStatus | null;
   appVersion: string;
+  /** The kind is "missing" if no daemon is installed on this computer. */
   connectorSource: { kind: string } | null;
   setupRunning: boolean;
   setupLog: unknown[];

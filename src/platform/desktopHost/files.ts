@@ -14,7 +14,9 @@ export const DESKTOP_DIRECTORY_MAX_FILES = 2000;
 /** The chosen directory itself is level 0. */
 export const DESKTOP_DIRECTORY_MAX_DEPTH = 64;
 
+/** The most bytes that are read or written with one call to the host. */
 const PAGE_BYTES = 262_144;
+/** The most bytes that `readChunk` returns, which may take several calls. */
 const MAX_CHUNK_BYTES = 1_048_576;
 const LISTING_PAGE = 200;
 
