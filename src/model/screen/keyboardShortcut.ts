@@ -6,8 +6,8 @@ export interface KeyboardShortcut {
   /** Whether the shortcut also works while a text field has the focus. */
   allowEditable?: boolean;
   /**
-   * Whether the shortcut is off while the focus is in a menu, a list of options or a dialog. A shortcut
-   * with an arrow key is then also off in controls that use the arrow keys.
+   * Turns the shortcut off while the focus is in a menu, a list of options or a dialog. If the shortcut has
+   * an arrow key, also in controls that use the arrow keys.
    */
   ignoreWidgets?: boolean;
   /** Called at each press. If it returns false, the shortcut does nothing and the key works as usual. */
@@ -17,13 +17,14 @@ export interface KeyboardShortcut {
 const outsideDialogs = { metaOrCtrl: true, allowEditable: true, ignoreWidgets: true };
 
 /**
- * The shortcuts of the whole app. They also work while the focus is in the page that draws a conversation:
- * that page passes them on to the app.
+ * The shortcuts of the whole app. The web view that draws a conversation passes them on to the app, so that
+ * they also work while the focus is there.
  */
 export const APP_SHORTCUTS = {
   switcher: { key: 'k', ...outsideDialogs },
   help: { key: '/', ...outsideDialogs },
   refresh: { key: 'r', metaOrCtrl: true, allowEditable: true },
+  /** Copies the selected text of a conversation, or else its newest message. */
   copy: { key: 'c', metaOrCtrl: true, shift: true },
 } satisfies Record<string, KeyboardShortcut>;
 
@@ -31,7 +32,7 @@ export type KeyPress = Pick<KeyboardEvent, 'key' | 'metaKey' | 'ctrlKey' | 'shif
 
 export function matchesShortcut(press: KeyPress, shortcut: KeyboardShortcut): boolean {
   const { key, metaOrCtrl = false, shift = false } = shortcut;
-  // On some keyboards, a sign such as "/" can only be typed with Shift.
+  // On some keyboards, a sign such as "/" can only be typed with Shift. So Shift is allowed for signs.
   const isSign = /^[^\p{L}\s]$/u.test(key);
   return (
     press.key.toLowerCase() === key.toLowerCase() &&
@@ -49,8 +50,8 @@ export const isTyped = ({ key, metaKey, ctrlKey, altKey }: KeyPress): boolean =>
   key.length === 1 && key !== ' ' && !metaKey && !ctrlKey && !altKey;
 
 /**
- * The `keyCode` of a key that the input method has used. Safari reports the key that confirms a Chinese
- * word only after `isComposing` is false again, but with this code.
+ * The `keyCode` of a key that the input method has used. In Safari, only this code identifies the key that
+ * confirms a Chinese word, because `isComposing` is already false.
  */
 const PROCESSED_BY_INPUT_METHOD = 229;
 

@@ -13,7 +13,7 @@ interface LastingModel extends ScreenModel<unknown> {
 
 interface Lasting<Model, Inputs> {
   model: Model;
-  /** Returns the props of the screen that has started the model last. */
+  /** Returns the props of the screen that was the last to start the model. */
   inputs: () => Inputs;
   /** The work that the model is finishing after its screen has closed. */
   remainingWork?: Promise<unknown>;
@@ -21,8 +21,8 @@ interface Lasting<Model, Inputs> {
 
 /**
  * For models that finish their work after their screen has closed. Returns a function that opens the model
- * for a key. If a screen opens the same key again before the work is finished, it gets the same model with
- * its state.
+ * for a key. A screen that opens the same key before the work is finished gets the same model, in its
+ * present state.
  */
 export function lastingModels<Model extends LastingModel, Inputs>() {
   const unfinished = new Map<string, Lasting<Model, Inputs>>();
@@ -56,6 +56,7 @@ export function lastingModels<Model extends LastingModel, Inputs>() {
       ...model,
       start(): void {
         lasting.inputs = inputs;
+        // A model with remaining work was never stopped, so it is not started again.
         if (lasting.remainingWork) forget();
         else model.start();
       },

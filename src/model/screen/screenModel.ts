@@ -12,8 +12,8 @@ export interface ScreenModel<State> {
 }
 
 /**
- * The part of a model's store that others may use. They can read the state, but only the model's actions
- * change it.
+ * Returns the part of a model's store that the rest of the app gets. It can only be read: the state changes
+ * through the model's actions.
  */
 export const readable = <State>({ getState, subscribe }: StoreApi<State>) => ({
   getState,

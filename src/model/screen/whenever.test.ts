@@ -2,7 +2,7 @@ import { expect, it } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { whenever } from './whenever';
 
-it('ends each run before the next one, even if a run changes its own source', () => {
+it('ends each run before the next one, even if a run changes a source', () => {
   const store = createStore(() => ({ n: 0, other: 0 }));
   const log: string[] = [];
   const end = whenever(

@@ -4,7 +4,7 @@ export interface Subscribable {
 
 type End = () => void;
 
-/** Joins several clean-up functions into one, which calls them in reverse order. */
+/** Joins several clean-up functions into one, which calls each of them once, in reverse order. */
 export const endAll =
   (...ends: End[]): End =>
   () => {
@@ -12,10 +12,9 @@ export const endAll =
   };
 
 /**
- * Like React's `useEffect`, for code outside of components. Calls `run` now. When one of the `sources`
- * changes, reads the keys again, and if one of them is different, calls `run` again. If `run` returns a
- * function, that function is called before the next run and at the end. `whenever` itself returns a
- * function that ends all this.
+ * Like React's `useEffect`, for code outside of components. Calls `run` now, and again whenever a change of
+ * the `sources` has changed one of the keys. If `run` returns a function, that function is called before the
+ * next run and at the end. Returns a function that stops listening to the sources and ends the last run.
  */
 export function whenever<const Keys extends readonly unknown[]>(
   sources: readonly Subscribable[],
@@ -34,7 +33,7 @@ export function whenever<const Keys extends readonly unknown[]>(
   }
 
   function runIfChanged(): void {
-    // `run` may itself change a source. The keys are compared again after `run` has returned.
+    // If `run` itself changes a source, the keys are compared after `run` has returned (see below).
     if (isRunning || isOver) return;
     const next = readKeys();
     if (keys?.every((key, index) => Object.is(key, next[index]))) return;
@@ -46,6 +45,7 @@ export function whenever<const Keys extends readonly unknown[]>(
     } finally {
       isRunning = false;
     }
+    // `run` may also have called the function that `whenever` has returned.
     if (isOver) endRun();
     else runIfChanged();
   }

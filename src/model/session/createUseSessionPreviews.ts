@@ -1,6 +1,6 @@
 /**
- * Creates the hook with which a list of sessions loads its previews. The hook does nothing, because the
- * sessions store already contains them.
+ * Returns a hook for lists of sessions. The hook has nothing to load, because the previews are already in the
+ * sessions store.
  */
 export function createUseSessionPreviews(): () => void {
   return () => {};

@@ -1,7 +1,6 @@
-/**
- * Messages from another chat app, in which an agent was mentioned. These apps deliver them in many forms,
- * so the fields can have any type.
- */
+// When somebody mentions an agent in another chat app, the agent gets that conversation as a text. Each app
+// describes its messages differently, so most fields here can have any type.
+
 export interface ExternalAttachment {
   name?: unknown;
   path?: unknown;
@@ -25,6 +24,7 @@ interface ExternalMessage {
 
 export interface ExternalConversation {
   conversationName?: unknown;
+  /** Whether the text begins with a line that says why the agent gets these messages. */
   includeContextLabel?: boolean;
   messages?: ExternalMessage[];
 }

@@ -20,7 +20,7 @@ const counters = new Map<string, number>();
 const gauges = new Map<string, number>();
 const durations = new Map<string, RuntimeDuration>();
 
-/** Metrics are recorded only after a measurement has switched them on. */
+/** Metrics are off by default. A measurement switches them on. */
 export function setRuntimeMetricsEnabled(value: boolean): void {
   enabled = value;
 }

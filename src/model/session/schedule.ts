@@ -3,15 +3,15 @@ export type ScheduleRule =
   { kind: 'once'; at: number } | { kind: 'interval' | 'calendar' };
 
 /**
- * A scheduled task: at a set time, the service tells an agent to start it. Agents create these tasks when a
- * person asks for them.
+ * A scheduled task, which the service gives to an agent at a set time, once or repeatedly. Agents create
+ * these tasks when a person asks for them.
  */
 export interface Schedule {
   id: string;
   sessionId: string;
   /**
-   * Set by the service and sent with each change. The service refuses the change if the task has another
-   * version by then.
+   * Set by the service. Each request to change the task contains the version that the person has seen. If
+   * the task has another version by then, the service refuses the request.
    */
   version: unknown;
   state: 'active' | 'paused' | 'ended' | 'deleted';
@@ -32,6 +32,7 @@ export type ScheduleChanges = Partial<Pick<Schedule, 'prompt' | 'timeDescription
 export const isAliveSchedule = ({ state }: Schedule): boolean =>
   state === 'active' || state === 'paused';
 
+/** Paused tasks count too. */
 export const hasActiveSchedule = (tasks: readonly Schedule[]): boolean =>
   tasks.some(isAliveSchedule);
 

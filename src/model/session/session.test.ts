@@ -93,7 +93,7 @@ describe('mergeSessionPatch', () => {
       { lastMessagePreview: null, lastMessagePreviewMessageId: null, lastMessagePreviewAt: null },
       { lastMessagePreview: null, lastMessagePreviewMessageId: null, lastMessagePreviewAt: null },
     ],
-    ['a null user state clears it', { userState: null }, { userState: null }],
+    ['null removes the user state', { userState: null }, { userState: null }],
   ])('%s', (_name, patch, expected) => {
     expect(mergeSessionPatch(held, patch)).toMatchObject(expected);
   });

@@ -21,9 +21,10 @@ export interface SessionActivity {
 }
 
 /**
- * One user's state of one session. It has two read marks, and the fields of one mark are always replaced
- * together. The first mark has `lastReadBodyRevision` and the two `lastReadVisibleMessage…` fields, the
- * second has the two `lastReadAttention…` fields.
+ * One user's state of one session, with two read marks. `lastReadBodyRevision` and the two
+ * `lastReadVisibleMessage…` fields say up to where the user has read the messages. The two
+ * `lastReadAttention…` fields say which noteworthy events the user has seen; they decide whether the session
+ * is unread. All fields of a mark are replaced together.
  */
 export interface SessionUserState {
   sessionId: string;
@@ -41,7 +42,7 @@ export interface SessionUserState {
   updatedAt?: string;
 }
 
-/** An agent's reply that waits to be sent to the person's WeChat. */
+/** An agent's reply that waits to be sent through the channel "wechat-rpa" to the person's WeChat. */
 export interface WeChatRpaPendingReply {
   replyId?: string;
   idempotencyKey?: string;
@@ -80,6 +81,7 @@ export interface Session {
   agentType: string;
   /** The agent's own id of the conversation on the machine. */
   agentSessionId?: string | null;
+  /** Defined by the service. This client only stores it. */
   sourceMode?: string | null;
   modelId?: string | null;
   /** "agent": the session uses the default model of its named agent. */
@@ -96,6 +98,7 @@ export interface Session {
   lastMessagePreview?: string | null;
   lastMessagePreviewMessageId?: string | null;
   lastMessagePreviewAt?: string | null;
+  /** The time of the latest event that the conversation shows. */
   lastVisibleEventAt?: string | null;
   lastUserMessageAt?: string | null;
   lastActivityAt: string;
@@ -120,10 +123,14 @@ export interface Session {
   titleRevision?: number;
   titleLockedByUser?: boolean;
   titleOriginEventId?: string | null;
+  /** The sequence number of the oldest message that the machine still has. */
   firstAvailableSeq?: number | null;
   visibleMessageCount?: number;
   lastVisibleMessageId?: string | null;
-  /** How many events of this session were worth the person's attention. Decides whether it is unread. */
+  /**
+   * How many events of this session were worth the person's attention. The session is unread if the person
+   * has not seen all of them.
+   */
   attentionCount?: number;
   lastAttentionId?: string | null;
   deletionRevision?: number;
@@ -131,13 +138,14 @@ export interface Session {
   localCreationState?: 'draft' | 'created';
   sessionMode?: 'standard' | 'manager';
   managerConfig?: SessionManagerConfig | null;
-  /** "internal": lists do not show the session as an ordinary one. */
+  /** "internal": lists hide the session, except for some workers (`isProjectVisibleSession`). */
   nativeSessionVisibility?: 'user' | 'internal';
 
   /** This field and the next one are copies of the fields in `managerConfig`. */
   managerDefaultWorkerAgentType?: string | null;
   managerDefaultWorkerModelId?: string | null;
   canManage?: boolean;
+  /** See `SESSION_SYNC_DATA_EPOCH`. */
   dataEpoch?: number;
   ownerName?: string | null;
   ownerPhone?: string | null;
@@ -191,10 +199,7 @@ function laterTime(
   return incoming && toMs(incoming) > toMs(held) ? incoming : (held ?? null);
 }
 
-/**
- * If the incoming time is undefined, the current one stays. Null removes it. Otherwise the later of both is
- * used.
- */
+/** Returns the later of two read times. If `incoming` is undefined, `current` stays. Null clears the time. */
 export function mergeReadWatermark(
   current: string | null | undefined,
   incoming: string | null | undefined,
@@ -246,6 +251,7 @@ const PREVIEW_FIELDS = [
 
 type PreviewTuple = Pick<Session, (typeof PREVIEW_FIELDS)[number]>;
 
+/** Whether the preview has a text, a message id and a time, or is cleared completely. */
 function isCoherentTuple(tuple: PreviewTuple): boolean {
   const { lastMessagePreview: text, lastMessagePreviewMessageId: id } = tuple;
   const at = tuple.lastMessagePreviewAt;

@@ -9,8 +9,8 @@ const FIELDS = [
 ] as const;
 
 /**
- * To whom a session belongs, and whether this account may write in it. Only the service reports these
- * fields. The local database does not store them.
+ * To whom a session belongs, and whether this account may manage it. Only the service reports these fields.
+ * The local database does not store them, so `sessionsStore` keeps them in memory.
  */
 export type SessionAccess = Pick<SessionPatch, (typeof FIELDS)[number]>;
 

@@ -1,7 +1,7 @@
 import { createEventBus } from '@/model/screen/eventBus';
 import type { Session } from '@/model/session/session';
 
-/** A newly reported session, and its previous record in the list. */
+/** A newly reported session, and the record that the list had before. */
 export interface SessionChange {
   previous: Session | undefined;
   session: Session;

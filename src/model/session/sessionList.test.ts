@@ -53,7 +53,7 @@ it.each<[string, Partial<Session>, boolean]>([
     true,
   ],
   [
-    'with another latest event than the one that was read',
+    'with as many events as were read, but a different latest one',
     {
       attentionCount: 2,
       lastAttentionId: 'b',
@@ -75,7 +75,7 @@ it.each<[string, Partial<Session>, boolean]>([
 });
 
 describe('visibility', () => {
-  it('if an internal session uses the same conversation of the agent, only a manager is shown', () => {
+  it('hides internal sessions, and sessions that share their agent conversation, except managers', () => {
     const sessions = [
       { agentType: 'codex', agentSessionId: 'x', nativeSessionVisibility: 'internal' },
       { agentType: 'codex', agentSessionId: 'x' },

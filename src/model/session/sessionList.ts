@@ -44,8 +44,8 @@ type Substrate = Pick<Session, 'agentType' | 'agentSessionId' | 'nativeSessionVi
 
 /**
  * Returns a function that tells whether a session is shown. Internal sessions are hidden. Several sessions
- * can use the same conversation of an agent (`agentSessionId`). If one of them is internal, that
- * conversation is a manager's tool (its _substrate_), and only the manager is shown.
+ * can share one conversation of an agent (`agentSessionId`). If one of these sessions is internal, a manager
+ * works through that conversation (its _substrate_), so only the manager's session is shown.
  */
 export function isShownAmong(sessions: readonly Substrate[]): (session: Substrate) => boolean {
   const substrateIds = new Set(
@@ -81,6 +81,7 @@ export function hasSessionUnread(
   if (userState.manualUnread || attentionCount > (userState.lastReadAttentionCount ?? 0)) {
     return true;
   }
+  // The latest event can be a different one although the count is the same.
   return (
     attentionCount > 0 &&
     (session.lastAttentionId ?? null) !== (userState.lastReadAttentionId ?? null)

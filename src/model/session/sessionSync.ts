@@ -3,7 +3,10 @@ export const SESSION_SYNC_PROTOCOL_VERSION = 2;
 /** The epoch changes when the service's data is reset. Data of different epochs is never mixed. */
 export const SESSION_SYNC_DATA_EPOCH = 2;
 
-/** Sent with every request about sessions to a machine, and repeated in every answer. */
+/**
+ * Sent with every request about sessions to a machine, and repeated in every answer. An answer of another
+ * installation of the daemon is noticed by this.
+ */
 export interface PersonalSyncIdentity {
   protocolVersion: number;
   dataEpoch: number;
@@ -24,7 +27,7 @@ export const SESSION_SYNC_RELEASE_GATE = {
   minDesktopVersion: '0.4.0',
 } as const;
 
-/** A machine must support all of these. Their order matters, because the relay's URL contains them. */
+/** A machine must support all of these. The relay's URL lists them in this order. */
 export const SESSION_SYNC_REQUIRED_CAPABILITIES = [
   'session_index_v1',
   'session_body_revision_v1',
@@ -90,7 +93,7 @@ export const SESSION_TITLE_SOURCE_PRIORITY = {
 
 export type SessionTitleSource = keyof typeof SESSION_TITLE_SOURCE_PRIORITY;
 
-/** What the client can be told to do after a sync failure. */
+/** After a sync failure, an answer can tell the client to do one of these things. */
 export const SESSION_SYNC_REQUIRED_ACTIONS = [
   'retry',
   'reset_epoch',
@@ -154,8 +157,8 @@ export const SESSION_TOOL_DETAIL_LIMITS = {
 } as const;
 
 /**
- * A machine's answer to "chat.enqueue" while the Codex desktop app cannot accept a message. It will accept
- * one later.
+ * A machine's answer to "chat.enqueue" while the Codex desktop app cannot accept a message. The same message
+ * can be sent again later.
  */
 export const CODEX_DESKTOP_SEND_UNAVAILABLE = 'codex_desktop_send_unavailable';
 
@@ -185,8 +188,8 @@ export interface FsTransferManifestEntry {
 }
 
 /**
- * A text whose SHA-256 digest identifies the transfer of a folder. The daemon calculates the same digest,
- * so it must sort the files in the same order, with the system's `localeCompare`.
+ * Lists the files of a folder in a text whose SHA-256 digest identifies the folder's transfer. The daemon
+ * calculates the same digest, so both sides must sort the files in the same way, with `localeCompare`.
  */
 export function serializeFsTransferManifest(entries: readonly FsTransferManifestEntry[]): string {
   return [...entries]

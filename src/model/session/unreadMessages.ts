@@ -2,8 +2,8 @@ import type { Session } from '@/model/session/session';
 import { hasSessionUnread } from '@/model/session/sessionList';
 
 /**
- * An unread session counts as at least 1, even if it has no new messages because the user has marked it as
- * unread.
+ * Returns how many new messages a session has, and at least 1 if it is unread: the user may have marked it as
+ * unread although it has no new messages.
  */
 export function countSessionUnreadVisibleMessages({ session }: { session: Session }): number {
   if (!hasSessionUnread(session)) return 0;

@@ -11,7 +11,7 @@ import {
 
 const agents = [{ id: 'scout' }] as Agent[];
 
-test('a list is stored for its account only, until the lists are cleared', () => {
+test('an account gets only its own list, until all lists are cleared', () => {
   const listener = vi.fn();
   subscribeAgentListSnapshots(listener);
   setAgentListSnapshot(null, agents);

@@ -27,6 +27,7 @@ export function clearAgentListSnapshots(): void {
   notify();
 }
 
+/** After another account has signed in, returns a new state, which begins with the agents in `fallback`. */
 export const switchAgentListAccount = (
   state: AgentListSnapshot,
   accountId: string | null,
@@ -34,7 +35,7 @@ export const switchAgentListAccount = (
 ): AgentListSnapshot =>
   state.accountId === accountId ? state : { accountId, agents: fallback ?? [] };
 
-/** Ignores a result for an account that is no longer signed in. */
+/** Puts a loaded list into the state, unless another account has signed in since the request. */
 export const applyAgentListResult = (
   state: AgentListSnapshot,
   accountId: string | null,

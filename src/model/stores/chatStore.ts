@@ -18,7 +18,7 @@ export const PENDING_CHAT_RUN_ID = '__pending__';
 
 interface ChatState {
   sessionId: string | null;
-  /** Only messages that show something, each id once, sorted by time. */
+  /** Sorted by time, without duplicates, and without messages that have nothing to show. */
   messages: ChatMessage[];
   runPhase: RunPhase;
   /** Whether `runPhase` is not "idle". */
@@ -210,8 +210,8 @@ function toConversation(messages: ChatMessage[]): ChatMessage[] {
 }
 
 /**
- * Adds messages, or replaces those with the same id. If a message has nothing to show, the one with its id
- * is removed.
+ * Adds messages, or replaces those with the same id. An incoming message that has nothing to show removes the
+ * message with the same id.
  */
 function upsertAll(state: ChatStore, incoming: ChatMessage[]): Partial<ChatState> {
   const messages = new Map(state.messages.map((message) => [message.id, message]));

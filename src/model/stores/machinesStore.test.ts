@@ -71,6 +71,7 @@ it('replaces the progress of an upgrade, and stores the new version after a fini
   expect(store().machines[0]?.cliVersion).toBe('0.3.65');
   store().handleUpgradeEvent({ ...event, state: 'healthy' });
   expect(store().upgradeStates.m1).toEqual({ state: 'healthy', to: '0.4.0' });
+  // A state that this client doesn't know. Every object has a member with this name.
   store().handleUpgradeEvent({ ...event, state: '__proto__' });
   expect(store().upgradeStates.m1).toEqual({ state: '__proto__' });
   expect(store().machines[0]?.cliVersion).toBe('0.4.0');

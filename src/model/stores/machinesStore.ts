@@ -58,8 +58,8 @@ interface MachinesActions {
 type MachinesStore = MachinesState & MachinesActions;
 
 /**
- * Which fields of an upgrade event are stored depends on its state. Each event replaces all fields of the
- * previous one.
+ * The fields of an upgrade event that are stored, by the event's state. Each event replaces all fields of the
+ * previous event.
  */
 const UPGRADE_FIELDS: Record<string, (keyof MachineUpgradeState)[]> = {
   success: ['to'],
@@ -184,7 +184,7 @@ function toUpgradeState(event: MachineUpgradeEvent): MachineUpgradeState {
   };
 }
 
-/** Whether the service has listed the account's machines and this one is not among them. */
+/** Whether the service has listed the account's machines, and the given machine is not in the list. */
 export function isMachineUnlisted(machineId: string | undefined): boolean {
   const machines = listedMachines();
   return !!machineId && !!machines && !machines.some(({ id }) => id === machineId);

@@ -3,7 +3,7 @@ import type { Project } from '@/model/project/project';
 import { deepEqual } from '@/model/value/deepEqual';
 
 export interface ProjectsStore {
-  /** In no useful order. Each list sorts the projects itself. */
+  /** Not sorted. Each list sorts the projects itself. */
   projects: Project[];
   setProjects: (projects: Project[]) => void;
   upsertProject: (project: Project) => void;

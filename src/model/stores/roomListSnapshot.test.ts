@@ -117,7 +117,7 @@ test('a new message moves its room to the top, and a repeated one changes nothin
   ]);
 });
 
-test('a room that the user has left is never unread, nor is one that has only notices', () => {
+test('a room is never unread if the user has left it, or if it has only notices of the service', () => {
   const unread = { unreadCount: 3, latestMessage: message('5') };
   const rooms = [
     room('r', unread),

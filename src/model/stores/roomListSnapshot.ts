@@ -33,8 +33,8 @@ const activityMs = (room: RoomSummary): number =>
   toMs(room.latestMessage?.createdAt ?? room.updatedAt);
 
 /**
- * Sorts pinned rooms first, beginning with the one that was pinned last. The others are sorted by their
- * newest message. If a room is listed twice, the entry with the greater sequence is used.
+ * Sorts pinned rooms first, the most recently pinned one at the top. The others are sorted by their newest
+ * message. If a room is listed twice, the entry with the greater sequence is used.
  */
 export function sortRoomListItems(items: readonly RoomSummary[]): RoomSummary[] {
   const byId = new Map<string, RoomSummary>();
@@ -83,8 +83,9 @@ export function showRoomAsRead(accountId: string, roomId: string): () => void {
 }
 
 /**
- * Whether a room counts as unread. A room that the user has left never does, because its read mark can no
- * longer be reported. A room that has only notices doesn't, either.
+ * Whether a room counts as unread. A room that the user has left doesn't: its read mark can no longer be
+ * reported, so the room would stay unread for ever. A room that has only notices of the service, such as "Li
+ * joined the group chat", doesn't either. The preview of such a room is null.
  */
 function isUnread(accountId: string, { id, ...room }: RoomSummary): boolean {
   const counts = !isOnShow(accountId, id) && !hasLeftRoom(room) && (room.unreadCount ?? 0) > 0;
@@ -109,7 +110,7 @@ export function setRoomListSnapshot(accountId: string, snapshot: RoomListSnapsho
   notify();
 }
 
-/** Merges the service's list with the shown one, which may be newer. */
+/** Merges the service's list with the shown one, in which some rooms may be newer. */
 export function mergeRoomListSnapshot(
   previous: RoomListSnapshot | null,
   next: RoomListSnapshot,
@@ -160,7 +161,7 @@ export function applyRoomReadToListSnapshot(
   changeListedRoom(accountId, roomId, (room) => withReadMark(room, sequence));
 }
 
-/** When `change` returns null, the room stays as it is. */
+/** Replaces a room in the list by the result of `change`. If this is null, the room stays as it is. */
 export function changeListedRoom(
   accountId: string,
   roomId: string,
@@ -203,8 +204,8 @@ export function clearRoomListSnapshots(): void {
 }
 
 /**
- * If the newest message of a room can't be shown as its preview, another message is shown instead. This
- * function stores that message. Null: the room has no message that can be shown.
+ * The list shows a message of each room as a preview. If the newest message can't be shown there, call this
+ * with the `message` to show instead, or with null if the room has none that can be shown.
  */
 export function setRoomBodyPreview(
   accountId: string,

@@ -31,6 +31,7 @@ export function mergeSessionSnapshot(existing: Session, incoming: IncomingSessio
     createdAt: incoming.createdAt || existing.createdAt,
     lastActivityAt: incoming.lastActivityAt || existing.lastActivityAt,
     updatedAt: incoming.updatedAt || existing.updatedAt,
+    // `mergeSessionPatch` ignores these fields if the record has an older `indexRevision`.
     externalChannel: carried('externalChannel'),
     ownerName: carried('ownerName'),
     ownerPhone: carried('ownerPhone'),

@@ -33,7 +33,7 @@ const store = useSessionsStore.getState;
 const ids = () => store().sessions.map(({ id }) => id);
 const find = (id: string) => store().sessions.find((item) => item.id === id);
 
-/** How often subscribers are called while something runs. */
+/** Returns how often `run` makes the store call its subscribers. */
 function notifications(run: () => void): number {
   const listener = vi.fn();
   const unsubscribe = useSessionsStore.subscribe(listener);

@@ -27,12 +27,14 @@ interface SessionsState extends SessionPreviews {
   /** The visible sessions in list order. */
   sessions: Session[];
   /**
-   * For sessions of other accounts, and for sessions that this account may not manage. The fields are added
-   * to every new record of these sessions, because the local database does not store them.
+   * The access fields of sessions that belong to other accounts, or that this account may not manage, by
+   * session id. The local database does not store these fields, so they are added to every record that comes
+   * from there.
    */
   access: Record<string, SessionAccess>;
   /** True until the first list of sessions is in the store. */
   loading: boolean;
+  /** Whether the sync engine is just asking the service for changes. */
   serverSyncing: boolean;
 }
 
@@ -130,7 +132,7 @@ useSessionsStore.subscribe(() => incrementRuntimeMetric('store.sessions_notifica
 
 /**
  * Adds a session that was requested alone, not as part of a list. If the session is already in the store,
- * its activity stays as it is, because it may have changed during the request.
+ * the store keeps its own `activity`, because a newer one may have arrived during the request.
  */
 export function putListedSession(session: Session): void {
   const { sessions, upsertSession } = useSessionsStore.getState();
@@ -167,8 +169,8 @@ function withoutSession(state: SessionsState, id: string): Partial<SessionsState
 }
 
 /**
- * Adds or changes one session. Most changes don't decide which sessions are shown. After such a change, the
- * other sessions are not checked.
+ * Adds or changes one session. One session can decide whether others are shown, but few changes affect this.
+ * After all other changes, the rest of the list is not checked.
  */
 function upsertOne(state: SessionsStore, incoming: IncomingSession): Partial<SessionsState> {
   const held = state.sessions.find((session) => session.id === incoming.id);

@@ -1,7 +1,7 @@
 import { create } from 'zustand';
 import type { Attachment, PickedFile } from '@/model/message/attachment';
 
-/** The project in which the sheet for a new conversation starts, and the preselected agent and model. */
+/** What the sheet for a new session begins with: the project, and the preselected agent and model. */
 export interface ProjectLaunchContext {
   machineId: string;
   machineName: string;

@@ -7,7 +7,8 @@ const DAY_WORDS = {
 export const twoDigits = (value: number) => String(value).padStart(2, '0');
 
 /**
- * A time for the row of a list, as short as possible: "14:05" today, then "Yesterday", "Mon" or "3/12".
+ * A short time for the row of a list: "14:05" for today, "Yesterday", "Mon" for the last seven days, and
+ * "3/12" for everything older.
  */
 export function formatSessionClockTime(
   time: string | null | undefined,

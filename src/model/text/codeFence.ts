@@ -2,7 +2,9 @@
 export interface FenceOpening {
   /** What is in front of the fence: indentation, and the signs of lists and quotations around the block. */
   prefix: string;
+  /** The fence itself: three or more "`" or "~". */
   marks: string;
+  /** The text behind the fence, usually the language of the code. */
   info: string;
 }
 

@@ -1,6 +1,6 @@
 import { UNSEEN } from './visibleText';
 
-/** So many empty lines or blanks that the rest of the command could be outside of the screen. */
+/** So many empty lines or blanks that they could push the rest of the command off the screen. */
 export interface Gap {
   kind: 'lines' | 'blanks';
   /** The number of empty lines or of blank characters. */
@@ -27,6 +27,7 @@ const ENDS = /^(\n?)([\s\S]*?)(\n[ \t]{0,40})?$/u;
  * the text after it.
  */
 export function commandParts(command: string): (string | Gap)[] {
+  // `GAP` has a group, so `split` returns texts and gaps in turn.
   return command
     .split(GAP)
     .flatMap((part, index) => (index % 2 ? partsOfGap(part) : part))

@@ -9,7 +9,7 @@ export const cutText = (text: string, length: number): string =>
 
 /**
  * Cuts a text into parts of at most `length` UTF-16 units: at the last line break that fits, else at the
- * last space, else between two characters.
+ * last space, else between two characters. The line break or space is left out.
  */
 export function splitText(text: string, length: number): string[] {
   if (text.length <= length) return [text];

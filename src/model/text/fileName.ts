@@ -1,7 +1,7 @@
 import { trimEndOf } from '@/model/text/trimEndOf';
 
-// For the paths of files. Here "#" and "?" are part of a name, as in "C#/draft #2.png". In a link they are
-// not.
+// These functions are for the paths of files, not for links: "#" and "?" can be part of a name, as in
+// "C#/draft #2.png".
 
 /** The part after the last dot, in lower case. */
 export function getExt(name: string): string {
@@ -15,8 +15,6 @@ export const lastSegment = (path: string): string =>
 
 export const withoutTrailingSeparators = (path: string): string => trimEndOf(path, '/\\');
 
-/**
- * The last name in a path, even if a separator follows after it. For a root such as "/", the path itself.
- */
+/** The last name in a path: "src" for "/repo/src/". Returns a root such as "/" as it is. */
 export const fileNameOf = (path: string): string =>
   path.split(/[/\\]/).findLast((segment) => segment) ?? path;

@@ -3,8 +3,8 @@ import { FULL_WIDTH_PUNCTUATION } from '@/model/text/fullWidthPunctuation';
 import { unusedWord } from '@/model/text/unusedWord';
 
 /**
- * Each expression stops where the next markup of the same kind begins. Otherwise a text such as "[[[[…"
- * would be slow: it would be searched to its end once for each bracket.
+ * Each expression stops where the next markup of the same kind begins. Without this, a long text such as
+ * "[[[[…" would take seconds, because it would be searched to its end once for each bracket.
  */
 const INLINE_MARKUP = {
   code: /(?<!`)(`{1,8})(?!`).+?(?<!`)\1(?!`)/g,
@@ -44,6 +44,7 @@ export function maskMarkup(
   let masked = '';
   let position = 0;
   for (const { start, end } of protectedRanges(text, inline)) {
+    // This range lies inside the previous one, such as a link in a code block.
     if (start < position) continue;
     masked += `${text.slice(position, start)}\0VTREF${untouched.length}${mark}\0`;
     untouched.push(text.slice(start, end));
@@ -68,7 +69,7 @@ function protectedRanges(text: string, inline: readonly InlineMarkup[]): TextRan
   return ranges.sort((a, b) => a.start - b.start);
 }
 
-/** If a code block is not closed, it extends to the end of the text: the answer may still be streaming. */
+/** While an answer arrives, its last code block may not be closed yet. It then ends with the text. */
 function fencedCodeBlocks(text: string): TextRange[] {
   const blocks: TextRange[] = [];
   let open: { start: number; fence: FenceOpening } | null = null;

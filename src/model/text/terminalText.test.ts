@@ -20,9 +20,9 @@ test.each([
     'a b',
   ],
   ['a pager', '\u001b[?1h\u001b=\ra\n\r\u001b[K\u001b[?1l\u001b>b', 'a\nb'],
-  ['old colours', '\u009b32m✓\u009b0m a', '✓ a'],
-  ['lines of another system', 'a\r\n\r\n  b\r\n  \n', 'a\n\n  b\n  \n'],
-  ['other marks', 'a\u202eb\u0007\u001b]0;c\nd', 'a\u202eb\u0007\u001b]0;c\nd'],
+  ['colours in the old form', '\u009b32m✓\u009b0m a', '✓ a'],
+  ['Windows line breaks', 'a\r\n\r\n  b\r\n  \n', 'a\n\n  b\n  \n'],
+  ['no complete command', 'a\u202eb\u0007\u001b]0;c\nd', 'a\u202eb\u0007\u001b]0;c\nd'],
   ...['\u001b', '\u001b[', '\u001b[38;5', '\u001b(', '\u001b]8;;http'].map((end) => [
     'a command that is cut off',
     `a${end}`,

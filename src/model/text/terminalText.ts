@@ -7,14 +7,17 @@ const CONTROL = String.raw`(?:${ESCAPE}\[|\u009b)`;
 
 const COLOURS = new RegExp(String.raw`${ESCAPE}\[[\d;:]*m`, 'g');
 
-/** Moves the cursor to the beginning of its line, as a carriage return does. */
+/**
+ * Moves the cursor to the beginning of its line, as a carriage return does: to column 0 or 1, or 100 or more
+ * columns to the left.
+ */
 const TO_LINE_START = new RegExp(String.raw`${CONTROL}(?:[01]?G|\d{3,}D)`, 'g');
 
 /** Moves the cursor to the right. Programs use this instead of spaces between two words. */
 const ONWARDS = new RegExp(String.raw`${CONTROL}\d*C`, 'g');
 
 const COLOUR_MOVE_OR_ERASURE = String.raw`${CONTROL}[0-?]*[ -\/]*(?:[@-~]|$)`;
-/** Ends with a bell character or an escape. */
+/** Ends with a bell character, or with an escape and a backslash. */
 const WINDOW_TITLE_OR_LINK = String.raw`${ESCAPE}\][^\u0007${ESCAPE}\n]*(?:\u0007|${ESCAPE}\\|${ESCAPE}?$)`;
 const TERMINAL_SETTING = String.raw`${ESCAPE}[ -\/]?(?:[0-Z\\^-~]|$)`;
 
@@ -39,7 +42,8 @@ function typedOver(text: string): string {
 }
 
 /**
- * A progress bar writes its line again and again. Returns the last version of the line that is not blank.
+ * To draw a progress bar, a program writes the same line again and again, with a carriage return in between.
+ * Returns the last version that is not blank.
  */
 function lastState(line: string): string {
   const states = line.split('\r');

@@ -1,6 +1,6 @@
 /**
- * Removes the given characters from the end of a text. A regular expression such as `/[…]+$/` can take
- * seconds if the text contains a long row of these characters, because it starts again at each of them.
+ * Removes the given characters from the end of a text. This is no regular expression such as `/[…]+$/`,
+ * because that can take seconds if the text contains a long row of these characters.
  */
 export function trimEndOf(text: string, characters: string): string {
   let end = text.length;

@@ -19,7 +19,7 @@ test.each([
   expect(visibleName(name)).toBe(drawn);
 });
 
-test('code keeps its lines, and every other character without a width gets a sign', () => {
+test('code keeps its lines, and every other invisible character is replaced by its number', () => {
   expect(visibleCode('a\r\n\tb\rc \u001b[2K\u200d⚠\ufe0f 1\ufe0f\u20e3 x\ufe0f')).toBe(
     'a\r\n\tb[U+000D]c [U+001B][2K[U+200D]⚠\ufe0f 1\ufe0f\u20e3 x[U+FE0F]',
   );

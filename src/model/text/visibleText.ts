@@ -3,9 +3,10 @@
 // here make such characters visible. Use them only for texts on the screen, not for what is copied, opened
 // or run.
 
-/** Returns what is shown in place of an invisible character. */
+/** Returns the _sign_ that is shown in place of an invisible character. */
 export type DrawSign = (character: string) => string;
 
+/** Returns the character's number as a sign: "[U+202E]". */
 export const signOf: DrawSign = (character) =>
   `[U+${character.codePointAt(0)?.toString(16).toUpperCase().padStart(4, '0')}]`;
 
@@ -22,14 +23,17 @@ const COLOURED = String.raw`${PICTURE}\uFE0F|${KEY_CAP}`;
 const JOINED = String.raw`${PICTURE}(?:[\uFE0E\uFE0F\u{1F3FB}-\u{1F3FF}]|\u200D${PICTURE})+|\u{1F3F4}[\u{E0020}-\u{E007F}]+`;
 /** Scripts in which an invisible character decides the form of a letter, from Arabic to Mongolian. */
 const JOINING_SCRIPT = String.raw`[\u0600-\u109F\u1780-\u18AF]`;
-const FORMED = String.raw`(?![${UNSEEN}])${JOINING_SCRIPT}[\u200B-\u200D\u180B-\u180F]`;
+/** A letter with the invisible character that decides its form. */
+const LETTER_WITH_FORM = String.raw`(?![${UNSEEN}])${JOINING_SCRIPT}[\u200B-\u200D\u180B-\u180F]`;
 /** In Chinese and Japanese names, an invisible character can decide the form of the character before it. */
 const HAN = String.raw`\p{Script=Han}[\uFE00-\uFE02\u{E0100}-\u{E01EF}]`;
 
+// Each pattern finds invisible characters. What matches the group in parentheses stays as it is. Code keeps
+// Windows line breaks (`\r\n`), while a command shows every `\r` as a sign.
 const inCommands = new RegExp(`([\\n\\t]|${COLOURED})|[${UNSEEN}]`, 'gu');
 const inCode = new RegExp(`(\\r\\n|[\\n\\t]|${COLOURED})|[${UNSEEN}]`, 'gu');
 const inNames = new RegExp(
-  `(${JOINED}|${KEY_CAP}|${HAN}|${FORMED}(?=${JOINING_SCRIPT}))|[${UNSEEN}]`,
+  `(${JOINED}|${KEY_CAP}|${HAN}|${LETTER_WITH_FORM}(?=${JOINING_SCRIPT}))|[${UNSEEN}]`,
   'gu',
 );
 
@@ -42,8 +46,8 @@ const drawWith =
 export const visibleCode = drawWith(inCode);
 
 /**
- * For the name of a file: like `visibleCode`, but invisible characters that an emoji or a script needs
- * stay.
+ * For the name of a file: like `visibleCode`, but keeps the invisible characters that an emoji or a script
+ * needs, and shows line breaks as signs.
  */
 export const visibleName = drawWith(inNames);
 
@@ -53,13 +57,14 @@ export const visibleSentence = (text: string): string =>
 
 const RIGHT_TO_LEFT =
   /[\u0590-\u08FF\uFB1D-\uFDFF\uFE70-\uFEFC\u{10800}-\u{10FFF}\u{1E800}-\u{1EFFF}]/u;
+/** Makes all text up to `AS_BEFORE` run from left to right. */
 const FROM_THE_LEFT = '\u200E\u202D';
 const AS_BEFORE = '\u202C';
 const withSigns = drawWith(inCommands);
 
 /**
  * For a command that a person is asked to allow: shows it from left to right, in the order in which it
- * runs. Otherwise, Hebrew or Arabic letters would reverse the order of the signs between them.
+ * runs. Otherwise Hebrew or Arabic letters would reverse the order of the words and symbols between them.
  */
 export const visibleCommand = (text: string): string =>
   withSigns(text).replace(/[^\n]+/g, (line) =>

@@ -12,6 +12,6 @@ export function deepEqual(a: unknown, b: unknown): boolean {
   );
 }
 
-/** Returns `held` if `next` is equal to it. Since the object is the same, nothing is rendered again. */
+/** Returns `held` if `next` is equal to it. Components that get the same object again don't redraw. */
 export const keptIfEqual = <Value>(held: Value, next: Value): Value =>
   deepEqual(held, next) ? held : next;

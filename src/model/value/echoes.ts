@@ -1,5 +1,5 @@
 /**
- * Whether an answer contains every expected member with exactly the same value: the text "2" is not the
+ * Whether an answer repeats every expected member with exactly the same value: the text "2" is not the
  * number 2.
  */
 export function echoes<Expected extends object>(

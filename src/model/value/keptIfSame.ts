@@ -1,6 +1,6 @@
 /**
- * Returns `held` if every member of `next` is identical (`===`) to the one in `held`. Since the object is
- * the same, nothing is rendered again.
+ * Returns `held` if every member of `next` is identical (`===`) to the one in `held`. Components that get the
+ * same object again don't redraw.
  */
 export function keptIfSame<Value extends object>(held: Value | undefined, next: Value): Value {
   const names = Object.keys(next) as (keyof Value)[];

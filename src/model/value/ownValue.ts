@@ -1,6 +1,6 @@
 /**
- * Use this for a key that comes from the service or a machine. `table[key]` would also find inherited
- * members such as "constructor".
+ * Returns `table[key]`, but no inherited member such as "constructor". Use this for a key that comes from the
+ * service or a machine.
  */
 export const ownValue = <Value>(
   table: Readonly<Record<string, Value>>,

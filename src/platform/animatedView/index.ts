@@ -5,8 +5,8 @@ import type { CSSAnimationProperties } from 'react-native-reanimated';
 export const AnimatedView = View;
 
 /**
- * The style of an animation that the browser runs. React Native for the web has its own names for two of
- * the properties.
+ * The style of an animation that the browser runs. React Native for the web has another name for the
+ * keyframes, and takes the duration as a text.
  */
 export const cssAnimation = ({
   animationName,

@@ -6,8 +6,8 @@ import { Asset } from 'expo-asset';
  */
 export async function assetFileUri(resource: number): Promise<string | null> {
   const asset = Asset.fromModule(resource);
-  // On Android, `localUri` may only be the name of a drawable resource, although the asset counts as
-  // downloaded. The asset is then "downloaded" again, which writes a file.
+  // On Android, the asset can count as downloaded although `localUri` is only the name of a drawable resource.
+  // If `downloaded` is false, `downloadAsync` writes a file.
   if (asset.localUri && !asset.localUri.includes('/')) asset.downloaded = false;
   return (await asset.downloadAsync()).localUri;
 }

@@ -30,6 +30,7 @@ export function requestAudioFocus(mayDuck: boolean): void {
 
 export function abandonAudioFocus(): void {
   request = undefined;
+  // "held" also means that nothing has to be silent: the app no longer needs the focus.
   changeFocus('held');
   phoneAudio?.abandonFocus();
 }

@@ -12,8 +12,8 @@ import type { AudioDevice } from './types';
 const turns = keyedQueue<AudioRecorder>();
 
 /**
- * Resumes recording or playing when an iPhone shows the app again. After another app has used the sound,
- * iOS may not give it back, and the library doesn't report this.
+ * Resumes recording or playing when an iPhone shows the app again. After another app has used the sound, iOS
+ * sometimes leaves this app silent, and the library doesn't report this.
  */
 const subscribeReturn = (goOn: () => void) =>
   subscribeAppActivity((activity) => os === 'ios' && activity === 'active' && goOn());
@@ -55,7 +55,8 @@ export const audioDevice: AudioDevice = {
         unsubscribe();
         throw error;
       }
-      // Without a restart, the library would read a new microphone's sound in the old one's format.
+      // The sound may have moved to a headset with its own microphone. Without a restart, the library would
+      // read the new microphone's sound in the format of the old one.
       const restart = () => turns.run(recorder, () => recorder.stop().then(() => start(recorder)));
       const carrier = phoneAudio?.addListener('carrier', () => void restart().catch(events.failed));
       const unsubscribeReturn = subscribeReturn(() => recorder.resume());
@@ -94,13 +95,14 @@ export const audioDevice: AudioDevice = {
           buffer.copyToChannel(samples, 0);
           const source = context.createBufferSource();
           source.buffer = buffer;
-          // The library keeps the listener, and the sound with it, until the listener is removed.
+          // The library keeps the sound in memory until this listener is removed.
           source.onEnded = () => {
             source.onEnded = null;
             ended();
           };
           source.connect(context.destination);
-          // The library rounds the time down. Sound that starts one sample too early is heard as a click.
+          // The library rounds the time down to a whole sample. Half a sample is added, because sound that
+          // starts one sample too early is heard as a click.
           source.start(at + 0.5 / sampleRate);
           return () => {
             source.onEnded = null;

@@ -30,6 +30,7 @@ export const audioDevice: AudioDevice = {
   canCapture: () => typeof AudioWorkletNode !== 'undefined' && !!navigator.mediaDevices,
 
   async requestPermission() {
+    // A browser asks for permission only when the microphone is opened, so it is opened for a moment.
     try {
       endTracks(await navigator.mediaDevices.getUserMedia({ audio: true }));
       return true;

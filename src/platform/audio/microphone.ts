@@ -9,8 +9,8 @@ export interface MicrophoneHolder extends MicrophoneEvents {
 export type Microphone = ReturnType<typeof createMicrophone>;
 
 /**
- * Shares the device's microphone. It opens for the first holder and closes when the last one has released
- * it.
+ * Shares the device's microphone among several holders. The microphone opens for the first holder, and closes
+ * when the last one has released it.
  */
 export function createMicrophone(device: AudioDevice) {
   const holders = new Set<MicrophoneHolder>();
@@ -55,14 +55,15 @@ export function createMicrophone(device: AudioDevice) {
     hold: (holder: MicrophoneHolder) =>
       inOrder(async () => {
         if (!device.canCapture()) throw new Error('native_pcm_recorder_unavailable');
-        // Only a microphone that was opened with `voiceChat` removes the echo. If the open one was not, it is
-        // closed and opened again.
+        // Only a microphone that was opened with `voiceChat` removes the echo. One that is open without it is
+        // closed here, and opened again below.
         if (holder.options.voiceChat && !capture?.voiceChat) await close();
         holders.add(holder);
         try {
           if (!capture) await open(holder.options);
         } catch (error) {
           holders.delete(holder);
+          // The other holders have lost the microphone, because it was closed above.
           dropHolders({ message: errorMessage(error) });
           throw error;
         }

@@ -2,7 +2,7 @@ import type { CaptureOptions } from './types';
 
 const FULL_SCALE = 32768;
 
-/** Returns samples from -1 to 1. An odd byte at the end is ignored. */
+/** Converts 16-bit samples to numbers from -1 to 1. An odd byte at the end is ignored. */
 export function pcmToSamples(bytes: Uint8Array): Float32Array<ArrayBuffer> {
   const view = new DataView(bytes.buffer, bytes.byteOffset, bytes.byteLength);
   const samples = new Float32Array(bytes.length >> 1);
@@ -11,8 +11,8 @@ export function pcmToSamples(bytes: Uint8Array): Float32Array<ArrayBuffer> {
 }
 
 /**
- * For a stream whose chunks may end in the middle of a sample. The first byte of such a sample is put in
- * front of the next chunk.
+ * For a stream whose chunks may end in the middle of a sample. The returned function holds the first byte of
+ * such a sample back, and puts it in front of the next chunk.
  */
 export function createSampleAligner(): (chunk: Uint8Array) => Uint8Array {
   let oddByte: number | undefined;

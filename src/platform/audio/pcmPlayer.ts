@@ -4,11 +4,11 @@ import { audioDevice } from '@/platform/audio';
 import { pcmToSamples } from './pcm';
 import type { AudioDevice, AudioFailure, AudioOutput, PcmPlayer } from './types';
 
-/** After a silence, the first chunk waits this many seconds, so that a late second one causes no gap. */
+/** After a silence, the first chunk starts this many seconds late. The second chunk then has time to arrive. */
 const LEAD = 0.06;
 /**
- * A chunk that is scheduled less than this many seconds ahead may start late, and overlap with the next
- * one.
+ * A chunk that is scheduled less than this many seconds ahead could start late, and overlap with the next
+ * one. So it is treated like a chunk after a silence.
  */
 const TOO_CLOSE = 0.005;
 /**
@@ -37,9 +37,11 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
   let waiting: (() => void)[] = [];
   const sounding = new Set<Chunk>();
   const finished = new Set<string>();
+  /** A second `finish` of this response is ignored, so that the response completes only once. */
   let lastCompleted: string | undefined;
   /**
-   * The end of the scheduled sound. Counted in samples, because rounding errors would add up in seconds.
+   * When the scheduled sound ends, on the output's clock. Counted in samples: in seconds, rounding errors would
+   * add up.
    */
   let end = 0;
 
@@ -126,6 +128,7 @@ export function createPcmPlayer(device = audioDevice): PcmPlayer {
       return turns.run(device, async () => {
         const output = playing?.output;
         if (!output) return;
+        // More sound may have arrived while this step waited for its turn.
         flush();
         playing = undefined;
         await output.close();

@@ -8,7 +8,7 @@ export const DEFAULT_PCM_OPTIONS: CaptureOptions = { sampleRate: 16000, frameDur
 
 const deviceMicrophone = createMicrophone(audioDevice);
 
-/** Several recorders may run at once. Each of them gets all the sound, in its own frames. */
+/** Several recorders may run at once. Each of them gets all the sound, in frames as its options describe. */
 export function createPcmRecorder(
   options = DEFAULT_PCM_OPTIONS,
   microphone: Microphone = deviceMicrophone,

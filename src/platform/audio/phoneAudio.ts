@@ -19,11 +19,9 @@ type PhoneAudioEvents = {
 declare class PhoneAudio extends NativeModule<PhoneAudioEvents> {
   requestFocus(mayDuck: boolean): Focus;
   abandonFocus(): void;
-  /** Null ends the conversation. */
+  /** Chooses where the sound of a conversation is played. Null: the conversation is over. */
   setRoute(route: OutputRoute | null): Promise<void>;
 }
 
-/**
- * The app's own native module (`modules/phone-audio`). Missing on iOS, where the system itself does the same.
- */
+/** The app's own native module (`modules/phone-audio`). Missing on iOS, where the system itself does all this. */
 export const phoneAudio = requireOptionalNativeModule<PhoneAudio>('PhoneAudio');

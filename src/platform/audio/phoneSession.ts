@@ -71,6 +71,7 @@ export async function openFor<T>(
   const entry = { use };
   async function endUse() {
     uses.delete(entry);
+    // The route that a person chooses is only for the present conversation.
     if (!isInConversation()) route = 'system';
     await setUp()
       .finally(() => uses.size === 0 && abandonAudioFocus())

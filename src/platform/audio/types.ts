@@ -68,7 +68,10 @@ export interface AudioOutput {
 
 export interface OutputEvents {
   failed(failure: AudioFailure): void;
-  /** Called when another app takes the audio focus or gives it back, perhaps before the output is open. */
+  /**
+   * Called when another app takes the audio focus or gives it back. The first call can come before the output
+   * is open.
+   */
   silenced(isSilenced: boolean): void;
 }
 

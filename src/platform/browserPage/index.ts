@@ -14,8 +14,8 @@ export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
 export const reloadAt = (path: string): void => location.replace(path);
 
 /**
- * Opens a new tab at once, and loads the address there when it is known. Browsers allow a new tab only
- * right after a press. If the address turns out to be null, the tab is closed again.
+ * Opens an empty tab at once, because browsers allow a new tab only right after a press. Loads the address
+ * there when it is known. If the address turns out to be null, the tab is closed again.
  */
 export async function openTabWhenKnown(address: Promise<string | null>): Promise<void> {
   const page = window.open('', '_blank');
@@ -56,6 +56,6 @@ export function goToFragment(id: string): void {
   document.getElementById(id)?.scrollIntoView();
 }
 
-/** How far below the upper edge of the window an element begins. */
+/** How far below the upper edge of the window an element begins. Infinite if there is no such element. */
 export const topOf = (id: string): number =>
   document.getElementById(id)?.getBoundingClientRect().top ?? Number.POSITIVE_INFINITY;

@@ -5,8 +5,8 @@ import { readQrCode } from './findQrCodes';
 import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
 /**
- * The longest edge in pixels. Decoding is slow in a phone's JavaScript engine, and this size is enough for
- * a code.
+ * Larger pictures are shrunk until their longest edge has this many pixels. Searching for a code is slow in a
+ * phone's JavaScript engine, and this size is enough.
  */
 const LARGEST_PICTURE = 800;
 
@@ -35,7 +35,7 @@ function Viewfinder({ onCode, onFailure }: ViewfinderProps) {
 }
 
 /**
- * For phones without Google Play, where the system can't find codes in pictures. Finds one code at most.
+ * Finds one code at most. Used on phones without Google Play, where the system can't find codes in pictures.
  */
 async function decodeQrCode(uri: string): Promise<string[]> {
   const code = readQrCode(decodePng(await shrinkToPng(uri, LARGEST_PICTURE)));

@@ -4,7 +4,8 @@ import type { Camera, CameraAccess, ViewfinderProps } from './types';
 
 const DECODE_EVERY_MS = 150;
 /**
- * The longest edges in pixels. Pictures are made smaller because the decoder runs on the page's own thread.
+ * Larger frames and pictures are shrunk until their longest edge has this many pixels, because the decoder
+ * blocks the page while it runs.
  */
 const LARGEST_FRAME = 720;
 const LARGEST_PICTURE = 1600;
@@ -19,7 +20,7 @@ function close(stream: MediaStream): void {
   for (const track of stream.getTracks()) track.stop();
 }
 
-/** A browser asks for permission only when the camera is opened. */
+/** Opens the camera for a moment, because a browser asks for permission only then. */
 async function requestAccess(): Promise<CameraAccess> {
   try {
     close(await openStream());
@@ -101,7 +102,7 @@ function pixelsOf(
   canvas.height = Math.ceil(size.height * scale);
   const context = canvas.getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('This browser cannot read pictures');
-  // Transparent parts would be read as black.
+  // Puts the picture on white, because transparent parts would be read as black.
   context.fillStyle = 'white';
   context.fillRect(0, 0, canvas.width, canvas.height);
   context.drawImage(source, 0, 0, canvas.width, canvas.height);

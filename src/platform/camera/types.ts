@@ -14,8 +14,8 @@ export interface Camera {
   /** Asks the person for access, unless they have already answered. Never fails. */
   requestAccess(): Promise<CameraAccess>;
   /**
-   * Returns the current access without asking the person, who may have changed it in the system's settings.
-   * Never fails.
+   * Returns the current access, which the person may have changed in the system's settings. Doesn't ask the
+   * person. Never fails.
    */
   readAccess(): Promise<CameraAccess>;
   /** Shows the back camera's picture in its whole parent. Ask for access first. */

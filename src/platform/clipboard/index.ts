@@ -8,7 +8,7 @@ export async function copyText(text: string): Promise<void> {
     throw new Error('The clipboard took nothing.');
   }
   if (navigator.clipboard) return navigator.clipboard.writeText(text);
-  // Pages without HTTPS have no `navigator.clipboard`.
+  // Pages without HTTPS have no `navigator.clipboard`. There, the text is copied from an invisible field.
   const field = document.createElement('textarea');
   field.value = text;
   field.style.position = 'fixed';

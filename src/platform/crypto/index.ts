@@ -7,6 +7,7 @@ export function randomBytes(count: number): Uint8Array {
 /** Made from random bytes, because browsers offer `crypto.randomUUID` only on pages with HTTPS. */
 export function randomUUID(): string {
   const bytes = randomBytes(16);
+  // These bits mark the text as a random UUID (version 4).
   bytes[6] = ((bytes[6] ?? 0) & 0x0f) | 0x40;
   bytes[8] = ((bytes[8] ?? 0) & 0x3f) | 0x80;
   const hex = toHex(bytes);

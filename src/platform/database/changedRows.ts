@@ -1,5 +1,6 @@
 import type { DatabaseDriver } from './types';
 
+/** One statement restores the changed rows among this many neighbouring positions. */
 const PAGE = 500;
 
 /** With `recursive_triggers`, the delete trigger also runs for rows that `REPLACE` removes. */
@@ -16,10 +17,10 @@ const WATCH = `
 export const UNWATCH_ROWS = 'PRAGMA recursive_triggers = OFF; PRAGMA temp_store = DEFAULT';
 
 /**
- * Returns a script, to be run outside a transaction. It creates triggers that write the position (`rowid`) of
- * each changed row into `changed_rows`. Each trigger first looks whether the position is already there. `OR
- * IGNORE` would not help, because SQLite follows the conflict rule of the statement that has started the
- * trigger.
+ * Returns a script, to be run outside a transaction. The script creates triggers that write the position
+ * (`rowid`) of each changed row into `changed_rows`, if it is not there yet. The triggers check this
+ * themselves instead of using `OR IGNORE`, because SQLite would replace `IGNORE` by the conflict rule of the
+ * statement that has started the trigger.
  */
 export async function watchRows(driver: DatabaseDriver): Promise<string> {
   const tables = await driver.all<{ name: string }>(
@@ -41,8 +42,8 @@ export async function watchRows(driver: DatabaseDriver): Promise<string> {
 }
 
 /**
- * Returns a few statements for each table. After a rollback, they give all changed rows their present content
- * again.
+ * Returns a few statements for each table. If they are run after a rollback, all changed rows get back the
+ * content that they have now.
  */
 export async function changedRows(driver: DatabaseDriver): Promise<[string, string[]][]> {
   const removals: [string, string[]][] = [];
@@ -70,5 +71,7 @@ export async function changedRows(driver: DatabaseDriver): Promise<[string, stri
       [page?.rows ?? '[]'],
     ]);
   }
+  // All removals come first. Otherwise an added row could have the same unique value as a row that is still to
+  // be removed.
   return [...removals, ...additions];
 }

@@ -9,7 +9,10 @@ const KEPT_STATEMENTS = 50;
  */
 const end = (statement: SQLiteStatement) => statement.finalizeAsync().catch(() => {});
 
-/** Each call is a message to another thread and back, so a statement is prepared once and kept. */
+/**
+ * Preparing a statement takes a message to another thread and back. So each statement is prepared once, and
+ * kept for the next calls.
+ */
 export function createExpoDriver(connection: SQLiteDatabase): DatabaseDriver {
   /** Prepared statements by their text. The least recently used one comes first. */
   const prepared = new Map<string, SQLiteStatement>();

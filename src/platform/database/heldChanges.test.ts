@@ -128,6 +128,7 @@ test('after any failures of the disk, the file has each successful change exactl
         if (step === 'save') await database.save().catch(() => {});
         else if (typeof step === 'string' && step !== 'work') disk = step;
         else {
+          // So many changes that they are replaced by the changed rows.
           const busy = Array.from({ length: 250 }, (_, turn) => [CHANGES[1], 'a', turn] as const);
           const changes = step === 'work' ? busy : step;
           await database

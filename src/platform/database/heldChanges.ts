@@ -5,11 +5,11 @@ import type { DatabaseDriver, OnHolding, SqlValue } from './types';
 type Change = () => Promise<unknown>;
 
 const IS_READING = /^\s*(SELECT|PRAGMA)\b/i;
-/** With `cache_spill` off, SQLite keeps all changed pages in memory until the commit. */
+/** With `cache_spill` off, SQLite keeps all changes in memory until the commit, so a full disk doesn't matter. */
 const OPEN = 'PRAGMA cache_spill = OFF; BEGIN IMMEDIATE';
 /**
- * From this number on, held statements are replaced by the rows that they have changed. An agent that is
- * writing changes the same few rows thousands of times.
+ * From this number on, held statements are replaced by the rows that they have changed. These are far fewer:
+ * while an agent writes, the same few rows change thousands of times.
  */
 const MANY = 200;
 
@@ -37,6 +37,7 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
    * again.
    */
   let isLost = false;
+  /** SQLite's version of the tables when the open transaction began. A change of a table changes it. */
   let schema: unknown;
 
   const readSchema = async () => JSON.stringify(await driver.all('PRAGMA schema_version', []));
@@ -75,8 +76,8 @@ export function holdChanges(driver: DatabaseDriver, onHolding: OnHolding) {
   }
 
   /**
-   * Replaces many statements by the rows that they have changed. Not possible after a change of the tables
-   * themselves.
+   * Replaces many statements by the rows that they have changed. Does nothing if a statement has changed a
+   * table itself, because rows alone could not repeat that.
    */
   async function shorten(): Promise<void> {
     if (!held || held.length < MANY || (await readSchema()) !== schema) return;

@@ -3,7 +3,7 @@ import { createDatabase } from './createDatabase';
 import { createExpoDriver } from './expoDriver';
 import type { Database, OnHolding } from './types';
 
-/** Opens a file in the app's database directory, with its own connection. */
+/** Opens a file in the app's database directory. Each call makes a connection of its own. */
 export async function openDatabase(name: string, onHolding?: OnHolding): Promise<Database> {
   const connection = await openDatabaseAsync(name, { useNewConnection: true });
   return createDatabase(createExpoDriver(connection), onHolding);

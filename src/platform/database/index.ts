@@ -13,6 +13,7 @@ declare global {
 const { claimFiles, connect, openedAhead, startWorker } = globalThis.databaseStart ?? ownStart;
 
 async function callWorker() {
+  // The bundler replaces the path by the address of the worker's script.
   const call = await startWorker(
     () => new Worker(new URL('./worker/sqliteWorker', window.location.href)),
   );

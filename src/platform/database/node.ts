@@ -11,8 +11,8 @@ import {
 } from './types';
 
 /**
- * A database in memory keeps its content when its connection is closed, as a file does, and also when a
- * test loads the modules again.
+ * The databases in memory. Like a file, each keeps its content after `close`. The databases are stored in
+ * `globalThis`, so that they also stay when a test loads this module again.
  */
 const registry = globalThis as { memoryDatabases?: Map<string, MemoryDatabase> };
 registry.memoryDatabases ??= new Map();
@@ -35,6 +35,7 @@ function openMemory(name: string): { connection: () => Sqlite.Database; close: (
       if (database.opening !== opening) throw new Error('The database is closed.');
       return database.connection;
     },
+    // The next opening gets another number, so after this no connection works.
     close: () => {
       if (database.opening === opening) database.opening += 1;
     },

@@ -15,8 +15,8 @@ export interface Statements {
 export interface Database extends Statements {
   /**
    * Commits when the operation completes, and rolls back when it fails. The operation must use the statements
-   * that it gets: all other calls wait until the transaction has ended. The operation may run a second time:
-   * if the file of the app's database fails, a database in memory takes its place.
+   * that it gets: all other calls wait until the transaction has ended. The operation may run twice: if the
+   * file of the app's database fails, it runs again in the database in memory that takes the file's place.
    */
   transaction<Result>(operation: (statements: Statements) => Promise<Result>): Promise<Result>;
   /**

@@ -5,10 +5,14 @@ import type { DesktopHostFailure, DesktopPort } from '@/platform/desktopHost/cal
  * Returns a function that runs an account operation and reads its answer with `reader`. An invalid answer
  * makes the call fail, although the host may have carried out the operation.
  */
-export function accountCalls(port: DesktopPort, Failure: DesktopHostFailure, invalid: string) {
+export function accountCalls(
+  port: DesktopPort,
+  Failure: DesktopHostFailure,
+  invalidMessage: string,
+) {
   return async <Value>(operation: string, input: object, reader: Reader<Value>): Promise<Value> => {
     const answer = reader(await port.account(operation, { ...input }));
-    if (answer === undefined) throw new Failure('INVALID_OUTPUT', invalid);
+    if (answer === undefined) throw new Failure('INVALID_OUTPUT', invalidMessage);
     return answer;
   };
 }

@@ -97,6 +97,7 @@ export interface DesktopControlStatus {
   machineId?: string;
   running: boolean;
   paired: boolean;
+  /** If true, the daemon counts as stopped, even if `running` is true as well. */
   stale: boolean;
   remoteAccessDisabled: boolean;
   error?: string;
@@ -107,6 +108,7 @@ export interface DesktopControlStatus {
 export interface DesktopControlState {
   status: DesktopControlStatus | null;
   appVersion: string;
+  /** The kind is "missing" if no daemon is installed on this computer. */
   connectorSource: { kind: string } | null;
   setupRunning: boolean;
   setupLog: unknown[];

@@ -54,8 +54,8 @@ interface DesktopPortOptions {
 }
 
 /**
- * Sends calls to the host, each with its own id, and returns the values of the answers, not yet validated.
- * The host may appear after this function was called, so each call looks up the host again.
+ * Returns functions that send calls to the host, each with its own id. They return the value of the answer,
+ * which the caller has to validate. Each call looks the host up again, because the host may appear late.
  */
 export function createDesktopPort({ prefix, Failure, unavailable }: DesktopPortOptions) {
   let sent = 0;

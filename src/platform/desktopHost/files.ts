@@ -14,7 +14,9 @@ export const DESKTOP_DIRECTORY_MAX_FILES = 2000;
 /** The chosen directory itself is level 0. */
 export const DESKTOP_DIRECTORY_MAX_DEPTH = 64;
 
+/** The most bytes that are read or written with one call to the host. */
 const PAGE_BYTES = 262_144;
+/** The most bytes that `readChunk` returns, which may take several calls. */
 const MAX_CHUNK_BYTES = 1_048_576;
 const LISTING_PAGE = 200;
 
@@ -52,7 +54,7 @@ export interface DesktopFilePage {
   totalSize: number;
 }
 
-/** Errors in this file have only a code as their message. */
+/** The message of each error in this file is a code, not a text for people. */
 const failure = (code: string) => new Error(code);
 const invalidPage = () => failure('desktop_file_invalid_page');
 
@@ -277,7 +279,8 @@ let lastSaved: DesktopSavedFile | null = null;
 
 /**
  * Asks the person where to save a file, then writes the pages that `readNext` returns. Null when the person
- * cancels. After a failure, the host may keep the first part of the file.
+ * cancels. Fails as soon as `isCurrent` returns false. After a failure, the host may keep the first part of
+ * the file.
  */
 export async function saveDesktopFileStream(
   suggestedName: string,

@@ -10,6 +10,7 @@ vi.mock('react-native', () => ({
   Alert: {
     alert(_title: string, _message: string, buttons: { onPress: Ending }[], options: object) {
       const { onDismiss: dismiss } = options as { onDismiss: Ending };
+      // Like Android, cancels the alert that is already open.
       shown.at(-1)?.dismiss();
       shown.push({ press: () => buttons[0]?.onPress(), dismiss });
     },

@@ -61,8 +61,8 @@ export const chooseButton = (dialog: DrawnDialog, button: DialogButton): void =>
   close(dialog, button.onPress);
 
 /**
- * Returns the function to call when the dialog is closed without a choice. Null if the person has to
- * choose.
+ * Returns the function to call when the dialog is closed without a choice. By default this is the handler of
+ * the "cancel" button or of the only button. Null if the person has to choose.
  */
 export function dismissHandler(
   buttons: readonly DialogButton[],

@@ -16,8 +16,8 @@ const isIos = Platform.OS === 'ios';
 let isAlertOpen = false;
 
 /**
- * Android's own alert shows only three buttons, never appears if it is opened while the app is in the
- * background, and cancels an alert that is already open.
+ * Whether Android's own alert can be used. It shows only three buttons, never appears if it is opened while
+ * the app is in the background, and cancels an alert that is already open. The app draws other alerts itself.
  */
 const androidCanShow = (buttons: readonly DialogButton[]): boolean =>
   buttons.length <= 3 && getAppActivity() !== 'background' && !isAlertOpen;

@@ -1,7 +1,7 @@
 import { confirmWith, drawActionSheet, drawAlert } from './drawnDialogs';
 import type { Dialogs } from './types';
 
-/** The browser's own dialogs are not good enough, so `ui/modal/DialogHost` draws all of them. */
+/** A browser's own dialogs can't have the app's buttons, so `ui/modal/DialogHost` draws all dialogs. */
 export const alert: Dialogs['alert'] = drawAlert;
 export const confirm: Dialogs['confirm'] = (options) => confirmWith(alert, options);
 export const actionSheet: Dialogs['actionSheet'] = drawActionSheet;

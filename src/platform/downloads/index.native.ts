@@ -2,7 +2,7 @@ import { Platform } from 'react-native';
 import type { OutgoingFile } from '@/platform/files/types';
 
 /**
- * Android 10. On older versions, which are not supported, the library would replace a file of the same name
+ * Android 10. On older versions nothing is saved, because the library would replace a file of the same name
  * without asking.
  */
 const FIRST_WITH_DOWNLOADS = 29;

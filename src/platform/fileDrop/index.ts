@@ -21,8 +21,8 @@ interface DropListener {
 }
 
 /**
- * Reports when files and folders are dragged over the page or dropped on it. The returned function stops
- * this.
+ * Reports when files and folders are dragged over the page or dropped on it. Returns a function that ends the
+ * reports.
  */
 export function followFileDrops({ isWanted, onDrop, onHover }: DropListener): () => void {
   const placeOf = ({ target }: DragEvent): Node => (target instanceof Node ? target : document);
@@ -36,6 +36,7 @@ export function followFileDrops({ isWanted, onDrop, onHover }: DropListener): ()
     onHover(place);
   }
   function leave({ relatedTarget }: DragEvent): void {
+    // This event also comes when the files move on to the next element, which is then the `relatedTarget`.
     if (!relatedTarget) onHover(null);
   }
   function drop(event: DragEvent): void {
@@ -94,18 +95,18 @@ export function letDragsThrough(frame: HTMLElement): void {
 
 /**
  * Makes iframes ignore the pointer during a drag. Otherwise a file that is dropped on an iframe would not
- * reach this page, and the browser would open the file. Dragged files come from outside the window. So the
- * iframes ignore the pointer from the moment when it leaves the window until the mouse moves over the page
- * again.
+ * reach this page, and the browser would open the file. A person drags files in from outside the window. So
+ * the iframes ignore the pointer from the moment when it leaves the window until the mouse moves over the
+ * page again.
  *
- * The app's own frames (`webFrame`) are not affected, because the first tap on them could be lost. They use
+ * This has no effect on the app's own frames (`webFrame`), where the first tap could be lost. They use
  * `letDragsThrough` instead.
  */
 function ignoreFramesDuringDrags(): () => void {
   const rule = document.createElement('style');
   rule.textContent = 'iframe { pointer-events: none }';
   const ignoreFrames = () => document.head.append(rule);
-  // The browser sends no `mousemove` events during a drag.
+  // The browser sends no `mousemove` events during a drag, so the first one means that the drag has ended.
   const stop = () => rule.remove();
   const { documentElement: page } = document;
   page.addEventListener('mouseleave', ignoreFrames);

@@ -60,8 +60,8 @@ export function cacheFolder(folderName: string): CacheFolder {
 const PIECE = 4 * 1024 * 1024;
 
 /**
- * Reads a file from the cache or from a picker. The library's `bytes()` would keep the whole file twice in
- * Android's heap, which is too small for a video of one minute.
+ * Reads a file from the cache or from a picker, piece by piece. The library's `bytes()` would keep the whole
+ * file twice in Android's heap, which is too small for that if the file is a video of one minute.
  */
 export async function readFileBytes(uri: string): Promise<Uint8Array<ArrayBuffer>> {
   const handle = new File(uri).open(FileMode.ReadOnly);

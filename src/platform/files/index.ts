@@ -101,8 +101,8 @@ function createFolder(folderName: string): CacheFolder {
     },
     async imageUriOf(name) {
       const file = await requireFile(name);
-      // Browsers recognise all pictures except SVGs by their first bytes, so the type of the blob doesn't
-      // matter.
+      // Only an SVG needs its true type. Browsers recognise all other pictures by their first bytes, whatever
+      // the type of the blob.
       const picture = name.endsWith('.svg')
         ? inertSvg(await file.blob.text())
         : new Blob([file.blob], { type: 'image/jpeg' });

@@ -6,7 +6,7 @@ export interface CachedFile {
   modifiedAt: number | null;
 }
 
-/** A folder in the app's cache. It is created when it is needed, and the system may empty it. */
+/** A folder in the app's cache, created at its first use. The system may delete its files at any time. */
 export interface CacheFolder {
   readonly uri: string;
   /** The files in this folder, but not in its subfolders. */

@@ -13,6 +13,7 @@ function png(kindOfColour: number, lines: number[][]): Uint8Array {
   return Uint8Array.from([
     ...[0x89, 0x50, 0x4e, 0x47, 13, 10, 26, 10],
     ...chunk('IHDR', [0, 0, 0, 3, 0, 0, 0, lines.length, 8, kindOfColour, 0, 0, 0]),
+    // A chunk that the decoder has to skip.
     ...chunk('sBIT', [8, 8, 8]),
     ...chunk('IDAT', packed.subarray(0, 7)),
     ...chunk('IDAT', packed.subarray(7)),

@@ -63,6 +63,7 @@ function restore(line: Uint8Array, above: Uint8Array, filter: number, step: numb
   }
 }
 
+/** The filters 1 to 4 are called Sub, Up, Average and Paeth in the PNG standard. */
 function predicted(filter: number, left: number, up: number, corner: number): number {
   if (filter === 1) return left;
   if (filter === 2) return up;

@@ -11,7 +11,8 @@ import { decodePng } from './decodePng';
 import type { ImageAction, PictureSize, Pixels, ThumbnailOptions } from './types';
 
 /**
- * WebP keeps transparent parts. Android would make them black in a JPEG, and dark lines there would vanish.
+ * On Android, thumbnails are WebP files, which keep transparent parts. In a JPEG, Android would make these
+ * parts black, and dark lines on them would vanish.
  */
 const THUMBNAIL_FORMAT = os === 'android' ? SaveFormat.WEBP : SaveFormat.JPEG;
 

@@ -21,6 +21,7 @@ export async function editToJpeg(
 ): Promise<Uint8Array<ArrayBuffer>> {
   const image = await createImageBitmap(await (await fetch(uri)).blob());
   try {
+    // Without any action, the picture is drawn in its own size.
     const [first = { resize: { width: image.width } }, ...others] = actions;
     const canvas = others.reduce(draw, draw(image, first));
     const jpeg = await canvas.convertToBlob({ type: 'image/jpeg', quality });
@@ -36,7 +37,8 @@ function draw(picture: Picture, action: ImageAction): OffscreenCanvas {
   const canvas = new OffscreenCanvas(width, height);
   const drawing = canvas.getContext('2d');
   if (!drawing) throw new Error('The picture is too large to draw');
-  // A JPEG has no transparency. Transparent parts would become black, and dark lines would vanish there.
+  // Puts the picture on white. In a JPEG, transparent parts would become black, and dark lines on them would
+  // vanish.
   drawing.fillStyle = 'white';
   drawing.fillRect(0, 0, width, height);
   drawing.imageSmoothingQuality = 'high';

@@ -16,7 +16,7 @@ export type ImageAction =
   | { crop: { originX: number; originY: number; width: number; height: number } }
   | { resize: { width: number; height?: number } };
 
-/** Four bytes per pixel, row by row. */
+/** Four bytes per pixel (red, green, blue, opacity), row by row. */
 export interface Pixels {
   data: Uint8ClampedArray;
   width: number;

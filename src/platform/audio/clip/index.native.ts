@@ -24,7 +24,7 @@ function release(recorder: AudioRecorder): void {
   try {
     if (uri) new File(uri).delete();
   } catch {
-    // The file was never written.
+    // The file was never written, so there is nothing to delete.
   }
 }
 

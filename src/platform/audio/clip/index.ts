@@ -9,7 +9,7 @@ function recordFrom(stream: MediaStream): Clip {
   const recorder = new MediaRecorder(stream, { mimeType: 'audio/mp4' });
   const pieces: Blob[] = [];
   recorder.ondataavailable = ({ data }) => pieces.push(data);
-  // The event also comes when the microphone is disconnected. The sound until then is kept.
+  // The recording also stops when the microphone is disconnected. `finish` then returns the sound until then.
   const stopped = new Promise((resolve) => recorder.addEventListener('stop', resolve));
   recorder.start();
   const began = performance.now();
@@ -32,7 +32,7 @@ function recordFrom(stream: MediaStream): Clip {
   };
 }
 
-/** Undefined if Web Audio fails. The clip is then recorded without a volume meter. */
+/** Measures the volume. Returns undefined if Web Audio fails: the clip is recorded all the same. */
 function meterOf(stream: MediaStream) {
   try {
     const context = new AudioContext();

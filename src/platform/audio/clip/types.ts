@@ -4,7 +4,7 @@ export interface ClipStatus {
   metering?: number;
 }
 
-/** A running recording. The first call of `finish` or `discard` ends it. No file is left. */
+/** A running recording. The first call of `finish` or `discard` ends it, and leaves no file behind. */
 export interface Clip {
   status(): ClipStatus;
   /** Closes the microphone and returns the bytes of an m4a file. */
@@ -14,6 +14,6 @@ export interface Clip {
 
 export interface ClipRecorder {
   requestPermission(): Promise<boolean>;
-  /** If this fails, the microphone is closed again. */
+  /** Opens the microphone and begins a recording. If this fails, the microphone is closed again. */
   record(): Promise<Clip>;
 }

@@ -6,7 +6,7 @@ import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
  */
 export type DiskState = 'good' | 'full' | 'gone' | 'misread';
 
-const IS_READING = /^\s*(SELECT|PRAGMA|BEGIN|ROLLBACK|SAVEPOINT|RELEASE)\b/i;
+const WORKS_ON_FULL_DISK = /^\s*(SELECT|PRAGMA|BEGIN|ROLLBACK|SAVEPOINT|RELEASE)\b/i;
 
 /**
  * The driver of a file on a disk that can fail. After a failure, the driver drops the transaction, as
@@ -23,7 +23,7 @@ export function onDisk(driver: DatabaseDriver, state: () => DiskState): Database
     }
     if (state() === 'misread') throw new Error('database disk image is malformed');
     const isEnd = /^\s*COMMIT/i.test(sql);
-    if (state() === 'full' && (isEnd || !(isInTransaction || IS_READING.test(sql)))) {
+    if (state() === 'full' && (isEnd || !(isInTransaction || WORKS_ON_FULL_DISK.test(sql)))) {
       if (isEnd) await driver.exec('ROLLBACK');
       isInTransaction = false;
       throw new Error('database or disk is full');

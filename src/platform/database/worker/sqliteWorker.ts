@@ -10,9 +10,8 @@ const MEMORY = 'memory';
 const POOL = { folder: 'expo-sqlite', files: 6 };
 
 /**
- * How long to wait for files that the previous page still has open. Only the page that has the lock
- * (`claimFiles`) opens the files. On a busy computer, a closed page gives up its lock a moment before its
- * files.
+ * How long to wait for files that the previous page still has open. That page has already given up its lock
+ * (`claimFiles`), but on a busy computer a closed page releases its files a moment later.
  */
 const PATIENCE_MS = 5000;
 const RETRY_MS = 100;
@@ -34,8 +33,8 @@ const utf8 = new TextDecoder('utf-8', { ignoreBOM: true });
 const loadSqlite = once(async () => {
   const module = await createModule({ locateFile: () => wasm });
   const sqlite = Factory(module);
-  // The library's own function searches the end of a text byte by byte, and drops a byte order mark at the
-  // start.
+  // Replaces the library's own function, which searches the end of a text byte by byte, and drops a byte order
+  // mark at the start.
   sqlite.column_text = (statement, column) => utf8.decode(sqlite.column_blob(statement, column));
   sqlite.vfs_register(await MemoryVFS.create(MEMORY, module));
   return { module, sqlite };

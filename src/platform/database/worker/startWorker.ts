@@ -1,6 +1,7 @@
 import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
 import type { SqliteAnswer, SqliteCalls, SqliteRequest } from './sqliteWorker';
 
+/** After waiting this long for the files, this tab asks the others whether one of them has the files. */
 const ASK_TABS_AFTER_MS = 2000;
 /**
  * How long to wait for the files if no tab says that it has them. On a busy computer, a closed page keeps the
@@ -44,6 +45,7 @@ export function claimFiles(): Promise<boolean> {
     const holdUntilPageCloses = () => {
       stopAsking();
       tabs.onmessage = ({ data }) => data === 'who has it?' && tabs.postMessage('I do');
+      // This promise never settles, so the browser keeps the lock until the page closes.
       return new Promise<never>(() => resolve(true));
     };
     const request = async () =>
@@ -111,8 +113,8 @@ function callsOf(create: () => Worker): Call {
 }
 
 /**
- * Starts SQLite's worker when this tab has the database files, since the worker opens all of them at once.
- * Null if another tab has them.
+ * Starts SQLite's worker, which opens all database files at once. Returns null without starting it if another
+ * tab has the files.
  */
 export async function startWorker(create: () => Worker): Promise<Call | null> {
   if (!(await claimFiles())) return null;
