@@ -30,12 +30,7 @@ const [one, two] = [local('04-01T01:00'), local('04-01T02:00')];
 
 test.each([
   ['the later of the times of preview and event', { preview: 'Hi', previewAt: one }, two, '02:00'],
-  [
-    'the time of a preview that is newer than the record',
-    { preview: 'Hi', previewAt: two },
-    one,
-    '02:00',
-  ],
+  ['the time of a preview newer than the record', { preview: 'Hi', previewAt: two }, one, '02:00'],
   ['no time for a preview without a time', { preview: 'Hi' }, null, ''],
   ['the time of its creation while nothing was said', {}, null, '00:30'],
 ])('a row shows %s', (_, given, lastVisibleEventAt, timeStr) => {
