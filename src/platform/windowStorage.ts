@@ -2,7 +2,7 @@ export type WindowStorage = Pick<Storage, 'getItem' | 'setItem' | 'removeItem'>;
 
 /**
  * The browser's storage, for values that are needed before the first render. Null if the browser has no
- * such storage or refuses access to it. A full or locked storage still throws errors.
+ * such storage or refuses access to it. If the storage is full or locked, its functions throw errors.
  */
 export function windowStorage(kind: 'local' | 'session'): WindowStorage | null {
   if (typeof window === 'undefined') return null;

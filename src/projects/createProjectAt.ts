@@ -17,8 +17,9 @@ export interface ProjectCreationCalls {
 const signedInId = () => useAuthStore.getState().user?.id;
 
 /**
- * Creates the project of a directory under its absolute path, stores it and adds it to the lists. Returns
- * null if the account has changed in the meantime, or if `isWanted` is false before the service is asked.
+ * Creates a project for a folder under its absolute path, stores the project and adds it to the lists.
+ * Returns null if another account has signed in meanwhile, or if `isWanted` returns false right before the
+ * service is asked.
  */
 export async function createProjectAt(
   machineId: string,
@@ -28,6 +29,7 @@ export async function createProjectAt(
 ): Promise<Project | null> {
   const accountId = signedInId();
   const workDir = await resolveProjectDirectory(machineId, directory, runtime);
+  // For "~" and "~/…", the machine has just confirmed that the folder exists.
   if (!isHomeDirectoryAlias(directory)) await refuseMissingFolder(machineId, workDir, runtime);
   if (signedInId() !== accountId || !isWanted()) return null;
   const project = await client.createProject(machineId, workDir);

@@ -21,16 +21,19 @@ test.each([
   ['~', listing(7), 'Machine returned an invalid project directory'],
   ['~', refusal('no such folder'), 'no such folder'],
   ['~', refusal(''), 'Unable to resolve project directory'],
-])('%j answered with %j gives %s, and the machine is released', async (typed, answer, outcome) => {
-  const runtime = fillStores({});
-  runtime.requestMachine.mockResolvedValue(answer);
-  const resolving = resolveProjectDirectory('X', typed, runtime);
-  expect(await resolving.catch(({ message }) => message)).toBe(outcome);
-  await settle();
-  expect(runtime.unobserveMachine).toHaveBeenCalledOnce();
-});
+])(
+  '%j answered with %j gives %s, and the machine is observed no longer',
+  async (typed, answer, outcome) => {
+    const runtime = fillStores({});
+    runtime.requestMachine.mockResolvedValue(answer);
+    const resolving = resolveProjectDirectory('X', typed, runtime);
+    expect(await resolving.catch(({ message }) => message)).toBe(outcome);
+    await settle();
+    expect(runtime.unobserveMachine).toHaveBeenCalledOnce();
+  },
+);
 
-test('another user’s home is no alias; a machine that could not be observed is not released', async () => {
+test('another user’s home is no alias; a failed observation of a machine is not ended', async () => {
   const runtime = fillStores({});
   runtime.observeMachine.mockResolvedValue(false);
   expect(await resolveProjectDirectory('X', ' ~code ', runtime)).toBe('~code');
@@ -40,7 +43,10 @@ test('another user’s home is no alias; a machine that could not be observed is
   expect(runtime.unobserveMachine).not.toHaveBeenCalled();
 });
 
-/** Two screens that list an alias project and its twin. Each test uses another machine id. */
+/**
+ * Two screens that list a project "~/src" and its twin, the same folder with its absolute path. Each test
+ * uses another machine id.
+ */
 function listTwins(machineId: string, { online = true } = {}) {
   const projects = [aProject(machineId, '~/src'), aProject(machineId, '/home/me/src')];
   const runtime = fillStores({ machines: [aMachine(machineId, { online })], projects });
@@ -82,10 +88,10 @@ test('an answer that arrives after the sign-out is not stored', async () => {
   expect(shown()).toBe(2);
 });
 
-test('on the desktop the host finds the twins, and the window asks no machine', async () => {
+test('on the desktop the bridge returns the twins, and the window asks no machine', async () => {
   const { runtime, projects, shown } = listTwins('D', { online: false });
   const [alias, twin] = projects.map(({ id, workDir }) => ({ id, workDir }));
-  const named = (change: object) => ({
+  const answerWith = (change: object) => ({
     machineId: 'D',
     aliasId: alias?.id ?? '',
     aliasWorkDir: alias?.workDir ?? '',
@@ -93,9 +99,9 @@ test('on the desktop the host finds the twins, and the window asks no machine', 
     workDir: twin?.workDir ?? '',
     ...change,
   });
-  const ask = vi.fn(async () => [named({})]);
-  ask.mockRejectedValueOnce(new Error('The host is busy'));
-  ask.mockResolvedValueOnce([named({ workDir: '/elsewhere' })]);
+  const ask = vi.fn(async () => [answerWith({})]);
+  ask.mockRejectedValueOnce(new Error('The bridge is busy'));
+  ask.mockResolvedValueOnce([answerWith({ workDir: '/elsewhere' })]);
   findProjectAliasesBy(ask);
   const { updateMachineStatus } = useMachinesStore.getState();
   const counts = [];

@@ -57,7 +57,10 @@ const findTwin = singleFlight(
   (accountId, alias) => aliasEntryName(accountId, keyOf(alias)),
 );
 
-/** Two project records of the same folder. The path of the first begins with "~"; lists show the second. */
+/**
+ * Two project records of the same folder. Lists hide the record whose path begins with "~" (the alias), and
+ * show the other one.
+ */
 export interface ProjectAlias {
   aliasId: string;
   machineId: string;
@@ -66,15 +69,15 @@ export interface ProjectAlias {
   workDir: string;
 }
 
-let askHost: (() => Promise<readonly ProjectAlias[]>) | undefined;
+let askBridge: (() => Promise<readonly ProjectAlias[]>) | undefined;
 
-/** On the desktop, the bridge returns all twins at once (`ask`). The window then asks no machine. */
-export function findProjectAliasesBy(ask: NonNullable<typeof askHost>): void {
-  askHost = ask;
+/** On the desktop, the bridge returns all twins at once (`ask`), so the window asks no machine. */
+export function findProjectAliasesBy(ask: NonNullable<typeof askBridge>): void {
+  askBridge = ask;
 }
 
 const findAllTwins = singleFlight(
-  async (accountId: string, ask: NonNullable<typeof askHost>) => {
+  async (accountId: string, ask: NonNullable<typeof askBridge>) => {
     const aliases = await ask();
     if (signedInId() !== accountId) return;
     const { projects } = useProjectsStore.getState();
@@ -106,7 +109,7 @@ export function watchProjectAliases(runtime: AliasRuntime): () => void {
       if (!machines.some(({ id, online }) => id === project.machineId && online)) continue;
       const entry = getProjectPrefsSnapshot()[aliasEntryName(accountId, keyOf(project))];
       if (entry?.resolvedProject) continue;
-      if (askHost) return void findAllTwins(accountId, askHost).catch(() => {});
+      if (askBridge) return void findAllTwins(accountId, askBridge).catch(() => {});
       findTwin(accountId, project, runtime).catch(() => {});
     }
   }

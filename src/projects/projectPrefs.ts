@@ -11,8 +11,8 @@ export interface ProjectPrefEntry {
 }
 
 /**
- * Pins are stored by project key, for every account of the device. Resolved aliases are stored under
- * `aliasEntryName`.
+ * Pins are stored by project key, and are the same for all accounts of the device. Resolved aliases are
+ * stored under `aliasEntryName`.
  */
 export type ProjectPrefs = Readonly<Record<string, ProjectPrefEntry | undefined>>;
 
@@ -42,8 +42,8 @@ export function setProjectPinned(projectKey: string, pinned: boolean): void {
 }
 
 /**
- * Stores the project that an alias stands for. That project takes over the alias's pin, unless the
- * person has already pinned or unpinned it.
+ * Stores the project that an alias stands for. This project also gets the alias's pin, unless the person
+ * has already pinned or unpinned the project itself.
  */
 export function rememberProjectAlias(
   accountId: string,

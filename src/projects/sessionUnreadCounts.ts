@@ -21,11 +21,12 @@ export const useSessionUnreadCounts = (): SessionUnreadCounts => useCounts(({ co
 export const useSessionUnreadCount = (sessionId: string): number =>
   useCounts(({ counts }) => counts.get(sessionId) ?? 0);
 
+/** The conversations that the person has open. */
 const views = new Set<{ sessionId: string }>();
 
 /**
- * While the person has a session's conversation open, all its messages count as read. Only the person's
- * own "mark as unread" can then make the session unread.
+ * Marks all messages of a session as read while the person has its conversation open. Only the person's own
+ * "mark as unread" can then make the session unread.
  */
 export function asReadWhileOnShow(session: Session): Session {
   const { id, userState, attentionCount, lastAttentionId } = session;
@@ -38,10 +39,9 @@ export function asReadWhileOnShow(session: Session): Session {
 const countUnread = (session: Session): number =>
   countSessionUnreadVisibleMessages({ session: asReadWhileOnShow(session) });
 
-/** Whether lists show the session as unread. */
 export const isShownUnread = (session: Session): boolean => countUnread(session) > 0;
 
-/** Components are drawn again only when a count has changed. */
+/** Counts the unread messages again. Components are drawn again only when a count has changed. */
 export function refreshSessionUnreadCounts(sessions: readonly Session[]): void {
   const counts = new Map(sessions.map((session) => [session.id, countUnread(session)]));
   if (!shallow(counts, useCounts.getState().counts)) useCounts.setState({ counts });

@@ -3,7 +3,7 @@ import type { Session } from '@/model/session/session';
 import { hasSameVisibility } from '@/model/stores/sessionProjection';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** By project key, each in the order of the sessions store. */
+/** The sessions of each project, by project key. Each list has the order of the sessions store. */
 export type SessionsByProject = ReadonlyMap<string, readonly Session[]>;
 
 let last: { sessions: readonly Session[]; byProject: SessionsByProject } = {
@@ -14,8 +14,9 @@ let last: { sessions: readonly Session[]; byProject: SessionsByProject } = {
 const keyOf = ({ machineId, workDir }: Session) => buildProjectKey(machineId, workDir);
 
 /**
- * While an agent works, one session of thousands changes many times a second. A project whose sessions
- * haven't changed keeps the same list object, so that nothing that depends on the list is computed again.
+ * Groups the sessions by project. While an agent works, one session of thousands changes many times a
+ * second. A project whose sessions haven't changed keeps the same list object, so that nothing is computed
+ * again from this list.
  */
 export function sessionsByProject(sessions: readonly Session[]): SessionsByProject {
   if (last.sessions !== sessions) {

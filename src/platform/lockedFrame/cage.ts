@@ -1,6 +1,6 @@
 /**
- * A page with scripts runs inside another document, the _cage_. The page sends this message to the cage
- * each time it starts.
+ * A page with scripts runs inside another document, the _cage_. Each time the page starts, it sends this
+ * message to the cage, which counts the starts.
  */
 const STARTED = 'cage:started';
 
@@ -32,16 +32,16 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
 
 /**
  * The document around a page with scripts. The page runs in a sandboxed iframe, and this document's
- * security policy refuses every navigation. There is no other safe way: Android's web view doesn't ask the
- * app before it posts a form. Before other navigations it asks, but opens the new page if the app doesn't
- * answer within a quarter of a second.
+ * security policy refuses every navigation. The app itself can't refuse them all: Android's web view
+ * doesn't ask the app before it posts a form. Before other navigations it asks, but opens the new page if
+ * the app doesn't answer within a quarter of a second.
  *
- * A refused navigation still removes the page. The page is then shown again without its scripts, so that
- * this can't repeat. A page that keeps reloading itself, which the policy can't prevent, also loses its
- * scripts.
+ * A refused navigation still removes the page. The cage then shows the page again without its scripts. The
+ * policy can't prevent a page from reloading itself, so a page that starts six times within ten seconds
+ * also loses its scripts.
  *
  * The page arrives as messages (`cageMessages`), because Android loads no document of more than about 15
- * MB.
+ * MB. On a phone, these messages have no `source`.
  */
 export const CAGE = `<!doctype html>
 <meta charset="utf-8">
@@ -74,7 +74,7 @@ export const CAGE = `<!doctype html>
 
 const PIECE = 512 * 1024;
 
-/** The page in pieces. An empty piece means that the page is complete. */
+/** The messages that bring a page into the cage: pieces of its text, and an empty one at the end. */
 export function cageMessages(html: string): string[] {
   // The prelude can stand before the page's doctype, because a `srcdoc` document is always in standards
   // mode.
@@ -84,8 +84,8 @@ export function cageMessages(html: string): string[] {
 }
 
 /**
- * Whether a web view may load this address. Only the cage and the page inside have such an address. iOS may
- * write the "#" in the address as "%23".
+ * Whether a web view may load this address. "about:blank" and "about:srcdoc" are the addresses of the cage
+ * and of the page inside. iOS may write the "#" in an address as "%23".
  */
 export const safeWebViewNavigation = (url: string): boolean =>
   /^(about:(blank|srcdoc)((#|%23).*)?)?$/.test(url);

@@ -33,6 +33,7 @@ export function LockedFrame(props: LockedFrameProps) {
   const { key } = useFrameKey(html);
   const filled = useRef<number>(undefined);
 
+  // Fills each cage only once, even if `onLoad` is called again.
   const fill = () => {
     if (!scripts || filled.current === key) return;
     filled.current = key;
@@ -49,7 +50,7 @@ export function LockedFrame(props: LockedFrameProps) {
       javaScriptEnabled={scripts}
       onLoad={fill}
       onError={onError}
-      // A page whose process has ended is not started again, because this could repeat without end.
+      // A page whose process has ended is not started again, because it could end the process each time.
       onRenderProcessGone={onError}
       onContentProcessDidTerminate={onError}
       accessibilityLabel={title}

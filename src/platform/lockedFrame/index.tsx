@@ -17,7 +17,7 @@ export function LockedFrame(props: LockedFrameProps) {
         key,
         title,
         onError,
-        // In a dark frame, the browser would paint a white background behind a light document.
+        // If the frame were dark, the browser would paint a white background behind the light document.
         style: { border: 0, width: '100%', height: '100%', flex: 1, colorScheme: 'light' },
         ...(scripts
           ? { srcDoc: CAGE, sandbox: 'allow-scripts allow-forms', onLoad: fill }

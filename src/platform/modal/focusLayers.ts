@@ -2,7 +2,10 @@ import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { announcementLine } from '@/platform/screenReader';
 import { focusWebModal, isShown, restoreWebModalFocus, trapWebModalTabKey } from './webModalFocus';
 
-/** A position of the focus. The focus can return there even when the control itself has been removed. */
+/**
+ * A position to which the focus can return. If its control was removed, an element around the control gets
+ * the focus.
+ */
 export interface Place {
   /** The control and the elements around it, from the inside out. */
   path: readonly HTMLElement[];
@@ -31,8 +34,8 @@ let closing: { elements: HTMLElement[]; candidates: Place[] } | null = null;
 export const isModalOpen = (): boolean => layers.length > 0;
 
 /**
- * Makes everything except the top modal inert. A screen reader moves without the focus, and could otherwise
- * leave the modal.
+ * Makes everything inert except the top modal and the line with announcements. Without this, a screen
+ * reader could leave the modal, because it moves without the focus.
  */
 function makeRestInert(): void {
   const top = layers.at(-1)?.element;
@@ -52,7 +55,10 @@ function placeOf(control: HTMLElement): Place {
   return { path, before: layers.find(({ element }) => element.contains(control))?.opener ?? null };
 }
 
-/** The position to which the focus returns when a modal that opens now has closed. */
+/**
+ * The position of the focus, to which a modal that opens now returns the focus. While another modal is
+ * closing, this is the position that will get that modal's focus.
+ */
 export function currentPlace(): Place | null {
   const { activeElement } = document;
   if (isFocusLost() || !(activeElement instanceof HTMLElement))
@@ -66,14 +72,17 @@ const isInReach = (element: HTMLElement): boolean =>
 const tryFocus = (element: HTMLElement): boolean =>
   isInReach(element) && restoreWebModalFocus(element) && document.activeElement === element;
 
-/** An element that has the focus because the focused control was removed. */
+/** The element around a removed control that has the focus in place of the control. */
 let focusedRegion: HTMLElement | null = null;
 
 /** True if the focus is on no visible control, so that it may be moved to a better place. */
 export const isFocusFree = (): boolean =>
   isFocusLost() || document.activeElement === focusedRegion || !isShown(document.activeElement);
 
-/** Focuses an element that is not a control. The next Tab goes on from there, and Enter does nothing. */
+/**
+ * Focuses an element that is not a control, in place of a removed control inside it. The next Tab goes on
+ * from there, and Enter does nothing.
+ */
 function focusRegion(region: HTMLElement): boolean {
   if (!isInReach(region) || region.tabIndex >= 0) return false;
   const isOurs = !region.hasAttribute('tabindex');
@@ -93,8 +102,8 @@ function focusRegion(region: HTMLElement): boolean {
 }
 
 /**
- * Moves the focus to the first control that can take it: the control of a position, or the control from which
- * its modal was opened. If there is none, focuses an element around these controls.
+ * Moves the focus to the first control that can take it: for each position its control, then the control
+ * that opened the modal around it, and so on. If none can, focuses an element around one of them.
  */
 function returnTo(places: readonly Place[]): void {
   const all = places.flatMap((place) => {
@@ -107,8 +116,8 @@ function returnTo(places: readonly Place[]): void {
 }
 
 /**
- * Collects the modals that close at the same time. The focus moves when the page has changed, before the
- * next key press.
+ * Collects the modals that close at the same time, so that the focus moves only once: after the page has
+ * changed, but before the next key press.
  */
 function collectClosing(): NonNullable<typeof closing> {
   if (closing) return closing;
@@ -118,7 +127,7 @@ function collectClosing(): NonNullable<typeof closing> {
     const { elements, candidates } = now as NonNullable<typeof closing>;
     closing = null;
     const { activeElement } = document;
-    // The focus may have been moved already.
+    // If the focus has already been moved out of the closed modals, it stays where it is.
     if (isFocusLost() || elements.some((one) => one.contains(activeElement))) returnTo(candidates);
   });
   return now;
@@ -186,13 +195,13 @@ export function openFocusLayer(
   }
   makeRestInert();
 
-  // The focused control may be removed, such as a row when its page changes, or be disabled for a while.
+  // Finds a new place for the focus if the focused control was removed or disabled.
   const restoreLostFocus = () => {
     if (layers.at(-1) === layer && layer.place && isFocusFree()) returnTo([layer.place]);
   };
   const observer = new MutationObserver((changes) => {
     restoreLostFocus();
-    // A disabled button loses the focus only with the next frame.
+    // Looks again with the next frame, because a disabled button loses the focus only then.
     if (changes.some(({ type }) => type === 'attributes')) requestAnimationFrame(restoreLostFocus);
   });
   observer.observe(element, { childList: true, subtree: true, attributeFilter: ['disabled'] });

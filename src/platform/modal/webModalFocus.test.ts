@@ -19,7 +19,7 @@ test.each([
   ['Tab', outside, true, last],
   ['Enter', last, false, null],
 ])(
-  '%s moves the focus only when it would leave the dialog (case %#)',
+  '%s moves the focus only when the focus would leave the dialog (case %#)',
   (key, target, shiftKey, expected) => {
     vi.clearAllMocks();
     const event = { key, target, shiftKey, defaultPrevented: false, preventDefault: vi.fn() };

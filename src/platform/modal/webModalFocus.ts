@@ -1,6 +1,6 @@
 /**
- * An element, which is what a ref contains in a browser. On a phone, a ref contains a native view without
- * these functions.
+ * An element that can take the focus. In a browser, a ref contains such an element; on a phone, it contains
+ * a native view that has no `focus`.
  */
 interface Focusable {
   focus(options?: { preventScroll?: boolean }): void;
@@ -34,20 +34,23 @@ const isFocusable = (target: unknown): target is Focusable => offers(target, 'fo
 const isContainer = (target: unknown): target is Container => offers(target, 'querySelectorAll');
 
 /**
- * A hidden element can't take the focus, and would stop Tab. A guest's browser may be too old for
- * `checkVisibility`: there, every element counts as visible.
+ * Whether an element is visible. Tab skips hidden elements, because they can't take the focus. In a guest's
+ * browser without `checkVisibility`, every element counts as visible.
  */
 export const isShown = (target: unknown): boolean =>
   !offers(target, 'checkVisibility') ||
   (target as Element).checkVisibility({ visibilityProperty: true });
 
-/** In document order. */
+/** Returns the visible controls in the order of the document. */
 export const getWebModalFocusableElements = (container: unknown): Focusable[] =>
   isContainer(container)
     ? [...container.querySelectorAll(focusableSelector)].filter(isFocusable).filter(isShown)
     : [];
 
-/** Focuses the preferred element, else the first one inside, else the container itself. */
+/**
+ * Focuses the preferred element. Without one, focuses the first control in the container, or the container
+ * itself.
+ */
 export function focusWebModal(container: unknown, preferred?: unknown): Focusable | null {
   const target = [preferred, getWebModalFocusableElements(container)[0], container].find(
     isFocusable,

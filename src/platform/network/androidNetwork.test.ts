@@ -41,7 +41,8 @@ test('a lost network is reported only if it is still lost some time after the ap
   move('background');
   connect(false);
   move('active');
-  // A screen opens before Android lets the app use the network again, which Android doesn't report.
+  // Android still blocks the network, and will not report when the block ends. A screen that opens now and
+  // asks must not be told that the network is lost.
   expect(await getNetworkReport()).toEqual({ isConnected: true });
   phone.isConnected = true;
   await vi.advanceTimersByTimeAsync(2000);

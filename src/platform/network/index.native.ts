@@ -22,8 +22,8 @@ const reportOf = (state?: NetworkState): NetworkReport => ({
 });
 
 /**
- * Returns the state that was last reported to the listeners. A network that Android only blocks still
- * counts as connected.
+ * Returns the present state, and reports it to the listeners if it has changed. A network that Android only
+ * blocks still counts as connected.
  */
 export async function getNetworkReport(): Promise<NetworkReport> {
   update(await getNetworkStateAsync());

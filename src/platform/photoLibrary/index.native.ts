@@ -1,7 +1,7 @@
 import type { OutgoingFile } from '@/platform/files/types';
 import type { MediaType } from './types';
 
-/** Throws an error in a build without the native module. */
+/** Loads the library only when it is needed, because loading fails in a build without the native module. */
 const library = (): typeof import('expo-media-library') => require('expo-media-library');
 
 export async function requestPhotoLibraryWrite(type: MediaType): Promise<boolean> {

@@ -22,8 +22,8 @@ export interface PickerFile {
 }
 
 /**
- * Lets the person choose any number of files, and returns copies that the app may read. `types` limits the
- * choice, for example to "image/*". Empty when cancelled.
+ * Lets the person choose files, and returns copies that the app may read, or an empty list after a
+ * cancellation. `types` limits the choice, for example to "image/*".
  */
 export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFile[]> {
   const { assets } = await getDocumentAsync({
@@ -35,8 +35,8 @@ export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFi
 }
 
 /**
- * Lets the person choose several pictures. Empty when cancelled. The system's picker hands over only these
- * pictures, so the app needs no access to the photo library.
+ * Lets the person choose several pictures. Returns an empty list after a cancellation. The system's picker
+ * hands over only the chosen pictures, so the app needs no access to the photo library.
  */
 export const pickImages = ({ quality }: { quality: number }): Promise<PickerFile[]> =>
   chooseMedia(['images'], quality, true);
@@ -70,7 +70,8 @@ async function chooseMedia(
   quality: number,
   allowsMultipleSelection: boolean,
 ): Promise<PickerFile[]> {
-  // Android's picker would turn an animated GIF into a still JPEG, so the app itself compresses photos.
+  // The app compresses photos itself, because Android's picker would turn an animated GIF into a still
+  // JPEG.
   const appCompresses = runtimePlatform === 'android' && quality < 1;
   const { assets } = await launchImageLibraryAsync({
     mediaTypes,
@@ -78,7 +79,7 @@ async function chooseMedia(
     quality: appCompresses ? 1 : quality,
     // Converts an iPhone's own HEIC pictures, which neither browsers nor most agents can read.
     preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
-    // Otherwise the picker would fail if the person chooses a video that an iPhone has only in its cloud.
+    // Downloads a video that an iPhone has only in its cloud. Without this, choosing such a video fails.
     shouldDownloadFromNetwork: true,
   });
   const picked: PickerFile[] = [];
@@ -98,7 +99,10 @@ async function chooseMedia(
 
 const MOVING_OR_TRANSPARENT = /^image\/(gif|png|webp)$/;
 
-/** Makes a photo's file smaller. A photo that can't be converted is returned unchanged. */
+/**
+ * Makes a photo's file smaller. Returns the photo unchanged if it can't be converted, or if a JPEG would
+ * lose its movement or transparency.
+ */
 async function compressed(photo: PickerFile, quality: number): Promise<PickerFile> {
   const { uri, name, mimeType = '' } = photo;
   if (MOVING_OR_TRANSPARENT.test(mimeType)) return photo;

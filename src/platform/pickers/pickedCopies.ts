@@ -4,7 +4,7 @@ import { cacheFolder } from '@/platform/files';
 export const pickedPictures = () => cacheFolder('ImagePicker');
 const pickedDocuments = () => cacheFolder('DocumentPicker');
 
-/** Called at the start of the app, when no draft needs a copy any more, and at a sign-out. */
+/** Called at a sign-out, and at the start of the app: no draft needs a copy from before the start. */
 export async function deletePickedCopies(): Promise<void> {
   await Promise.allSettled([pickedPictures().clear(), pickedDocuments().clear()]);
 }

@@ -30,7 +30,7 @@ test.each([
   ['android', 1, 'raw.heic', 'image/heic', null],
   ['ios', 0.85, 'kept.heic', 'image/heic', null],
 ])(
-  'on %s at quality %d, "%s" of %s becomes the JPEG %s',
+  'on %s at quality %d, "%s" of %s becomes the JPEG %s (null: stays as it is)',
   async (runtimePlatform, quality, fileName, mimeType, jpegName) => {
     const uri = `file:///copy/${fileName}`;
     const type = mimeType.split('/')[0];
@@ -43,7 +43,7 @@ test.each([
       size: 3,
     };
     expect(picked).toMatchObject(jpegName ? jpeg : { uri, name: fileName, mimeType });
-    // The system's own compression would make a still picture of a GIF.
+    // Android's picker must not compress anything, because it would make a still picture of a GIF.
     expect(device.quality).toBe(runtimePlatform === 'android' ? 1 : quality);
   },
 );

@@ -2,8 +2,8 @@ import { type Ref, useId } from 'react';
 import { Pressable as BrowserPressable, type PressableProps, type View } from 'react-native';
 
 /**
- * React Native's `Pressable` for browsers, where React Native itself ignores `accessibilityHint`. Here,
- * screen readers read the hint after the control's name.
+ * React Native's `Pressable` for browsers. Unlike the original, it lets screen readers read the
+ * `accessibilityHint` after the control's name.
  */
 export function Pressable(props: PressableProps & { ref?: Ref<View> }) {
   const { accessibilityHint: hint, children, ...control } = props;

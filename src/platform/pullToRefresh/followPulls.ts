@@ -42,6 +42,7 @@ export function followPulls(
       }
       hasPulled = true;
     }
+    // A pull with the mouse would otherwise select text.
     getSelection()?.removeAllRanges();
     distance = Math.max(down, 0);
     onMove(distance);
@@ -50,7 +51,8 @@ export function followPulls(
   function end({ type }: Event) {
     if (origin && hasPulled) onRelease(type === 'touchcancel' ? 0 : distance);
     origin = undefined;
-    // Waits for the click that the browser may report right after a pull with the mouse.
+    // A browser may report a click right after a pull with the mouse. `hasPulled` stays true until then, so
+    // that this click presses nothing.
     setTimeout(() => {
       hasPulled = false;
     });

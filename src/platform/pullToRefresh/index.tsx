@@ -6,10 +6,11 @@ import type { PullControlProps } from './types';
 /** How far the content has to be pulled, in pixels. */
 const PULL_DISTANCE = 80;
 const DISC = 36;
+/** The disc's distance from the top of the content during a refresh. */
 const REST_AT = 12;
 
 /**
- * A browser has no pull control. Here a disc with a spinner moves down over the content while it is pulled.
+ * A browser has no pull control. In its place, a disc with a spinner moves down over the pulled content.
  */
 export function PullControl(props: PullControlProps) {
   const { refreshing, color, backgroundColor, children } = props;

@@ -7,7 +7,7 @@ export interface PullControlProps {
   /** The spinner's colour. `backgroundColor` is the colour of the disc behind the spinner. */
   color: string;
   backgroundColor: string;
-  /** Set by React Native's scroll view if it puts the control around itself. */
+  /** React Native's scroll view may put the control around itself. It then passes its own style here. */
   style?: StyleProp<ViewStyle>;
   children?: ReactNode;
 }

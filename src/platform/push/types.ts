@@ -1,5 +1,5 @@
 export interface OpenedNotification {
-  /** The notification's id. It is the same in all reports of this notification. */
+  /** The system can report a notification twice. Both reports then have the same id. */
   id: string | null;
   /** The data that the sender has added. Not validated. */
   data: unknown;
@@ -8,8 +8,8 @@ export interface OpenedNotification {
 /** The push service of the phone's own system, and the number on the app's icon. */
 export interface SystemPush {
   /**
-   * Asks the person for permission, if the system still allows to ask. From then on, no notification is
-   * shown while the app is open.
+   * Asks the person for permission, if the system still lets the app ask. After this call, the system shows
+   * no notifications while the app is open.
    */
   requestPermission(): Promise<boolean>;
   getToken(projectId?: string): Promise<string>;
@@ -17,8 +17,8 @@ export interface SystemPush {
   onReceived(listener: () => void): () => void;
   onOpened(listener: (notification: OpenedNotification) => void): () => void;
   /**
-   * Returns the notification that was opened last, which may have started the app. It is returned only
-   * once.
+   * Returns the notification that the person opened last, for example to start the app. The next call
+   * returns null, until another notification is opened.
    */
   takeLastOpened(): OpenedNotification | null;
   /** Returns false if the system did not change the number. */

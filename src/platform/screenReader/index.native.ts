@@ -10,10 +10,10 @@ export function focusForScreenReader(view: object | null): void {
 
 export const leadScreenReaderTo = focusForScreenReader;
 
-/** A phone has no "pressed" state. It reads out "selected" in the same way. */
+/** A phone has no "pressed" state, so a button that is on counts as selected. */
 export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-selected': isPressed });
 
-/** Does nothing: a phone would read out the name instead of the part's content. */
+/** Does nothing, because a phone would read out the name instead of the part's content. */
 export const partName = (_name: string | undefined) => ({});
 
 export const labelOnPhone = (label: string | undefined) => ({ accessibilityLabel: label });

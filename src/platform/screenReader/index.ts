@@ -14,8 +14,8 @@ export const announcementLine = page?.createElement('div') ?? null;
 
 if (page && announcementLine) {
   announcementLine.setAttribute('role', 'status');
-  // Screen readers read only the new text in the line, so two announcements at the same time are both
-  // heard.
+  // With "false", screen readers read only the new text in the line and not the whole line. So two
+  // announcements at the same time are both heard once.
   announcementLine.setAttribute('aria-atomic', 'false');
   announcementLine.style.cssText = UNSEEN_LINE;
   page.body.append(announcementLine);
@@ -55,6 +55,6 @@ export const pressedState = (isPressed: boolean | undefined) => ({ 'aria-pressed
 export const partName = (name: string | undefined) => ({ 'aria-label': name });
 
 /**
- * Gives an element a name on phones only. There, `partName` has no effect on the part around this element.
+ * Gives an element a name on phones only, because `partName` can't name the part around the element there.
  */
 export const labelOnPhone = (_label: string | undefined) => ({});

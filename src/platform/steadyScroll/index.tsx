@@ -16,7 +16,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
   const list = useRef<View>(null);
   const steadyRows = useRef<SteadyRows>(null);
   const settle = useRef(() => {});
-  const first = useRef(props.opensAt);
+  const opensAt = useRef(props.opensAt);
   const drag = useRef(props.onDrag);
 
   useLayoutEffect(() => {
@@ -24,7 +24,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
     const column = content.current as unknown as HTMLElement;
     const feed = list.current as unknown as HTMLElement;
     const { children: drawn } = feed;
-    const rows = new SteadyRows(frame, () => [...drawn], first.current);
+    const rows = new SteadyRows(frame, () => [...drawn], opensAt.current);
     steadyRows.current = rows;
     const keyboard = new KeyboardScrolling(frame);
     let size = '';
@@ -58,7 +58,8 @@ export function SteadyScroll(props: SteadyScrollProps) {
     frame.addEventListener('scroll', scrolled, { passive: true });
     frame.addEventListener('scrollend', rested);
     frame.addEventListener('touchmove', dragged, { passive: true });
-    // The browser copies the selected text after this event, so rows that are rendered now are copied too.
+    // Renders the missing rows if the selection goes beyond the first or the last row. The browser copies
+    // the text only after this event, so these rows are copied too.
     const renderCopiedRows = () => {
       if (!frame.clientHeight) return;
       const selection = getSelection();
@@ -67,7 +68,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       if (covers(0) || covers(feed.childNodes.length)) flushSync(() => listener.onCopyBeyond());
     };
     document.addEventListener('copy', renderCopiedRows);
-    // After a press on a row, "Select all" selects only the rows, and nothing around them.
+    // If the cursor is in the view, "Select all" selects only the rows, and nothing around them.
     const selectAllRows = (event: KeyboardEvent) => {
       const selection = getSelection();
       const isHere = !!selection && frame.contains(selection.anchorNode);
@@ -101,7 +102,7 @@ export function SteadyScroll(props: SteadyScrollProps) {
       frame.removeEventListener('touchmove', dragged);
     };
   }, [listener]);
-  // Runs after each render, because any of them may have changed the content.
+  // Runs after each render, because each of them may have changed the content.
   useLayoutEffect(() => {
     drag.current = props.onDrag;
     settle.current();
@@ -122,9 +123,9 @@ export function SteadyScroll(props: SteadyScrollProps) {
 }
 
 /**
- * `overflowAnchor`: without this, the browser too would keep a row in place, and move the view a second
- * time. `contain`: nothing in the view affects the page around it, so a key press in a composer doesn't
- * make the browser check every row.
+ * `overflowAnchor`: with its normal value, the browser too would keep a row in place, and move the view a
+ * second time. `contain`: nothing in the view affects the page around the view, so a key press in a
+ * composer doesn't make the browser check every row.
  */
 const scrollStyle = { overflowY: 'auto', overflowAnchor: 'none', contain: 'strict' } as ViewStyle;
 

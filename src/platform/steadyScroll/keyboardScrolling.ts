@@ -1,6 +1,6 @@
 /**
- * Keeps the keyboard working for scrolling. Keys scroll the element that the reader has pressed or focused
- * last, and nothing if this element was removed. In this case, the view itself gets the focus.
+ * Lets the reader go on scrolling with the keyboard after a row was removed. Keys scroll the view around
+ * the element that was pressed or focused last. If this element is gone, the view itself gets the focus.
  */
 export class KeyboardScrolling {
   private readonly ending = new AbortController();
@@ -22,7 +22,7 @@ export class KeyboardScrolling {
   /** Call this after each render. */
   keep(): void {
     if (!this.last || this.last.isConnected || document.activeElement !== document.body) return;
-    // The view becomes focusable only now. Otherwise every press in the view would focus the view.
+    // The view becomes focusable only now, because a press in a focusable view would always focus the view.
     this.view.tabIndex = -1;
     this.view.focus({ preventScroll: true });
     this.view.addEventListener('blur', () => this.view.removeAttribute('tabindex'), { once: true });

@@ -22,8 +22,8 @@ export class SteadyRows {
     private readonly view: HTMLElement,
     private readonly rows: () => readonly Element[],
     /**
-     * Where the view opens, as a distance from its end. Null as soon as the content was long enough to
-     * scroll.
+     * The view stays at this distance from its end until the content is long enough to scroll. Null from
+     * then on.
      */
     private opensAt: number | null,
   ) {}
@@ -46,7 +46,7 @@ export class SteadyRows {
   /** Call this for each scroll event. Returns whether the reader has scrolled. */
   scrolled(): { position: ScrollPosition; byReader: boolean } {
     const position = this.position();
-    // Not every browser has the event `scrollend`.
+    // The glide also ends here, because not every browser has the event `scrollend`.
     if (position.fromEnd < 0.5) this.endGlide();
     if (this.isGliding || this.opensAt !== null) return { position, byReader: false };
     const { scrollTop } = this.view;
@@ -89,7 +89,8 @@ export class SteadyRows {
       return;
     }
     const { scrollTop } = this.view;
-    // If the content is now too short for the old position, the browser has moved the view, not the reader.
+    // If the content has become too short for the old position, the browser has moved the view. This
+    // doesn't count as scrolling by the reader.
     const moved = this.scrollTop > this.topAt(0) ? 0 : scrollTop - this.scrollTop;
     this.readerMoved += moved;
     const anchor = this.visible.find(({ row }) => row.isConnected);

@@ -9,7 +9,10 @@ export interface ScrollPosition {
   viewHeight: number;
 }
 
-/** The reader's actions are recognised by their input, and not by the view's new position. */
+/**
+ * Reports what the view and its reader do. The view also moves by itself, so the reader's actions are
+ * recognised by touches, keys and the wheel.
+ */
 export interface SteadyScrollListener {
   /** Called when the view has another position. If `byReader` is false, the view has moved by itself. */
   onScroll(position: ScrollPosition, byReader: boolean): void;
@@ -48,7 +51,6 @@ export interface SteadyScrollProps {
   /** The view opens this many pixels above its end. */
   opensAt: number;
   listener: SteadyScrollListener;
-  /** Called when the reader begins to scroll with a finger. */
   onDrag?(): void;
   ref?: Ref<SteadyScrollHandle>;
   testID?: string;

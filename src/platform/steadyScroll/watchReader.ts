@@ -21,7 +21,8 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
     }
     function endTouch(): void {
       once.abort();
-      // On a busy page, the last scroll event of this touch comes only with the next frame.
+      // Reports the end one frame later, because on a busy page the touch's last scroll event comes only
+      // then.
       requestAnimationFrame(() => {
         if (--touches === 0 && !signal.aborted) listener.onTouch(false);
       });
@@ -36,12 +37,12 @@ export function watchReader(view: HTMLElement, listener: SteadyScrollListener): 
 
   view.addEventListener(
     'touchstart',
-    // Listens on the touched element. If this element is removed from the document, its events reach no
-    // other element.
+    // Listens on the touched element. If this element is removed from the document during the touch, the
+    // browser sends the events to this element alone.
     ({ target }) => reportTouch(target ?? view, ['touchend', 'touchcancel']),
     passively,
   );
-  // This event also comes when the reader presses the scroll bar.
+  // A press with the mouse counts as a touch, also a press on the scroll bar.
   view.addEventListener(
     'pointerdown',
     ({ pointerType, button }) => {

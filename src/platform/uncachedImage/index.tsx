@@ -9,7 +9,8 @@ interface Props {
 }
 
 /**
- * A picture of which the device keeps no copy. It fills its parent, which has the name for screen readers.
+ * A picture of which the device keeps no copy. The picture fills its parent. It has no name for screen
+ * readers, because the parent has one.
  */
 export function UncachedImage({ uri, onLoad, onError }: Props) {
   return (

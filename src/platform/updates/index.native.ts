@@ -52,8 +52,8 @@ export const updates: Updates = {
     return { found: isNew || isRollBackToEmbedded, manifest: readManifest(manifest) };
   },
   reload() {
-    // Without this, an iPhone would open the latest link again after the restart. On Android,
-    // `plugins/withCurrentLink.js` prevents that.
+    // Without this, an iPhone would open the latest link once more after the restart. On Android,
+    // `plugins/withCurrentLink.js` prevents this.
     clearInitialURL();
     return reloadAsync();
   },

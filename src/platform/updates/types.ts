@@ -15,7 +15,6 @@ export interface UpdatesState {
   progress?: number;
   /** Whether a downloaded update waits for the next start. */
   pending: boolean;
-  /** Whether the last check or download has failed. */
   failed: boolean;
   /** Whether a check has finished since the app's start, whatever its result. */
   checked: boolean;
@@ -23,10 +22,7 @@ export interface UpdatesState {
   downloadedManifest?: UpdateManifest;
 }
 
-/**
- * If `found` is true without a manifest, the update is the code of the installed package: the app has to go
- * back to it.
- */
+/** `found` without a manifest means that the app has to go back to the code in the installed package. */
 export interface UpdateAnswer {
   found: boolean;
   manifest?: UpdateManifest;

@@ -1,4 +1,4 @@
-/** A blob of the app, with its address in the app. */
+/** A picture, and the blob address under which the app shows this picture. */
 export interface Picture {
   url: string;
   blob: Blob;
@@ -9,13 +9,14 @@ export type ToFrame =
   { text: string; pictures: Picture[] } | { script: string } | { areYouThere: true };
 export type FromFrame =
   | { text: string }
-  /** Files are dragged over the page. */
+  /** The person drags files over the page. */
   | { dragged: true }
   | { here: true }
+  /** The page is being replaced by another one. */
   | { leaving: true };
 
-// Finds the addresses of pictures in a text for the page, which is JSON. If a message contains the same
-// words, they don't match, because JSON puts a backslash before each quotation mark.
+// Finds the addresses of pictures in a text for the page, which is JSON. The same characters in somebody's
+// message don't match, because JSON puts a backslash before their quotation marks.
 const PREVIEW = /("preview(?:Data|Url)":")(blob:http[^"]*)/g;
 
 export const picturesIn = (text: string): string[] => [
@@ -23,12 +24,12 @@ export const picturesIn = (text: string): string[] => [
 ];
 
 /**
- * A script that gives the page the same connection to the app as a phone's web view. Its messages go
- * through a port that belongs to this one document. Another document in the frame could neither read nor
- * send any.
+ * A script that gives the page the same connection to the app as a phone's web view. The messages go
+ * through a port that belongs to this one document, so another document in the frame can neither read nor
+ * send messages.
  *
- * A sandboxed page can't load the app's blob addresses. So each picture is sent with the first text that
- * contains its address, and the script replaces the address with one of the page's own.
+ * A sandboxed page can't load the app's blob addresses. So the app sends each picture with the first text
+ * that contains its address, and the script puts a new address into the text.
  */
 const bridge = `<script>(() => {
   const { port1: app, port2 } = new MessageChannel();

@@ -21,9 +21,9 @@ const AFTER_START_MS = 2000;
 let prepared: { html: string; file: File } | null = null;
 
 /**
- * Writes this document to a file, so that the next page with the same document opens sooner. In a browser,
- * even the whole page is started in advance. A web view can't be moved, so it is started only where it is
- * shown. When the returned function is called, the file is no longer used.
+ * Writes this document to a file, so that the next page with the same document opens sooner. The page
+ * itself is not started in advance, as it is in a browser, because a web view can't be moved to its place.
+ * After a call of the returned function, the file is no longer used.
  */
 export function preparePage(makeHtml: () => string): () => void {
   const timer = setTimeout(() => {
@@ -44,9 +44,7 @@ export function preparePage(makeHtml: () => string): () => void {
   };
 }
 
-/**
- * Call this when a page didn't start. The prepared file may be damaged, so the next page writes a new file.
- */
+/** Call this when a page didn't start. The prepared file may be damaged, so it isn't used any more. */
 export function replacePreparedPage(): void {
   prepared = null;
 }
@@ -114,13 +112,13 @@ const appViewSettings = (): WebViewProps => ({
   allowingReadAccessToURL: Paths.cache.uri,
   domStorageEnabled: false,
   allowsLinkPreview: false,
-  // The app scales the text itself. Android would apply the system's font scale a second time.
+  // The app scales the text itself, so Android must not apply the system's font scale as well.
   textZoom: 100,
 });
 
 /**
- * Null while the document is being written to a file. If that fails, the web view gets the document as a
- * text.
+ * Returns null while the document is being written to a file. If the file can't be written, the web view
+ * gets the document as a text.
  */
 function useSource({ html, baseUrl, appView }: WebFrameProps): Source | null {
   const [known] = useState<Source | null>(() => {

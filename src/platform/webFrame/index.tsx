@@ -23,13 +23,14 @@ function Frame(props: WebFrameProps) {
   const aliveTimer = useRef<ReturnType<typeof setTimeout>>(undefined);
 
   const send = (message: ToFrame) => port.current?.postMessage(message);
+  /** The addresses of the pictures that the page already has. */
   const sent = useRef(new Set<string>());
   /** Resolves when the last waiting text has been sent. */
   const waiting = useRef<Promise<void>>(undefined);
 
   /**
-   * Sends a text as soon as its pictures have been read. Later texts wait for this, so that all texts
-   * arrive in order.
+   * Sends a text as soon as its pictures have been read. Later texts wait until this text has been sent, so
+   * that all texts arrive in order.
    */
   function post(text: string): void {
     const newUrls = props.appView ? picturesIn(text).filter((url) => !sent.current.has(url)) : [];
@@ -56,9 +57,9 @@ function Frame(props: WebFrameProps) {
   }
 
   /**
-   * A browser doesn't report that a page's process has ended. But pointer events on an iframe reach the app
-   * only if the page in the iframe doesn't handle them. So after such an event, the app asks the page
-   * whether it is alive.
+   * Asks the page whether it is alive, because a browser doesn't report that a page's process has ended.
+   * Called for pointer events on the iframe, which reach the app only if no living page handles them. A
+   * drag that began outside the iframe always reaches the app, so it is ignored.
    */
   const checkIsAlive = useEffectEvent(({ buttons }: PointerEvent) => {
     if (buttons > 0 || aliveTimer.current) return;
@@ -72,8 +73,8 @@ function Frame(props: WebFrameProps) {
   const receive = useEffectEvent((data: FromFrame, frame: HTMLElement) => {
     const { onMessage, onGone } = props;
     if ('text' in data) onMessage?.(data.text);
-    // A browser can't prevent a script from loading another page into its frame. So the first page is
-    // loaded again.
+    // A script in the page has loaded another page into the frame, which a browser can't prevent. So the
+    // first page is loaded again.
     else if ('leaving' in data) onGone?.();
     else if ('dragged' in data) letDragsThrough(frame);
     else endCheck();

@@ -1,6 +1,6 @@
 /** Returns a script that passes a text to a web view's page as a "message" event. */
 export function messageScript(text: string): string {
-  // In older engines, these two characters end a line, even inside a string.
+  // Escapes two characters that older engines read as the end of a line, even inside a string.
   const literal = JSON.stringify(text)
     .replace(/\u2028/g, '\\u2028')
     .replace(/\u2029/g, '\\u2029');

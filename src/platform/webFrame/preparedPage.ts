@@ -3,8 +3,9 @@ import { createFramePage, type FramePage } from './framePage';
 /** How long to wait after the start of the app, which has more urgent work then. */
 const AFTER_START_MS = 2000;
 /**
- * How long to wait after the prepared page was opened, before the next one is prepared. The open page can
- * start first. The wait is short, because a person who looks for something soon opens another page.
+ * How long to wait after the prepared page was opened, before the next one is prepared, so that the opened
+ * page can start undisturbed. The wait is short, because a person who looks for something soon opens
+ * another page.
  */
 const AFTER_OPENING_MS = 250;
 
@@ -52,6 +53,7 @@ export function preparePage(makeHtml: () => string): () => void {
   makeNextHtml = makeHtml;
   prepareAfter(AFTER_START_MS);
   return () => {
+    // A later call of `preparePage` has already replaced this document.
     if (makeNextHtml !== makeHtml) return;
     makeNextHtml = null;
     discard();
@@ -59,17 +61,15 @@ export function preparePage(makeHtml: () => string): () => void {
 }
 
 /**
- * Call this when a page has crashed or didn't start. The prepared page probably has the same problem, so
- * another page replaces it.
+ * Call this when a page has crashed or didn't start. The prepared page probably has the same problem, so it
+ * is closed, and a new one is prepared.
  */
 export function replacePreparedPage(): void {
   discard();
   prepareAfter(AFTER_OPENING_MS);
 }
 
-/**
- * Returns the prepared page if it has this document, otherwise a new page that is not in the document yet.
- */
+/** Returns the prepared page if it has this document, otherwise a new one. */
 export function openPage(html: string): FramePage {
   if (prepared?.html !== html) return createFramePage(html);
   const page = prepared;

@@ -4,18 +4,18 @@ import type { StyleProp, ViewStyle } from 'react-native';
 /**
  * Shows one of the app's own pages: in a web view on a phone, in a sandboxed iframe in a browser. The page
  * sends texts with `window.ReactNativeWebView.postMessage(text)`, and gets them as "message" events whose
- * `data` is the text. Both directions keep their order. The frame never shows another page, unless it is
- * `foreign`.
+ * `data` is the text. Both directions keep their order. The page can't load another page into the frame,
+ * unless `foreign` is set.
  */
 export interface WebFrameProps {
-  /** The whole document. A new text replaces the page. */
+  /** The whole document. If this text changes, a new page replaces the old one. */
   html: string;
   /** The address that scripts in the document see as their own. Phone only. */
   baseUrl?: string;
   /**
-   * Whether the page is a part of the app's screen, such as a conversation. The page then scrolls only inside
-   * itself, has no storage, and may show pictures from the app's cache. For this, a phone writes the document
-   * to a file.
+   * Whether the page is a part of the app's screen, such as a conversation. Such a page scrolls only inside
+   * itself, has no storage, and may show pictures from the app's cache. To allow these pictures, a phone
+   * writes the document to a file.
    */
   appView?: boolean;
   /**

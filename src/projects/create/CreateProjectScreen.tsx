@@ -24,12 +24,13 @@ export function CreateProjectScreen() {
   const goBack = useGoBack();
   const [{ failed }, machines] = useModel(() => createMachineRefresh(reloadMachines), []);
   useFocusEffect(machines.focus);
-  // If there are no machines, the picker says why. A second message about the failed reload is not needed.
+  // A failed reload is reported only beside a list of machines. Without machines, the picker says why there
+  // are none.
   const hasMachines = useMachinesStore((state) => state.machines.length > 0);
 
   const addMachine = () =>
     router.navigate({ pathname: '/(main)/add-machine', params: { from: 'create-project' } });
-  // The project's page replaces this screen, unless the person has already left it.
+  // The project's page replaces this screen, unless the person has already left this screen.
   const open = (project: Project) => navigation.isFocused() && router.replace(projectHref(project));
 
   return (

@@ -6,6 +6,7 @@ test('only the latest reload can count as failed, and none after the screen was 
   const slow = delay(0);
   const reload = vi.fn(() => slow);
   const machines = createMachineRefresh(reload);
+  // The screen comes to the front and is left at once.
   machines.focus()();
   void machines.refresh();
   reload.mockRejectedValueOnce(new Error('offline'));

@@ -14,7 +14,6 @@ interface Props {
   agentsAction?: ReactNode;
 }
 
-/** The agents of a machine, and the models of the chosen one. */
 export function LaunchChoices({ state, launch, agentsAction }: Props) {
   const { t } = useTranslation();
   const { selectedAgent, availableModels, launching } = state;
@@ -60,7 +59,8 @@ export function LaunchChoices({ state, launch, agentsAction }: Props) {
 
 const styles = StyleSheet.create({
   part: { gap: 8 },
-  // Android ignores touches outside the parent's bounds, so the row is as high as its button.
+  // The row is as high as its button, because Android ignores touches outside the parent's bounds. The
+  // negative margins take the additional height back.
   heading: {
     minHeight: 48,
     marginVertical: -14,

@@ -3,7 +3,7 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import type { MachineLaunchState } from './launchChoice';
 
-/** The last error, and how to bring an offline machine back. */
+/** Shows the last error, and for an offline machine how to bring it back online. */
 export function LaunchNotes({ error, machine }: Pick<MachineLaunchState, 'error' | 'machine'>) {
   const { t } = useTranslation();
   return (

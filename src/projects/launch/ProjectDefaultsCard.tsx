@@ -13,7 +13,6 @@ import { findModel, getMachineAgentModels } from './agentModels';
 interface Props {
   machine: Machine;
   project: ProjectGroup;
-  /** Whether the current choice is already the project's default. */
   isDefault: boolean;
   saving: boolean;
   hasSaved: boolean;

@@ -34,8 +34,8 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
     () => createLaunchPanel(launch, launchPanelCalls),
     [launch],
   );
-  // The project's defaults aren't stored on the device. Right after the app's start, the panel may open
-  // before the service has sent them.
+  // Selects the project's defaults when they arrive. They aren't stored on the device, so right after the
+  // app's start the panel may open before the service has sent them.
   const { defaultAgentType: initialAgentType, defaultModelId: initialModelId } = project;
   useLayoutEffect(() => {
     if (initialAgentType) launch.preselect({ initialAgentType, initialModelId });

@@ -23,7 +23,7 @@ export function ProjectLaunchSheet() {
     <BottomSheet isOpen={!!machine} onClose={close} title={t('new_conversation')}>
       {machine && context && (
         <ProjectLaunchContent
-          key={startOf(context)}
+          key={contextKey(context)}
           machine={machine}
           context={context}
           onClose={close}
@@ -33,7 +33,8 @@ export function ProjectLaunchSheet() {
   );
 }
 
-const startOf = (context: ProjectLaunchContext) =>
+/** The form starts anew when this key changes. */
+const contextKey = (context: ProjectLaunchContext) =>
   JSON.stringify([context.workDir, context.preferredAgentType, context.preferredModelId]);
 
 interface ContentProps {

@@ -28,7 +28,10 @@ export const isDefaultModel = (model: MachineAgentModel): boolean =>
 
 export const hasDefaultModel = (models: Models): boolean => models.some(isDefaultModel);
 
-/** The model to use if no other is chosen. Unlike `isDefaultModel`, this ignores the id "default". */
+/**
+ * The model to use if none is chosen. Unlike in `isDefaultModel`, the id "default" doesn't mark a model as
+ * the default.
+ */
 export const getDefaultModel = (models: Models): MachineAgentModel | undefined =>
   models.find(({ isDefault }) => isDefault) ?? models[0];
 
@@ -51,7 +54,7 @@ export const modelSelectionValue = (model: MachineAgentModel): string | null =>
 export const shouldUseCollapsedModelSelector = (choices: number): boolean =>
   choices > INLINE_MODEL_LIMIT;
 
-/** A machine may report a model without a name. */
+/** The model's id stands in for the name if the machine reports none. */
 export const modelName = (model: MachineAgentModel): string => model.name || model.id;
 
 export function getModelDisplayName(models: Models, modelId: ModelId): string | undefined {

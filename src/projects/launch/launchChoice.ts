@@ -33,7 +33,7 @@ export interface MachineLaunchOptions extends Preselection {
 export interface MachineLaunchState {
   machine: Machine;
   selectedAgent: string;
-  /** Undefined without model selection, and for an agent that lists no models. */
+  /** Undefined without `includeModelSelection`, and for an agent that lists no models. */
   selectedModel: string | undefined;
   workDir: string;
   sessionMode: SessionMode;
@@ -51,7 +51,7 @@ function createLaunchOffer(options: MachineLaunchOptions) {
   const supportsManagerMode = (machine: Machine, agentType: string) =>
     allowManagerMode && getMachineAgentInfo(machine, agentType)?.supportsManagerMode === true;
 
-  /** Selects an agent, with a model and a mode that it supports. */
+  /** Returns the choice of an agent, with a model and a mode that this agent supports. */
   const selectAgent = (
     machine: Machine,
     agent: string,
@@ -82,8 +82,8 @@ function createLaunchOffer(options: MachineLaunchOptions) {
 }
 
 /**
- * The choice for one new session on a machine. What the person chooses is remembered. A correction,
- * made because the machine no longer offers something, is not.
+ * The choice for one new session on a machine. What the person chooses is remembered for the next launch,
+ * but not a replacement for something that the machine no longer offers.
  */
 export function createLaunchChoice(options: MachineLaunchOptions) {
   const machineId = options.machine.id;
@@ -111,7 +111,10 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
   const reselect = (machine: Machine) =>
     store.setState(selectAgent(machine, agentOn(machine), store.getState().sessionMode));
 
-  /** Called when a launch elsewhere in the app has remembered another agent or model. */
+  /**
+   * Called when a launch is remembered, here or elsewhere in the app. If this changes the last agent or
+   * model of the machine, selects the model anew.
+   */
   function followLastLaunch(): void {
     const before = last;
     last = getLastLaunch(machineId);
@@ -145,7 +148,10 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
     },
     stop: () => stopFollowing?.(),
 
-    /** Stores a newer record of the machine, and corrects a choice that it no longer offers. */
+    /**
+     * Stores a newer record of the machine, and replaces an agent, model or mode that the machine no longer
+     * offers.
+     */
     setMachine(machine: Machine): void {
       const { machine: before, selectedAgent } = store.getState();
       const isSame =

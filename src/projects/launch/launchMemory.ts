@@ -65,7 +65,7 @@ export const getLastLaunch = (machineId: string): LastLaunch | null =>
 export const getLastWorkDir = (machineId: string): string =>
   getLastLaunch(machineId)?.workDir || '~';
 
-/** Fields that are missing in `update` stay. A field that is undefined in it is removed. */
+/** Changes only the fields that `update` contains. A field that `update` sets to undefined is removed. */
 export function saveLastLaunch(machineId: string, update: LastLaunch): void {
   const { agentType, modelId } = update;
   lastLaunches.update((all) => {
@@ -87,7 +87,10 @@ export function getRecentLaunchModels(agentType: string, allowedIds?: readonly s
   return ids.filter((id) => !allowedIds || allowedIds.includes(id));
 }
 
-/** A selector shows the default model separately, so that model never counts as recent. */
+/**
+ * Remembers a model as recently used. The default model never counts as recent, because a selector shows it
+ * separately.
+ */
 export function recordRecentLaunchModel(
   agentType: string,
   modelId: string,

@@ -8,6 +8,7 @@ import { createLaunchPanel, initialLaunchChoice, isProjectDefault } from './laun
 import { createMachineLaunch } from './machineLaunch';
 
 const { machineId } = HOME;
+/** A project that the service has no record of. */
 const unrecorded = { id: '', machineId, workDir: '/code/app' };
 
 async function openPanel() {
@@ -44,7 +45,7 @@ async function openPanel() {
   return { ...world, machine, projects, launchIn, launch, panel, account };
 }
 
-test('saving defaults first creates the project’s record; the next launch starts with them', async () => {
+test('saving defaults first creates the project’s record; the next launch starts with these defaults', async () => {
   const { phone, control, launch, launchIn, panel, projects } = await openPanel();
   launch.handleAgentSelect('claude');
   launch.handleModelSelect('large');

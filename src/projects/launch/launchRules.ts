@@ -32,9 +32,7 @@ export function getLaunchAgents(machine: Pick<Machine, 'agentList'>): string[] {
 
 interface Candidates {
   agentList: readonly string[];
-  /** The agent that the caller asks for. */
   initialAgentType?: string | null;
-  /** The agent of the last launch on the machine. */
   lastAgentType?: string | null;
 }
 
@@ -42,6 +40,7 @@ export function resolveInitialLaunchAgent(candidates: Candidates): string {
   const { agentList, initialAgentType, lastAgentType } = candidates;
   return (
     [initialAgentType, lastAgentType].find((type) => type && agentList.includes(type)) ??
+    // "pi" is the service's own agent, which a person can't start.
     agentList.find((type) => type !== 'pi') ??
     FALLBACK_LAUNCH_AGENT
   );
@@ -59,7 +58,10 @@ export const startingAgent = (
     lastAgentType: getLastLaunch(machineId)?.agentType,
   });
 
-/** On the phone, null and undefined both mean that no particular model is wanted. */
+/**
+ * On the phone, null and undefined both mean that no particular model is wanted. Then the model that was
+ * last chosen for this agent is selected.
+ */
 export function selectLaunchModel(
   machineId: string,
   agentType: string,
@@ -72,7 +74,7 @@ export function selectLaunchModel(
   return resolveModelId(models, wanted ?? remembered);
 }
 
-/** On the desktop, null is the agent's default, and only undefined selects the remembered model. */
+/** On the desktop, null is a choice: the agent's default. Only undefined selects the remembered model. */
 export function selectDesktopLaunchModel(
   models: Models,
   explicit: ModelId,
@@ -124,7 +126,10 @@ export function listModelChoices(
   return withDefaultChoice(lacksDefault ? [implicit, ...models] : models, selectedId);
 }
 
-/** On the desktop, a choice for the agent's default is added even if the agent lists no models. */
+/**
+ * Adds a choice for the agent's default if none of the models is that default. On the desktop, the choice
+ * is added even if the agent lists no models.
+ */
 export function buildDesktopLaunchModelOptions(models: Models, defaultLabel: string): Models {
   const implicit = { id: '__desktop_implicit_default__', name: defaultLabel, isDefault: true };
   return models.length === 1 || hasDefaultModel(models) ? models : [implicit, ...models];

@@ -46,7 +46,7 @@ test.each<[Partial<MachineLaunchOptions>, LastLaunch | undefined, string, string
   [{ initialAgentType: 'codex', initialModelId: 'gone' }, lastCodex, 'codex x1'],
   [{ initialAgentType: 'gemini' }, undefined, 'gemini undefined'],
   [{ includeModelSelection: false }, lastCodex, 'codex undefined'],
-])('asked for %j after %j, it opens with %s', (options, last, expected, agents) => {
+])('asked for %j after %j, the form opens with %s', (options, last, expected, agents) => {
   expect(open(options, last, agents).chosen()).toBe(expected);
 });
 

@@ -16,10 +16,12 @@ export function resolveReasoningEffort(
 ): string | undefined {
   if (!supportsReasoningEffort(agentType, model)) return undefined;
   const offered = model?.supportedReasoningEfforts?.map(({ id }) => id) ?? [];
-  const own = model?.defaultReasoningEffort?.trim() ?? '';
+  const modelDefault = model?.defaultReasoningEffort?.trim() ?? '';
   // With Codex, a costly default is used only if no moderate effort is offered.
   const moderate =
-    agentType === 'codex' ? [COSTLY_EFFORTS.includes(own) ? '' : own, 'medium', 'low'] : [];
-  const wanted = [preferredEffort?.trim(), ...moderate, own];
+    agentType === 'codex'
+      ? [COSTLY_EFFORTS.includes(modelDefault) ? '' : modelDefault, 'medium', 'low']
+      : [];
+  const wanted = [preferredEffort?.trim(), ...moderate, modelDefault];
   return wanted.find((effort) => effort && offered.includes(effort)) ?? offered[0];
 }

@@ -35,6 +35,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
     row.machineState === 'offline'
       ? t('machine_not_online_named', { machine: row.machineName })
       : (status ?? (isWorking && t('working')));
+  // The title is the folder's name, often with the machine's name in front.
   const machinePrefix = title.slice(0, title.length - dirName.length).trimEnd();
 
   const remove = async () => {

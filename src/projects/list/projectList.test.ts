@@ -77,7 +77,7 @@ test('a machine that went offline is called reconnecting for eight seconds; with
   expect(after(0)).toBe('unknown');
 });
 
-test('only a project with a record, on an own machine, can be deleted; if the service refuses, its pin stays', async () => {
+test('only a project with a record, on a machine of one’s own, can be deleted; if the service refuses, the pin stays', async () => {
   const { runtime, list, rows } = open({
     machines: [aMachine('X', { online: false }), aMachine('lent', { role: 'granted' })],
     projects: [aProject('X', '/mine', '2026-03-01'), aProject('lent', '/theirs')],

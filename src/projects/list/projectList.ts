@@ -34,7 +34,6 @@ export type ProjectListRuntime = AliasRuntime &
 
 export type ProjectList = ReturnType<typeof createProjectList>;
 
-/** The model of the projects tab. */
 export function createProjectList(runtime: ProjectListRuntime) {
   const makeRows = createProjectRows(runtime);
   let records = visibleRecordsByKey();

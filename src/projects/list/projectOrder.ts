@@ -24,7 +24,7 @@ export function orderMobileProjects<Project extends { machineId: string }>(
   return [...pinned.map(({ project }) => project), ...[...byMachine.values()].flat()];
 }
 
-/** The desktop: pinned projects first, whatever their machines. */
+/** The desktop: pinned projects first, then the others. The order doesn't depend on the machines. */
 export const orderDesktopProjects = (
   projects: readonly ProjectGroup[],
   isPinned: (projectKey: string) => boolean,

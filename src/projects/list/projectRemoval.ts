@@ -6,8 +6,8 @@ import { setProjectPinned } from '@/projects/projectPrefs';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 
 /**
- * A project that is known only from its sessions has no record that could be deleted. A project on a
- * machine of another account doesn't belong to this account.
+ * Whether the person may delete the project. A project that is known only from its sessions has no record
+ * to delete, and one on another account's machine belongs to that account.
  */
 export const mayRemoveProject = (
   { id }: Pick<ProjectGroup, 'id'>,

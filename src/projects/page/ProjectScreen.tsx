@@ -31,8 +31,8 @@ import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './se
 const services = { runtime: accountRuntime, client: machineAccountClient };
 
 /**
- * A session that the service reports is listed as soon as its conversation is loaded. After this time
- * the page stops waiting for it, unless the machine is offline.
+ * How long the page waits for sessions that the service has reported. The list shows a session only when
+ * its conversation is loaded. While the machine is offline, the page goes on waiting.
  */
 const LISTED_WITHIN_MS = [10_000];
 

@@ -23,7 +23,10 @@ interface Props {
   sessions: readonly Session[];
 }
 
-/** A new session pushes the rows down, but only if the list is scrolled no further than this. */
+/**
+ * If the list is scrolled no further than this, a new session pushes the rows down. Further below, the
+ * visible rows stay in place.
+ */
 const TOP_ZONE = 32;
 
 const idOf = ({ id }: Session) => id;
@@ -45,7 +48,7 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
       remove({ id }) {
         if (network() === 'offline') return alertDeletionOffline(t);
         page.deleteSession(id).then(
-          // The person may have left the page before the service answered.
+          // With the last session, the page closes too, unless the person has already left it.
           (wasLast) => wasLast && navigation.isFocused() && router.dismissTo('/(main)'),
           (error) => alertDeletionFailed(t, error),
         );
@@ -61,8 +64,8 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
   function follow({ nativeEvent }: NativeSyntheticEvent<NativeScrollEvent>): void {
     const { contentOffset, contentSize, layoutMeasurement: visible } = nativeEvent;
     setIsAtTop(contentOffset.y <= TOP_ZONE);
-    // `onEndReached` is called only once for each end, even if loading the page failed. So every scroll
-    // is reported as well.
+    // The list calls `onEndReached` only once until more rows are added, even if loading them has failed.
+    // So every scroll is reported as well.
     paging.scroll((contentSize.height - contentOffset.y - visible.height) / visible.height);
   }
 

@@ -20,6 +20,7 @@ function startPaging(projectId = 'p') {
     },
   });
   paging.start();
+  // `outcome`: where the next page begins, null if there is none, or an error.
   const answer = (outcome: number | null | { status: number }) => {
     const next = answers.shift();
     if (outcome && typeof outcome === 'object') next?.reject(outcome);
@@ -92,7 +93,7 @@ test.each([
   { when: 'the page is left at once', created: 0, listed: 0, opened: 0 },
   { when: 'the page is left during the request', created: 1, listed: 1, opened: 0 },
   { when: 'the account changes during the request', created: 1, listed: 0, opened: 0 },
-])('the page of "~/src" when $when', async ({ when, ...expected }) => {
+])('what "~/src" creates, lists and opens when $when', async ({ when, ...expected }) => {
   const runtime = fillStores({});
   const createProject = vi.fn(async (machineId: string, workDir: string) => {
     if (when.includes('left')) leave();

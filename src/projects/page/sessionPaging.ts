@@ -15,8 +15,14 @@ export type ProjectSessionPageSurfaceState =
 
 interface PagingState {
   pageLoading: boolean;
+  /**
+   * Whether the sessions were requested. Also true without a project id, because nothing is requested then.
+   */
   remoteAttempted: boolean;
-  /** Whether the service has reported sessions. Each is listed as soon as its conversation is loaded. */
+  /**
+   * Whether the service has reported sessions. The list shows each of them only when its conversation is
+   * loaded.
+   */
   hasFound: boolean;
   failure: ProjectSessionPageFailure | null;
 }
@@ -79,6 +85,7 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
     failure: null,
   }));
   const loads = currentOnly();
+  /** What to request next. Null if there are no older sessions, and while the page is closed. */
   let next: { before?: number } | null = null;
   let gestureMayLoad = false;
   let lastScrollAt = Number.NEGATIVE_INFINITY;
@@ -122,8 +129,8 @@ export function createSessionPaging(projectId: string, { load, connectivity }: D
       store.setState({ pageLoading: false });
     },
     /**
-     * Loads a failed page again when the connection is back. If the list fits the screen, the person
-     * can't do so by scrolling.
+     * Loads a failed page again when the connection is back. The person can't always do this by scrolling,
+     * because the list may fit the screen.
      */
     recover(): void {
       const { failure } = store.getState();

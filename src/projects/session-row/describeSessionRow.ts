@@ -21,8 +21,8 @@ export function describeSessionRow(
   t: TFunction,
 ) {
   /**
-   * Lists offer to rename or delete only the person's own sessions. Whether the person may write in a
-   * session is decided by the service (`canManageSession`).
+   * Whether the session belongs to the person. Lists offer to rename or delete only such sessions. Who may
+   * write in a session is decided by the service (`canManageSession`).
    */
   const isOwn = !!accountId && session.userId === accountId;
   const isPinned = isSessionPinned(session);

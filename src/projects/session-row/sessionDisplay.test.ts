@@ -20,7 +20,7 @@ test.each([
   [local('03-05T12:00'), '3/5', '3/5'],
   ['soon', '', ''],
   [null, '', ''],
-])('%s reads "%s" or "%s"', (time, ...labels) => {
+])('%s reads "%s" in Chinese and "%s" in English', (time, ...labels) => {
   expect(['zh', 'en'].map((language) => formatSessionClockTime(time, language, now))).toEqual(
     labels,
   );
@@ -29,10 +29,10 @@ test.each([
 const [one, two] = [local('04-01T01:00'), local('04-01T02:00')];
 
 test.each([
-  ['the later of preview and event', { preview: 'Hi', previewAt: one }, two, '02:00'],
-  ['a preview newer than the record', { preview: 'Hi', previewAt: two }, one, '02:00'],
-  ['no time for a preview without one', { preview: 'Hi' }, null, ''],
-  ['the creation while nothing was said', {}, null, '00:30'],
+  ['the later of the times of preview and event', { preview: 'Hi', previewAt: one }, two, '02:00'],
+  ['the time of a preview newer than the record', { preview: 'Hi', previewAt: two }, one, '02:00'],
+  ['no time for a preview without a time', { preview: 'Hi' }, null, ''],
+  ['the time of its creation while nothing was said', {}, null, '00:30'],
 ])('a row shows %s', (_, given, lastVisibleEventAt, timeStr) => {
   const session = aSession('s', { lastVisibleEventAt, createdAt: local('04-01T00:30') });
   expect(buildSessionDisplay({ session, now, language: 'zh', ...given }).timeStr).toBe(timeStr);

@@ -27,7 +27,6 @@ import { useRedrawAt } from '@/ui/time/useRedrawAt';
 export interface SessionDisplay {
   /** Machine, project and agent, as far as the list doesn't show them elsewhere. */
   metaLabel: string;
-  /** The line under the title. */
   summary: SessionListSummary;
   /** The time of what `summary` shows, or empty. */
   timeStr: string;
@@ -46,9 +45,7 @@ export interface SessionListSummary {
 export interface SessionListSummaryOptions extends LiveActivityOptions {
   /** Whether the open chat shows that the agent is working. */
   isTyping?: boolean;
-  /** The unsent text of the composer. */
   draft?: string | null;
-  /** The preview of a message that is being sent. */
   sendingPreview?: string | null;
   /** The preview of the last message; replaces the one in the session's record. */
   preview?: string | null;
@@ -71,7 +68,6 @@ export interface SessionDisplayInput extends SessionListSummaryOptions {
   session: Session;
   now: number;
   language: string;
-  /** The time of `preview`. */
   previewAt?: string;
   fallbackMachineName?: string;
   hideMachineName?: boolean;
@@ -80,7 +76,7 @@ export interface SessionDisplayInput extends SessionListSummaryOptions {
   hideAgentLabel?: boolean;
 }
 
-/** For a row under its project, which already shows machine and folder. */
+/** The texts of a row in the list of a project. That list already shows machine and folder. */
 export function useSessionDisplay(session: Session): SessionDisplay {
   const { t, i18n } = useTranslation();
   const { id } = session;
@@ -96,7 +92,8 @@ export function useSessionDisplay(session: Session): SessionDisplay {
     language: i18n.language,
     preview: useSessionsStore((state) => state.previews[id]),
     previewAt: useSessionsStore((state) => state.previewTimestamps[id]),
-    // For a moment after "send", the text is still the draft and already a message on its way.
+    // For a moment after "send", the text is still in the draft, and already in the message that is being
+    // sent. The row then shows only the message.
     draft: draft.trim() === sendingPreview ? '' : draft,
     sendingPreview,
     workingLabel: `${t('working')}…`,
@@ -113,8 +110,8 @@ export function useSessionDisplay(session: Session): SessionDisplay {
 }
 
 /**
- * The two things from which `getSessionListSummary` knows whether the agent is working: the time, since
- * an old report of the machine no longer counts, and the state of the open chat.
+ * What `getSessionListSummary` needs to know whether the agent is working: the time, because an old report
+ * of the machine no longer counts, and the state of the open chat.
  */
 export function useSessionAtWork(session: Session) {
   const now = useSessionActivityNow([session]);
@@ -168,7 +165,8 @@ export function getSessionListSummary(
       ...(options.filesLabel && { files: options.filesLabel }),
     });
   const last = (options.preview ?? session.lastMessagePreview)?.trim();
-  // When the person stops the turn, its question stays the last message but needs no answer any more.
+  // A question needs no answer any more if the person has stopped the turn. The question is then still the
+  // last message, but the session has no activity.
   const isQuestion = last === APPROVAL_PREVIEW_TEXT;
   const question = session.activity ? options.approvalLabel || last : '';
   const draft = options.draft?.trim() ?? '';

@@ -4,7 +4,6 @@ import { useSessionUnreadCount } from '@/projects/sessionUnreadCounts';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { describeSessionRow } from './describeSessionRow';
 
-/** `describeSessionRow` for the signed-in person. */
 export function useSessionRow(session: Session) {
   const { t } = useTranslation();
   const accountId = useAuthStore((state) => state.user?.id);

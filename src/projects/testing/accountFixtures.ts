@@ -89,4 +89,5 @@ export function fillStores(held: {
   };
 }
 
+/** A machine's answer to the question for a folder's absolute path. */
 export const listing = (path: unknown) => ({ ok: true, payload: { path } }) as RelayResponseFrame;

@@ -1,4 +1,4 @@
-/** Call this between two steps, so that the second one is not done for another account. */
+/** Throws an error if the account has changed. Call this before each further step of an action. */
 export function assertSameAccount(ports: { isSignedIn(): boolean }): void {
   if (!ports.isSignedIn()) throw new Error('account_changed');
 }

@@ -1,4 +1,4 @@
-/** The machine may have to start the agent's runtime before it can answer. */
+/** Long, because the machine may have to start the agent's runtime before it can answer. */
 export const BINDING_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 120_000 };
 
 /** An idempotency key: with the same key, the service returns the same new session again. */

@@ -3,5 +3,8 @@ export const addRoomAgentHref = (roomId: string, createdAgentId?: string) => ({
   params: { roomId, ...(createdAgentId && { createdAgentId }) },
 });
 
-/** For `returnTo` of the form for a new agent: return here and select the new agent. */
+/**
+ * The value of `returnTo` that makes the form for a new agent return to the screen for adding agents. This
+ * screen then selects the new agent.
+ */
 export const RETURN_TO_ADDING = 'room-agent-add';

@@ -20,9 +20,7 @@ interface WantedBinding {
   activationMode?: RoomActivationMode;
 }
 
-/**
- * Asks the service for the wanted binding. Resolves to null if the agent is not bound as wanted.
- */
+/** Asks the service for the wanted binding. Resolves to null if there is none. */
 async function findBinding(
   { isSignedIn, rooms }: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
   { roomId, kivoSessionId: sessionId, activationMode }: WantedBinding,

@@ -24,7 +24,7 @@ export function createRoomApprovalCounts() {
     subscribe: changes.subscribe,
     get: (accountId: string, roomId: string): number => entryOf(accountId, roomId).count,
     set,
-    /** If `load` fails, the count stays as it is. */
+    /** Counts the requests that `load` returns. If `load` fails, the count stays as it is. */
     async refresh(accountId: string, roomId: string, load: () => Promise<unknown[]>) {
       const isCurrent = entryOf(accountId, roomId).refreshes.begin();
       const requests = await load().catch(() => null);

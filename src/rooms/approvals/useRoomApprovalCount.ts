@@ -17,8 +17,8 @@ const ownedRoomIds = (rooms: readonly RoomSummary[] = []): string[] =>
  */
 export function useRoomApprovalCount(roomId?: string, canApprove = true): number {
   const accountId = useAuthStore((state) => state.user?.id) ?? '';
-  // As text, the list of ids compares by value. Every row of the list of rooms calls this hook, so
-  // unchanged ids must cause no redraw.
+  // Returns the ids as one text, because equal texts cause no redraw, but equal lists do. Every row of the
+  // list of rooms calls this hook.
   const watchedText = useSyncExternalStore(subscribeRoomListSnapshots, () => {
     if (!accountId || !canApprove) return '[]';
     return JSON.stringify(roomId ? [roomId] : ownedRoomIds(getRoomListSnapshot(accountId)?.rooms));

@@ -30,7 +30,7 @@ export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
   }
 }
 
-/** A user who no longer owns the room gets an empty list instead of an error. */
+/** Loads the requests to join a room. The list is empty if the user no longer owns the room. */
 const loadRequests = (roomId: string) =>
   roomAccountClient.listPendingJoinRequests(roomId).catch((error) => {
     if (isRoomAccountForbidden(error) || isRoomAccountNotFound(error)) return [];

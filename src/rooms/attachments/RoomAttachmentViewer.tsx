@@ -15,7 +15,6 @@ interface Props {
   onClose: () => void;
 }
 
-/** Shows a message's pictures or its video on the whole screen. */
 export function RoomAttachmentViewer({ roomId, opened, onClose }: Props) {
   const page = { safeAreaInsets: useSafeAreaInsets(), onClose };
   const loadImage = useCallback(

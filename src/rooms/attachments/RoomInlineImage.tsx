@@ -84,8 +84,8 @@ export function RoomInlineImage({ roomId, attachment, onPress, onLongPress }: Pr
         uri={uri}
         onLoad={showDrawn}
         onError={() => {
-          // A sign-out deletes the phone's copies of sent pictures. Load the picture from the
-          // service then.
+          // The phone's copy of a sent picture is gone after a sign-out. The picture is then loaded from
+          // the service.
           if (chosenFiles.delete(attachmentId)) void picture.retry();
           else picture.fail();
         }}

@@ -17,10 +17,12 @@ import { getRoomAttachmentDownloadUrl } from './roomAttachmentDownload';
 import { SaveButton } from './SaveButton';
 import { useRoomAttachmentSave } from './useRoomAttachmentSave';
 
-/** The only message that the page sends. */
 const VIDEO_FAILED = 'failed';
 
-/** A page that plays one video. It reports a failed load, for which the web view has no event. */
+/**
+ * A page that plays one video. If the video can't be loaded, the page itself reports this, because the web
+ * view has no event for it.
+ */
 const videoPage = (url: string): string => `<!doctype html>
 <html lang="${i18n.language}"><head>
 <meta charset="utf-8">

@@ -2,7 +2,10 @@ import { uploadMediaKind } from '@/model/message/mediaTypes';
 import { readPictureSize } from '@/platform/images';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 
-/** Width divided by height of the pictures drawn or sent since the app's start, by attachment id. */
+/**
+ * The width of each picture divided by its height, by attachment id. Contains all pictures that were drawn
+ * or sent since the app's start.
+ */
 export const pictureRatios = new Map<string, number>();
 
 /** Measures a picture that was just sent, so that its row has the right size at once. */

@@ -7,7 +7,7 @@ export const ROOM_ATTACHMENT_SAVE_NOTICE_MS = 5000;
 
 const NOTICES = {
   ...SAVE_NOTICES,
-  // The share sheet shows its own result.
+  // No notice, because the share sheet shows the result itself.
   share: null,
   failed: { key: 'spaces_attachment_download_failed', tone: 'error' },
 } as const;

@@ -43,6 +43,7 @@ export function AddRoomAgentScreen() {
   );
   const { isDone } = state;
   const isSubmitting = !!state.addingId;
+  // The person can't leave the screen while agents are being added.
   usePreventRemove(isSubmitting, () => {});
   useFocusEffect(
     useCallback(() => {
@@ -91,7 +92,7 @@ interface PartProps {
 
 function Choices({ state, adding }: PartProps) {
   const { t } = useTranslation();
-  // Keeps the agent while the sheet fades out.
+  // The agent stays set while the sheet fades out, so that the sheet keeps its content.
   const [picker, setPicker] = useState<{ agent: Agent; isOpen: boolean }>();
   const closePicker = () => setPicker(picker && { ...picker, isOpen: false });
   const { addingId } = state;

@@ -16,7 +16,6 @@ interface Props {
   inRoom: boolean;
   /** Undefined while the agent is not selected. */
   mode: RoomActivationMode | undefined;
-  /** Whether this agent is being added. */
   busy: boolean;
   disabled: boolean;
   onToggle(): void;

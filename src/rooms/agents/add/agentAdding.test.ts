@@ -130,7 +130,7 @@ test.each([
   ['is lost', { type: 'loseAnswer' }],
   ['is incomplete', { type: 'alter', answer: { binding: { id: 'binding' } } }],
 ] as const)(
-  "an agent is added once the room lists it, even if the machine's answer %s",
+  "an agent counts as added as soon as the room lists it, even if the machine's answer %s",
   async (_, fault) => {
     const { adding, tap, control, bindingOf, sent } = await open();
     tap('a');

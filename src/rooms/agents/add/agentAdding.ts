@@ -73,8 +73,8 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
 
   async function reloadQuietly(): Promise<void> {
     await selection.load(createdAgentId, { quiet: true });
-    // If all selected agents are in the room, or the person is no longer a member, there is nothing
-    // to retry.
+    // The error disappears when a retry makes no sense: all selected agents are in the room, or the person
+    // is no longer a member.
     const { pending, mayAdd } = derive();
     if (pending.length === 0 || !mayAdd) setState({ error: null });
   }
@@ -147,7 +147,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
       selection.cancelLoad();
       const isDone = await submitRoomAgentSelection(pending, add);
       setState({ addingId: null, isDone });
-      // Events of the room were ignored while agents were being added.
+      // Loads the room again, because its events were ignored while agents were being added.
       if (!isDone && isCurrent()) await reloadQuietly();
     },
 

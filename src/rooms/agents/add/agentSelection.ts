@@ -32,7 +32,6 @@ export interface AgentSelectionState {
 
 /** What has happened to the selection since the screen opened. */
 interface SelectionProgress {
-  /** Agents that were added to the room. */
   addedIds?: readonly string[];
   /** The submitted selection. While set, it replaces the current selection, which is locked. */
   sent?: readonly RoomAgentChoice[];
@@ -62,7 +61,10 @@ export function createAgentSelection(roomId: string, ports: Ports) {
   }));
   const { getState, setState } = store;
   const loads = currentOnly(ports.isSignedIn);
-  /** The last created agent that was selected automatically. The person may deselect it. */
+  /**
+   * The last created agent that was selected automatically. It is selected only once, because the person
+   * may deselect it.
+   */
   let proposedId = '';
 
   function derive({ addedIds, sent }: SelectionProgress = {}, state = getState()) {
@@ -78,7 +80,6 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       inRoom,
       pending,
       capacity,
-      /** Whether the person may add agents to the room. */
       mayAdd,
       /** Undefined for an agent that is not selected. */
       modeOf: (agentId: string) =>
@@ -116,8 +117,8 @@ export function createAgentSelection(roomId: string, ports: Ports) {
       }),
 
     /**
-     * Loads the agents and the room. Then selects the agent `createdAgentId`, if it is set. With
-     * `quiet`, a failed load changes nothing.
+     * Loads the agents and the room. Then selects the agent `createdAgentId`, if this id is set. With
+     * `quiet`, the screen keeps showing the old lists during the load and after a failed one.
      */
     async load(createdAgentId = '', { quiet = false } = {}): Promise<void> {
       const isWanted = loads.begin();

@@ -18,7 +18,7 @@ import { createAgentChoice } from './agentChoice';
 
 type Params = { roomId: string; agentIdentityId: string };
 
-/** Replaces this screen, so that "back" from the agent skips it. */
+/** Opens the agent's page in place of this screen, so that "back" doesn't lead here. */
 const open = (roomId: string, agent: RoomMember) =>
   router.replace(roomAgentSettingsHref(roomId, [agent], agent.ownerUserId));
 

@@ -17,7 +17,7 @@ interface AgentChoicePorts {
   listMembers(roomId: string): Promise<readonly RoomMember[]>;
 }
 
-/** Lists the user's agents in a room. Calls `onChosen` if it is clear which one is meant. */
+/** Lists the user's agents in a room. Calls `onChosen` if it is clear which agent is meant. */
 export function createAgentChoice(
   ports: AgentChoicePorts,
   { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },

@@ -22,8 +22,8 @@ interface Ports {
 export const MODE_CONFLICT = 'agent_mode_conflict';
 
 /**
- * Saves the mode, unless another device has changed it: then this function rejects. Resolves to
- * false if the mode did not have to be saved.
+ * Saves the mode. Rejects if another device has changed the mode meanwhile. Resolves to false if the
+ * desired mode was already set.
  */
 export async function commitRoomAgentMode(commit: ModeCommit, ports: Ports): Promise<boolean> {
   const { original, desired } = commit;

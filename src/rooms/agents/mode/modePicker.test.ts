@@ -12,7 +12,7 @@ async function open() {
   return { ...world, picker, mode: () => picker.getState().member?.ownBinding?.activationMode };
 }
 
-test('a choice is sent to the service, shows once accepted, and is reported to other screens', async () => {
+test('a choice is sent to the service, shown when the service has accepted it, and reported to other screens', async () => {
   const { picker, mode, control, phone, sent } = await open();
   control.next(PATCH, { type: 'refuse', status: 409 });
   await picker.choose('paused');

@@ -21,8 +21,8 @@ interface Target {
 }
 
 /**
- * The model of the picker for the work mode. The picker loads the current mode when it opens. So it
- * saves a choice without first checking whether another device has changed the mode.
+ * The model of the picker for the work mode. The picker loads the current mode when it opens, so it doesn't
+ * check again before saving whether another device has changed the mode.
  */
 export function createModePicker(ports: RoomAgentPorts, target: Target) {
   const { roomId, agentIdentityId, sessionId } = target;

@@ -6,7 +6,6 @@ import {
   roomActivationModeToParticipation,
 } from '@/rooms/roomMemberRules';
 
-/** In the order in which they are shown. */
 export const ROOM_ACTIVATION_MODES: readonly RoomActivationMode[] = [
   'auto_follow',
   'mention_only',

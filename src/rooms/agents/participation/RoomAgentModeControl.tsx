@@ -19,7 +19,6 @@ interface Props {
   disabled: boolean;
 }
 
-/** The row that shows an agent's work mode, and the sheet that changes it. */
 export function RoomAgentModeControl({ data, change, disabled }: Props) {
   const { t } = useTranslation();
   const [isOpen, setIsOpen] = useState(false);

@@ -44,7 +44,7 @@ export interface RoomAgentParticipationProps {
   /** Called when the work mode has changed. */
   onUpdated?(): void;
   onRestarted?(previousSessionId: string, session: Session): void;
-  /** Called when the agent was removed and the panel is in front, so that it can go back. */
+  /** Called when the agent was removed and the panel is in front. The caller can then go back. */
   onRemoved?(): void;
 }
 
@@ -98,7 +98,7 @@ export function RoomAgentParticipation(props: RoomAgentParticipationProps) {
       testID="participation-failed"
     />
   );
-  // During a removal, loading finds no agent. That is not a failure.
+  // During a removal, loading finds no agent. This is shown as loading, not as a failure.
   if (!data) return failed && !busy && !isRemoved ? failure : <LoadState state="loading" />;
 
   const isLocked = !!busy || !mayManageRoomAgent(data, failed, accountId);

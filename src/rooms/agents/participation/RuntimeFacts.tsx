@@ -4,7 +4,6 @@ import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { Text } from '@/ui/Text';
 import { type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
 
-/** Program, model, folder and mode of the agent's session in the room. */
 export function RuntimeFacts({ data }: { data: RoomAgentSnapshot }) {
   const { t } = useTranslation();
   const { agentType, workDir, sessionMode } = data.session;

@@ -40,7 +40,6 @@ export function agentConfirmation(
   }
 }
 
-/** The messages for failed actions, by error code. */
 export const AGENT_ACTION_FAILURES: Readonly<Record<string, PlainMessageKey>> = {
   room_agent_session_running: 'session_restart_running',
   room_agent_machine_offline: 'session_restart_offline',

@@ -8,8 +8,8 @@ import type { AccountRuntime } from '@/sync/account/accountRuntime';
 const STOP_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 
 /**
- * The newest copy of a loaded session. The store also has the runs that began or ended after
- * loading.
+ * The store's copy of a loaded session, if there is one. Only this copy shows whether a run has begun or
+ * ended since the session was loaded.
  */
 export const liveSession = (loaded: Session, { sessions } = useSessionsStore.getState()): Session =>
   sessions.find(({ id }) => id === loaded.id) ?? loaded;

@@ -9,10 +9,7 @@ interface Options {
   agentIdentityId: string;
   /** The agent's known member record, used if the new one can't be parsed. */
   held?: RoomMember;
-  /**
-   * Returns false if the result is no longer needed. The second half of the requests is then not
-   * sent.
-   */
+  /** Returns false if the result is no longer needed. Then only the first half of the requests is sent. */
   isWanted?(): boolean;
 }
 

@@ -92,7 +92,8 @@ export function createModeChange(
       });
       if (!isCurrent()) return false;
       const { sessionId, mode } = loaded();
-      // If a load has finished before this answer, its mode is newer.
+      // The saved mode is not shown if a load has returned another mode meanwhile, because the loaded mode
+      // is newer.
       if (showsSavedMode && sessionId === session.id && mode === loadedMode(data)) {
         setState({ applied: desired });
       }
@@ -125,8 +126,7 @@ export function createModeChange(
     },
 
     /**
-     * Removes `applied` and `failure` once a load has returned newer data. Returns the function
-     * that stops this.
+     * Removes `applied` and `failure` when a load has returned newer data. The returned function ends this.
      */
     follow: () =>
       whenever(
@@ -137,8 +137,7 @@ export function createModeChange(
           return whenever(
             [loader],
             () => [loaded().mode],
-            // A change that seemed to have failed may have been saved late. The error is then
-            // wrong.
+            // An error disappears if the chosen mode was saved after all, only later.
             () => setState({ applied: null, ...(loaded().mode === chosen && { failure: null }) }),
           );
         },

@@ -167,7 +167,7 @@ describe('a restart', () => {
   test('is over as soon as the room shows the new session', async () => {
     const { panel, control, sessionId, bindingOf, screen } = await open();
     control.next(RESTART, { type: 'loseAnswer' });
-    // The clock does not run, so waiting for the lost answer would never end.
+    // The clock does not run. If the restart waited for the lost answer, this call would never end.
     await panel.actions.request('restart');
     expect(bindingOf('a')?.kivoSessionId).not.toBe(sessionId);
     expect(screen.onRestarted).toHaveBeenCalledOnce();

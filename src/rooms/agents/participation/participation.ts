@@ -58,7 +58,6 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
   };
 }
 
-/** The phone's panel, which sends its requests to the service directly. */
 export const createParticipation = (
   ports: RoomAgentPorts,
   { roomId, agentIdentityId }: { roomId: string; agentIdentityId: string },

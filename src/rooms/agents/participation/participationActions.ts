@@ -99,7 +99,8 @@ export function createParticipationActions(
       if (!before || !canManage() || isAsking) return;
       isAsking = true;
       const isConfirmed = await screen.confirm(action, before.agent.displayName);
-      // Right after the app's start, no machine is known, and each would count as offline.
+      // Right after the app's start, the machines are not known yet. Without this wait, each would count as
+      // offline.
       if (isConfirmed) await ensureMachinesLoaded();
       isAsking = false;
       const { data } = loader.getState();

@@ -22,8 +22,8 @@ interface RestartOptions {
 }
 
 /**
- * Restarts an agent in a room: its machine binds it to a new session instead of the old one. Resolves
- * to the new session. One of the two sessions is deleted only if the other is certainly bound:
+ * Restarts an agent in a room: the agent's machine binds a new session to the room in place of the old
+ * one. Resolves to the new session. One of the two sessions is deleted only if the other is certainly bound:
  *
  *     accepted, or the service has the new binding ──▶ the old session is deleted
  *     refused, or the request was never sent ────────▶ the new session is deleted

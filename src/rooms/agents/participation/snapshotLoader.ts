@@ -25,7 +25,6 @@ export interface SnapshotSource {
   watch(changed: () => void): () => void;
 }
 
-/** The phone loads each part from the service. */
 export const serviceSnapshots = (
   ports: RoomAgentPorts,
   roomId: string,

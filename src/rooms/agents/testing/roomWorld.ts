@@ -26,7 +26,6 @@ export async function roomWorld({ isOwner = true, inRoom = [] as string[] } = {}
     ...world,
     models,
     ports: models.accountRoomAgentPorts(userId),
-    /** The agent's binding, as stored by the service. */
     bindingOf: (agentId: string) =>
       control.roomMembers(ROOM).find(({ agentIdentityId }) => agentIdentityId === agentId)?.binding,
     sessionsOf: (agentId: string) =>
