@@ -30,6 +30,7 @@ it('a wrong value costs at most its own record, throws nothing, and is corrected
       if (kind === 'tick') return undefined;
       const pick = <Item>(what: string, items: Item[]) =>
         items[draw(salt, kind, what) % items.length];
+      // Half of the answers and frames stay as they are. Each of the others gets one wrong value.
       const path = pick('path', pick('among', [[], [], paths, paths.filter(isImportant)]) ?? []);
       return path && { path, value: pick('value', SPOILED_VALUES) };
     });

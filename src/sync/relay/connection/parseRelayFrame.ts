@@ -31,7 +31,8 @@ function machineFrame(value: unknown): RelayResponseFrame | RelayEventFrame | nu
 }
 
 /**
- * Returns null if the text is not a frame. If only the frame inside a "relay" frame is invalid, that is null.
+ * Returns null if the text is not a frame. If the text is a "relay" frame, but the frame inside is invalid,
+ * only `frame` is null.
  */
 export function parseRelayFrame(text: string): IncomingRelayFrame | null {
   let value: unknown;

@@ -83,6 +83,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
   };
 }
 
+/** Calls `wake` when there may be new messages, or when a machine or the service may be reachable again. */
 function onPossibleChange(wake: () => void): () => void {
   let machineSignal = buildPersonalBodyReplicaMachineSignal(useMachinesStore.getState().machines);
   let networkIsLost = false;
