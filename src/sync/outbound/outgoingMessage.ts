@@ -185,7 +185,7 @@ export function stepOutgoingMessage(
       return cached.withdrawn ? GONE : giveBack(cached);
 
     case 'reopened': {
-      // The message has failed before the machine gave it an id, so the machine does not have it.
+      // The machine has never given the failed message an id, so the machine does not have it.
       if (state === 'failed' && !cached.messageId) return giveBack(cached);
       // If no attempt waits for the machine's answer any more, the message is shown as uncertain until the
       // reconciler has asked the machine about it.

@@ -34,7 +34,8 @@ export function mergePendingCards<Merged extends Card>(
 
 /**
  * Returns the waiting messages that the panel shows. While the agent is idle there are none, unless a message
- * waits in the agent's own program. Messages with `hiddenIds` are shown in the conversation instead.
+ * waits in the agent's own program. Messages with `hiddenIds` are left out, because the conversation shows them,
+ * unless they wait in the agent's own program.
  */
 export function getControllablePendingForPanel(
   queue: ChatQueueSnapshot | null | undefined,

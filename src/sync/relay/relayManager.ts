@@ -268,7 +268,7 @@ export class RelayManager {
     return this.openSubscribedClient(token);
   }
 
-  /** Fails if the connection doesn't come in time, or can't come because the relay refuses it or is offline. */
+  /** Fails if the connection takes too long, and at once if the relay refuses it or the device is offline. */
   private waitUntilConnected(
     machineId: string,
     handle: RelayMachineHandle,

@@ -235,7 +235,7 @@ export class TestPhone {
       getItem: (key: string) => process.step(() => documents.get(key) ?? null),
       setItem: async (key: string, value: string) => {
         // The store may be busy with something else first.
-        await this.take(this.writeMs);
+        await this.delay(this.writeMs);
         await process.step(() => void documents.set(key, value));
       },
       removeItem: (key: string) => process.step(() => void documents.delete(key)),
@@ -264,7 +264,7 @@ export class TestPhone {
     };
   }
 
-  private async take(ms: number): Promise<void> {
+  private async delay(ms: number): Promise<void> {
     if (ms > 0) await new Promise<void>((go) => this.clock.start(go, ms));
   }
 
@@ -280,13 +280,13 @@ export class TestPhone {
       createNodeDriver(() => connection, close),
       () => (isFile ? this.disk : 'good'),
     );
-    const take = () => this.take(isFile ? this.databaseMs : 0);
+    const delay = () => this.delay(isFile ? this.databaseMs : 0);
     return createDatabase(
       {
         ...driver,
         exec: (script) => process.step(() => driver.exec(script)),
         async run(sql, parameters) {
-          await take();
+          await delay();
           return process.step(() => driver.run(sql, parameters));
         },
         all: <Row>(sql: string, parameters: readonly SqlValue[]) =>

@@ -2,8 +2,8 @@ import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 
 /** The visible element with this test id. A covered page may contain another element with the same id. */
 export function elementWithTestId(testID: string): HTMLElement | null {
-  const named = document.querySelectorAll<HTMLElement>(`[data-testid="${CSS.escape(testID)}"]`);
-  return [...named].find((element) => element.checkVisibility()) ?? null;
+  const elements = document.querySelectorAll<HTMLElement>(`[data-testid="${CSS.escape(testID)}"]`);
+  return [...elements].find((element) => element.checkVisibility()) ?? null;
 }
 
 /**

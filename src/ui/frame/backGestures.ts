@@ -8,7 +8,7 @@ export const getChatGestureOptions = getIOSFullScreenBackGestureOptions;
 
 /**
  * In a room, a swipe to the side changes the page. Therefore only a swipe from the edge of the screen goes
- * back. With a `blocker`, no swipe goes back.
+ * back. While a session is open inside the room, `blocker` is its id, and no swipe goes back.
  */
 export const getRoomWorkspaceBackGestureOptions = (platform: string, blocker?: string | null) => ({
   gestureEnabled: platform === 'ios' && !blocker,

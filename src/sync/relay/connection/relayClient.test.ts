@@ -111,7 +111,7 @@ test.each([
   [4406, '', 'version_unsupported'],
   [4001, '', 'auth_required'],
   [4999, 'please upgrade', 'version_unsupported'],
-])('makes no new attempt after the service has closed the socket with %i "%s"', (code, text, reason) => {
+])('makes no new attempt after a close with %i "%s"', (code, text, reason) => {
   const { client, service, news } = setUp();
   client.connect();
   service.latest.ticks();

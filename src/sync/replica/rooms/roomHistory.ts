@@ -57,8 +57,8 @@ async function fetchPage(
   const { messages, hasMore, retentionCutoff } = page;
   if (retentionCutoff) await store.pruneRoomMessagesBefore(accountId, roomId, retentionCutoff);
   const last = messages.at(-1);
-  // Only a page with the room's newest message changes what the list of rooms shows. That is a page that ends
-  // after the newest known message, or the last page after `from.after`.
+  // Only a page with the room's newest message changes what the list of rooms shows. With `before`, this is the
+  // page that ends with the newest known message. With `after`, it is the last page.
   const isNewest = from.before ? isAfter(from.before, lastSequence) : !hasMore;
   const next = {
     accountId,
