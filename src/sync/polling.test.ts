@@ -114,7 +114,7 @@ it('after two refusals of a read mark, sends it again only when the relay has re
   expect(asked('PATCH *')).toHaveLength(3);
 });
 
-it('keeps a new pin if a poll returns the session without it while the request is on its way', async () => {
+it('shows a new pin while its request is on its way, even if a poll returns the session unpinned', async () => {
   const { phone, control } = await start();
   control.changeSession('a', { title: 'newer' });
   await phone.pass(POLL_MS - 1000);

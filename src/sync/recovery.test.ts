@@ -110,7 +110,7 @@ const OCCASIONS: Record<string, (world: World, round: number) => unknown> = {
   },
 };
 
-/** Requests and relay frames are lost. Answers never arrive, although the service has carried out the request. */
+/** Loses a request or a relay frame. Delays an answer for ever, so that the phone's request has no end. */
 const faultOf = ({ kind }: Passage): Fate => (kind === 'answer' ? new Promise(() => {}) : 'drop');
 
 test.each(Object.entries(OCCASIONS))(

@@ -14,8 +14,8 @@ const numRuns = Number(process.env.RUNS ?? 16);
 const isImportant = (path: Path) => /^(id|.*(Id|s|[sS]equence)|\d+)$/.test(path.at(-1) ?? 'id');
 
 /**
- * A random number that depends only on the names. A usual random generator would depend on the order of the
- * answers, which varies.
+ * A random number that depends only on the arguments. The numbers of a usual random generator would depend on
+ * the order of the answers, which varies.
  */
 const draw = (...names: unknown[]) =>
   createHash('sha256').update(names.join()).digest().readUInt32BE();

@@ -52,11 +52,11 @@ export type OutgoingMessageEvent =
   /** The message is about to be sent. From now on the machine may have it. */
   | { type: 'leaving' }
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
-  /** Sending has failed, and the machine may have the message or not. */
+  /** Sending has failed, and nobody knows whether the machine has the message. */
   | { type: 'unanswered' }
   /** The relay has refused the message, because the machine is offline. */
   | { type: 'unreached' }
-  /** The machine has refused the message, or it was never sent. */
+  /** The machine has refused the message, or the message was never sent. */
   | { type: 'refused' }
   /** The session was opened. `isUnderWay`: whether an earlier attempt to send the message still runs. */
   | { type: 'reopened'; isUnderWay?: boolean }
@@ -108,7 +108,7 @@ export const isUnacknowledged = ({ deliveryState: state }: OutgoingMessage): boo
 export const isOwed = (message: OutgoingMessage): boolean =>
   isUnacknowledged(message) || !!message.withdrawn;
 
-/** Returns the message with this id, and the unsent messages after it, because they must not be sent before it. */
+/** Returns this message and the unsent messages after it, because they must not be sent before it. */
 export function unsentFrom<Message extends OutgoingMessage>(
   cached: Message[],
   id: string,
@@ -146,8 +146,8 @@ export function stepOutgoingMessage(
   if (event.type === 'resent') {
     const state = cached?.deliveryState ?? 'failed';
     if (state === 'queued' || STATUS[state] === 'sent') return unchanged;
-    // A message leaves the cache when the replica has received it from the machine. So if the message is not in
-    // the cache, the machine may still have it.
+    // A message leaves the cache when the replica has received it from the machine. So the machine may have a
+    // message that is missing in the cache.
     const message = cached ?? { ...fresh(event.message), mayHaveArrived: true as const };
     const next = state === 'local_pending' ? state : 'sending';
     return enter(next, { ...message, lastAttemptAt });

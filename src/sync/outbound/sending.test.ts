@@ -15,7 +15,7 @@ async function setUp() {
 }
 
 it.each(['client', 'machine'] as const)(
-  'does not send a message again if the app died before the answer (the message has an id from the %s)',
+  'does not send a message again if the app died before the answer (ids are chosen by the %s)',
   async (ids) => {
     const { control, phone, outbound } = await setUp();
     control.setMessageIds(HOME.machineId, ids);

@@ -50,7 +50,8 @@ export class TestPhone {
   /** Whether the disk with the database's file works. */
   disk: DiskState = 'good';
   /**
-   * If true, `killAfter` does nothing, because the app would lose the changes that a full disk has refused.
+   * Set this to true in a test that fills the disk and also calls `killAfter`. `killAfter` then does nothing,
+   * because the app would lose the changes that the full disk has refused.
    */
   outlivesDisk = false;
   /** Decides what happens to each request, answer and frame. */

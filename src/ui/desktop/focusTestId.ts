@@ -7,8 +7,8 @@ export function elementWithTestId(testID: string): HTMLElement | null {
 }
 
 /**
- * Focuses the first of these elements that is visible. This happens before the next repaint, unless the
- * returned function is called.
+ * Focuses the first of these elements that is visible, right before the next repaint. The returned function
+ * cancels this.
  */
 export function focusTestId(...testIDs: string[]): () => void {
   const frame = requestAnimationFrame(() => {

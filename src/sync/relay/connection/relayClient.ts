@@ -41,7 +41,7 @@ export interface MultiplexRelayClientOptions {
   onUserEvent?(frame: RelayEventFrame): void;
   onConnected?(): void;
   onDisconnected?(): void;
-  /** The service has closed the socket, because it refuses this version of the app or a machine is unavailable. */
+  /** The service has closed the socket because it refuses this app's version, or a machine is unavailable. */
   onUnavailable?(): void;
   onConnectivityChange?(snapshot: RelayConnectivitySnapshot): void;
   onConnectivityEvent?(event: RelayConnectivityEvent): void;

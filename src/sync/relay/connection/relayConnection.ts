@@ -29,7 +29,7 @@ const BROKEN = 1006;
  *                         │  │ not created       │
  *                         │  ▼                   │
  *                        waiting ◀───────────────┤ if a new attempt may succeed
- *                        blocked ◀───────────────┘ if not: no attempt without a call
+ *                        blocked ◀───────────────┘ if not: waits until the app calls
  *
  *   any but disposed ── network lost ──▶ offline ── network back ──▶ connecting
  *   any ── disconnect ──▶ disposed

@@ -21,8 +21,8 @@ const store = createStore(() => ({
 let snapshot: RelayConnectivitySnapshot | null = null;
 let inFrontSince = 0;
 /**
- * Since when the app has been in front without a relay connection. Null while the relay is connected or the app
- * is in the background.
+ * The beginning of the current outage. If the app was in the background then, the time at which it came to the
+ * front. Null while the relay is connected or the app is in the background.
  */
 let outageStart: number | null = null;
 let nextUpdate: ReturnType<typeof setTimeout> | undefined;

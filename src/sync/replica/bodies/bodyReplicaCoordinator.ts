@@ -108,14 +108,14 @@ export class PersonalBodyReplicaSyncCoordinator {
   }
 
   /**
-   * Fetches new messages at once, even during a pass, and even if the session's record has no new revision.
+   * Fetches new messages at once, even during a pass, and even if the session's record names no new revision.
    */
   async syncVisibleSession(sessionId: string): Promise<void> {
     if (this.loop.stopped || !sessionId) return;
     const { accountId, store } = this.options;
     const session = await this.options.getSession(sessionId);
     if (!session || session.deletedAt || session.bodyStorageMode !== 'machine_local') return;
-    // No machine knows a draft yet.
+    // A draft session exists only on this device, so no machine has messages for it.
     if (session.localCreationState === 'draft') return;
     // If the messages of a worker were deleted on this device, opening its conversation fetches them again.
     if (isManagerWorkerSession(session)) {
@@ -201,8 +201,8 @@ export class PersonalBodyReplicaSyncCoordinator {
     // Machines that did not answer in this pass. Their other sessions are skipped, because each would have to
     // wait for another time-out.
     const silent = new Set<string>();
-    // A machine may answer for some of its sessions and never for others. The others go last. Otherwise they
-    // would cause all sessions of the machine to be skipped in each pass.
+    // A machine may never answer for some of its sessions. These sessions go last, because after a time-out the
+    // pass skips all remaining sessions of the machine.
     const isLast = ({ session }: BodyReplicaCandidate) => Number(this.unanswered.has(session.id));
     candidates.sort((a, b) => isLast(a) - isLast(b));
     await this.loop.forEach(
