@@ -19,7 +19,7 @@ async function start() {
   return { ...world, rooms: () => phone.app.getRoomListSnapshot(userId)?.rooms };
 }
 
-it('requests each list once in a poll, and writes and redraws nothing if nothing has changed', async () => {
+it('requests each list once in a poll and never in the background, and writes and redraws nothing if nothing has changed', async () => {
   const { phone, control, asked } = await start();
   const { app } = phone;
   const rowsWritten = async () => (await app.getDb()).get('SELECT total_changes()');
@@ -91,7 +91,7 @@ it('requests a failed list of rooms again only with the next poll', async () => 
 });
 
 it.each([
-  // A single refusal may be a mistake, so each attempt sends two requests.
+  // A single refusal may be a mistake, so each attempt sends a second request after a refusal.
   ['forbidden', 4],
   ['unreadable', 2],
 ])('makes only two attempts to fetch the messages of a room that is %s', async (fault, asks) => {
@@ -104,7 +104,7 @@ it.each([
   expect(rooms()).toHaveLength(fault === 'forbidden' ? 0 : 1);
 });
 
-it('sends a read mark that was refused twice only after the next outage', async () => {
+it('after two refusals of a read mark, sends it again only when the relay has reconnected', async () => {
   const { phone, control, asked } = await start();
   control.next('PATCH *', { type: 'refuse', status: 403 }, Infinity);
   await phone.engine.markSessionRead('a').catch(() => {});
@@ -114,7 +114,7 @@ it('sends a read mark that was refused twice only after the next outage', async 
   expect(asked('PATCH *')).toHaveLength(3);
 });
 
-it('does not undo a pin while its request is on its way', async () => {
+it('shows a new pin while its request is on its way, even if a poll returns the session unpinned', async () => {
   const { phone, control } = await start();
   control.changeSession('a', { title: 'newer' });
   await phone.pass(POLL_MS - 1000);
@@ -126,7 +126,7 @@ it('does not undo a pin while its request is on its way', async () => {
 
 it('accepts a pin from another device while the request for a read mark is on its way', async () => {
   const { phone, control } = await start();
-  // The event of the pin is lost.
+  // Loses the relay's event about the pin, so that only a poll can find the pin.
   phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
   control.changeUserState('a', { pinned: true });
   await phone.pass(POLL_MS - 1000);

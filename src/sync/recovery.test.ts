@@ -42,7 +42,8 @@ async function expectCurrent({ control, phone }: World, after: string): Promise<
   const bodies = (sessions: Session[]) =>
     sessions.map(({ id, bodyRevision }) => `${id} ${bodyRevision}`).sort();
   const truth = control.sessions(userId);
-  // The service sends this event only to devices that follow the machine, so the phone must do that.
+  // The service sends this event only to devices that are subscribed to the machine. So if the phone receives
+  // the event, it has renewed its subscription.
   control.sendEvent({ machineId }, 'machine.agents', {
     machineId,
     agents: [{ type: `custom:${phone.clock.elapsed}` }],
@@ -109,7 +110,7 @@ const OCCASIONS: Record<string, (world: World, round: number) => unknown> = {
   },
 };
 
-/** Loses a request or a relay frame. An answer never arrives, although its request was carried out. */
+/** Loses a request or a relay frame. Delays an answer for ever, so that the phone's request has no end. */
 const faultOf = ({ kind }: Passage): Fate => (kind === 'answer' ? new Promise(() => {}) : 'drop');
 
 test.each(Object.entries(OCCASIONS))(
@@ -119,6 +120,7 @@ test.each(Object.entries(OCCASIONS))(
     const world = await start();
     const { phone } = world;
     const tried = new Set<string>();
+    // In each round, one more request, answer or frame fails, until each has failed once.
     for (let round = 0, isDone = false; !isDone; round += 1) {
       const seen: string[] = [];
       let failed = '';

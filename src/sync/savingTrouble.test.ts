@@ -84,7 +84,7 @@ test.each(['full', 'gone'] as const)(
   },
 );
 
-test('a file that the disk misread, but that is intact, is used again', async () => {
+test('if the disk has misread the database file, but the file is intact, it is used again', async () => {
   const { phone } = await start();
   phone.setOnline(false);
   phone.disk = 'misread';
@@ -95,7 +95,7 @@ test('a file that the disk misread, but that is intact, is used again', async ()
   expect(await phone.app.db.getRoomMessages(userId, 'room')).toHaveLength(1);
 });
 
-test('a damaged file is replaced, and records that exist only on this device are kept', async () => {
+test('a damaged database file is replaced, and records that exist only on this device are kept', async () => {
   const world = await start();
   const { phone } = world;
   const launch = {
@@ -122,7 +122,7 @@ test('a damaged file is replaced, and records that exist only on this device are
 });
 
 test.each(['personal_session_messages', 'room_messages'])(
-  'if the file has lost its table %s, the records are fetched again',
+  'if the database file has lost its table %s, the records are fetched again',
   async (table) => {
     const world = await start();
     const { phone } = world;

@@ -60,6 +60,7 @@ export function closeChatOf(sessionIds: readonly string[]): void {
   if (sessionIds.some((id) => id === chat().sessionId)) chat().clear();
 }
 
+/** If one of the changed sessions is open in the chat, shows there what its agent is doing now. */
 export function showRunOfOpenChat(changed: Session[]): void {
   const session = changed.find(({ id }) => id === chat().sessionId);
   if (!session) return;

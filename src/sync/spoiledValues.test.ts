@@ -14,8 +14,8 @@ const numRuns = Number(process.env.RUNS ?? 16);
 const isImportant = (path: Path) => /^(id|.*(Id|s|[sS]equence)|\d+)$/.test(path.at(-1) ?? 'id');
 
 /**
- * A random number that depends only on the names. A usual random generator would depend on the order of the
- * answers, which varies.
+ * A random number that depends only on the arguments. The numbers of a usual random generator would depend on
+ * the order of the answers, which varies.
  */
 const draw = (...names: unknown[]) =>
   createHash('sha256').update(names.join()).digest().readUInt32BE();
@@ -30,6 +30,7 @@ it('a wrong value costs at most its own record, throws nothing, and is corrected
       if (kind === 'tick') return undefined;
       const pick = <Item>(what: string, items: Item[]) =>
         items[draw(salt, kind, what) % items.length];
+      // Half of the answers and frames stay as they are. Each of the others gets one wrong value.
       const path = pick('path', pick('among', [[], [], paths, paths.filter(isImportant)]) ?? []);
       return path && { path, value: pick('value', SPOILED_VALUES) };
     });

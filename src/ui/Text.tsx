@@ -32,8 +32,10 @@ const InsideText = createContext(false);
 export function Text(props: TextProps) {
   const { colors } = useTheme();
   const isInside = useContext(InsideText);
-  const named = isInside ? props : ({ step: 'body', tone: 'primary' } as const);
-  const { step = named.step, tone = named.tone, centred, style, ...text } = props;
+  const defaults: Pick<TextProps, 'step' | 'tone'> = isInside
+    ? {}
+    : { step: 'body', tone: 'primary' };
+  const { step = defaults.step, tone = defaults.tone, centred, style, ...text } = props;
   const look = [step && steps[step], tone && { color: textColor(colors, tone) }];
   return (
     <InsideText value>

@@ -21,7 +21,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *     ▼◀──────────────────────────────────┴──────────────┘
  *   queued ──▶ committed ──▶ executing ──▶ completed
  *      as the machine reports, from any    failed, cancelled ── resent ──▶ sending
- *      state, unless its report is older
+ *      state; outdated reports don't count
  *
  *   sending, unconfirmed ── unreached ──▶ local_pending
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
@@ -45,18 +45,18 @@ type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'> &
 export type OutgoingMessageEvent =
   // Sending
   | { type: 'submitted'; message: Written; reachable: boolean; awaitsFiles?: boolean }
-  /** All files of the message are on the machine. */
+  /** All files of the message are on the machine, so its text and attachments are final. */
   | { type: 'completed'; content: string; attachments: ChatMessage['attachments'] }
   /** `message` is the copy in the conversation, because a failed message may not be in the cache any more. */
   | { type: 'resent'; message: Written }
   /** The message is about to be sent. From now on the machine may have it. */
   | { type: 'leaving' }
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
-  /** Sending has failed, and the machine may have the message or not. */
+  /** Sending has failed, and nobody knows whether the machine has the message. */
   | { type: 'unanswered' }
   /** The relay has refused the message, because the machine is offline. */
   | { type: 'unreached' }
-  /** The machine has refused the message, or it was never sent. */
+  /** The machine has refused the message, or the message was never sent. */
   | { type: 'refused' }
   /** The session was opened. `isUnderWay`: whether an earlier attempt to send the message still runs. */
   | { type: 'reopened'; isUnderWay?: boolean }
@@ -108,7 +108,7 @@ export const isUnacknowledged = ({ deliveryState: state }: OutgoingMessage): boo
 export const isOwed = (message: OutgoingMessage): boolean =>
   isUnacknowledged(message) || !!message.withdrawn;
 
-/** Returns the message and the unsent ones after it, which must not be sent before it. */
+/** Returns this message and the unsent messages after it, because they must not be sent before it. */
 export function unsentFrom<Message extends OutgoingMessage>(
   cached: Message[],
   id: string,
@@ -146,7 +146,8 @@ export function stepOutgoingMessage(
   if (event.type === 'resent') {
     const state = cached?.deliveryState ?? 'failed';
     if (state === 'queued' || STATUS[state] === 'sent') return unchanged;
-    // If the message is not in the cache, the machine has answered it before, so the machine may have it.
+    // A message leaves the cache when the replica has received it from the machine. So the machine may have a
+    // message that is missing in the cache.
     const message = cached ?? { ...fresh(event.message), mayHaveArrived: true as const };
     const next = state === 'local_pending' ? state : 'sending';
     return enter(next, { ...message, lastAttemptAt });
@@ -184,8 +185,10 @@ export function stepOutgoingMessage(
       return cached.withdrawn ? GONE : giveBack(cached);
 
     case 'reopened': {
+      // The machine has never given the failed message an id, so the machine does not have it.
       if (state === 'failed' && !cached.messageId) return giveBack(cached);
-      // No code waits for the machine's answer any more. The reconciler will ask about the message.
+      // If no attempt waits for the machine's answer any more, the message is shown as uncertain until the
+      // reconciler has asked the machine about it.
       const status = state === 'sending' && !event.isUnderWay ? 'uncertain' : cached.status;
       return { message: cached, effects: [show({ ...cached, status })] };
     }
@@ -206,13 +209,14 @@ export function stepOutgoingMessage(
 
     case 'statusAnswered': {
       const { asked, status } = event;
-      const isOvertaken =
+      const hasChangedSince =
         cached.bodyRevision !== asked.bodyRevision ||
         cached.lastAttemptAt !== asked.lastAttemptAt ||
         state !== asked.deliveryState;
-      if (isOvertaken) return unchanged;
+      if (hasChangedSince) return unchanged;
       if (status.state !== 'not_found') return acknowledge(cached, status);
       if (cached.withdrawn) return GONE;
+      // With a `messageId`, the machine has confirmed the message before. This counts more than "not found".
       return cached.messageId || state === 'local_pending'
         ? unchanged
         : enter('unconfirmed', cached);

@@ -37,11 +37,15 @@ const atProvider = card('hidden', { pendingState: 'provider_queued' });
 it.each<[string, Partial<ChatQueueSnapshot>, string[]]>([
   ['a busy agent', { visiblePending: [card('a'), card('hidden')] }, ['a']],
   ['an idle agent', { busy: false, visiblePending: [card('a')] }, []],
-  ['an idle provider', { busy: false, visiblePending: [card('a'), atProvider] }, ['a', 'hidden']],
-  ['an older machine', { controllablePending: [card('a')] }, ['a']],
-  ['nothing visible', { visiblePending: [], controllablePending: [card('a')] }, []],
+  [
+    "an idle agent with a message in the agent's own program",
+    { busy: false, visiblePending: [card('a'), atProvider] },
+    ['a', 'hidden'],
+  ],
+  ['a machine without `visiblePending`', { controllablePending: [card('a')] }, ['a']],
+  ['no visible message', { visiblePending: [], controllablePending: [card('a')] }, []],
   ['another session', { sessionId: 'other', visiblePending: [card('a')] }, []],
-])('the panel for the queue of %s', (_name, queue, expected) => {
+])('the panel has the right cards for %s', (_name, queue, expected) => {
   const snapshot = {
     ...personalSyncIdentity('d'),
     sessionId: 's',

@@ -15,7 +15,8 @@ export function withoutPendingCardMessages(
 }
 
 /**
- * Joins the lists to one card for each message, the oldest first. The first list that has a message counts.
+ * Joins the lists into one with a single card for each message, the oldest first. If several lists have the
+ * same message, its card comes from the first of these lists.
  */
 export function mergePendingCards<Merged extends Card>(
   waitingHere: readonly Merged[],
@@ -31,7 +32,11 @@ export function mergePendingCards<Merged extends Card>(
   );
 }
 
-/** The cards of the panel. Empty if the agent is idle, unless a message waits in the agent's own program. */
+/**
+ * Returns the waiting messages that the panel shows. While the agent is idle there are none, unless a message
+ * waits in the agent's own program. Messages with `hiddenIds` are left out, because the conversation shows them,
+ * unless they wait in the agent's own program.
+ */
 export function getControllablePendingForPanel(
   queue: ChatQueueSnapshot | null | undefined,
   sessionId: string | null | undefined,

@@ -7,13 +7,17 @@ import { type DurableMessageStatus, requestDurableMessageStatus } from './durabl
 const CONNECT_WAIT_MS = 5000;
 const ANSWER_WAIT_MS = 15_000;
 
-/** Asks the session's machine whether it has a message. Fails if the machine can't be reached. */
+/**
+ * Asks the session's machine whether it has a message. Fails if the machine can't be reached, or if `isActive`
+ * says that the account has signed out.
+ */
 export async function queryMessageStatus(
   sessionId: string,
   clientMessageId: string,
   isActive: () => boolean,
 ): Promise<DurableMessageStatus> {
-  // Reads the database, since lists may not show the session before its first message is confirmed.
+  // Reads the session from the database, because the lists may not contain it before its first message is
+  // confirmed.
   const session = await db.getSessionSyncTarget(sessionId);
   if (!isActive()) throw new Error('inactive_account');
   const machine = machineById(session?.machineId);

@@ -27,7 +27,7 @@ export async function restoreLostSessions(
     const stored = await db.getSessionSyncTarget(sessionId);
     if (stored?.localCreationState) continue;
     const createdAt = message && new Date(message.ts).toISOString();
-    // With "created" the lists show the session although it has no conversation.
+    // The lists hide a session without a conversation, unless its `localCreationState` is "created".
     await engine.persistSession(
       stored
         ? { ...stored, localCreationState: 'created' }
@@ -47,9 +47,9 @@ const isDeleted = (sessionId: string): Promise<boolean> =>
   );
 
 /**
- * While the user was signed out, an agent in a room may have got a new session, and the old one was deleted.
- * The database was emptied and does not know this, so the service is asked. Then the new session gets the
- * drafts and unsent messages of the old one (see `keepDraftForNextSession`).
+ * An agent in a room may have got a new session while the user was signed out. The service has then deleted the
+ * old session. The emptied database doesn't know this, so the service is asked. If the old session was deleted,
+ * the new one gets its drafts and unsent messages (see `keepDraftForNextSession`).
  */
 export async function moveDraftsOfDeletedSessions(accountId: string): Promise<void> {
   const drafts = getChatDrafts(accountId).filter(([, { place, isOrphan }]) => place && !isOrphan);

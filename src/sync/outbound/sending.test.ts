@@ -15,7 +15,7 @@ async function setUp() {
 }
 
 it.each(['client', 'machine'] as const)(
-  "finds a message that the machine has under the %s's id, after the app died before the answer",
+  'does not send a message again if the app died before the answer (ids are chosen by the %s)',
   async (ids) => {
     const { control, phone, outbound } = await setUp();
     control.setMessageIds(HOME.machineId, ids);
@@ -33,7 +33,7 @@ it.each(['client', 'machine'] as const)(
   },
 );
 
-it('asks about a message again at once if the app, the network or the machine is back, but not otherwise', async () => {
+it('asks about an uncertain message again when the app, the network or the machine comes back, and at no other change', async () => {
   const { control, phone, outbound } = await setUp();
   control.next('chat.enqueue', { type: 'hang' });
   void phone.app.openChat('a').say('Hello');

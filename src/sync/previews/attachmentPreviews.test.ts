@@ -66,7 +66,7 @@ describe('files', () => {
     ['/a.pdf', [chunk('abc', 6), chunk('', 6)], 'preview_incomplete'],
     ['/a.png', [chunk('abc', 30_000_000)], tooLarge],
     ['/a.png', [refused()], 'preview_unavailable'],
-  ])('%s returns the error if it cannot be shown (%#)', async (path, frames, error) => {
+  ])('if %s cannot be shown, its preview contains the error (%#)', async (path, frames, error) => {
     answers(...frames);
     expect(await loadAttachmentPreview('m', file(path))).toEqual({
       content: null,
@@ -124,7 +124,7 @@ describe('pictures', () => {
   const chart = file('/chart.png');
   const refresh = () => loadAttachmentPreview('m', chart, { refresh: true });
 
-  test('are read only once for the conversation and the preview screen', async () => {
+  test('are read only once if the conversation and the preview screen need them at the same time', async () => {
     answers(chunk('ab', 4), chunk('cd', 4));
     const [uri, preview] = await Promise.all([
       ensureImageAttachmentPreview('m', chart),
@@ -164,7 +164,7 @@ describe('pictures', () => {
     expect(await pictureAt(await ensureImageAttachmentPreview('m', upload))).toBe('theirs');
   });
 
-  test('are their own preview during an upload if they cannot be made smaller', async () => {
+  test('are shown in full size during their upload if no thumbnail can be made', async () => {
     const uri = 'blob:unreadable';
     expect(await cacheLocalImageAttachmentPreview('m', chart, uri, 't1')).toBe(uri);
   });

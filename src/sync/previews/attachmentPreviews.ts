@@ -32,8 +32,9 @@ const MAX_AGE_MS = 30 * 60 * 1000;
 
 /** The previews in memory, and the functions that load them. */
 function createPreviewMemory() {
+  /** The URIs of thumbnails. */
   const images = recentCache<string>(CAPACITY, MAX_AGE_MS);
-  /** Includes failures. */
+  /** The results for files of all types, and also failures. */
   const previews = recentCache<AttachmentPreviewResult>(CAPACITY, MAX_AGE_MS);
 
   const loadImage = singleFlight(
@@ -68,7 +69,8 @@ function createPreviewMemory() {
       previews.set(previewKey(machineId, attachment), result);
       return result;
     },
-    // A refresh does not share the result of a running load, which may be the cached picture.
+    // The refresh of a picture does not share the result of an ordinary load that is still running, because
+    // that may return the cached thumbnail.
     (machineId, attachment, { refresh = false }) =>
       `${refresh && attachment.kind === 'image'}:${previewKey(machineId, attachment)}`,
   );
@@ -76,13 +78,17 @@ function createPreviewMemory() {
   return { images, previews, loadImage, load };
 }
 
-/** Cleared by assigning a new memory. Loads that are still running then only fill the old one. */
+/**
+ * To clear the memory, assign a new one. Loads that are still running write into the old memory, which nobody
+ * reads any more.
+ */
 let memory = createPreviewMemory();
 
+/** The preview that a picture's attachment contains. */
 const ownPreview = ({ kind, previewData }: Attachment) =>
   kind === 'image' && previewData ? previewOf({ data: previewData }) : undefined;
 
-/** Turns a file on a machine into something that a screen can show. Never fails. */
+/** Turns a file on a machine into something that a screen can show. Never throws: see `error` in the result. */
 export async function loadAttachmentPreview(
   machineId: MachineId,
   attachment: Attachment,
@@ -104,7 +110,7 @@ export function getCachedFilePreview(
   return own || !machineId ? own : memory.previews.get(previewKey(machineId, attachment));
 }
 
-/** The picture's own preview, or its thumbnail if that is in memory. */
+/** The preview that the attachment itself contains, or else the thumbnail if it is in memory. */
 export function getCachedAttachmentPreview(
   machineId: MachineId,
   image: ImageAttachment,

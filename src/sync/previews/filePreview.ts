@@ -7,6 +7,7 @@ import { inChunks, listDirectory, type MachineFile, readText } from '@/sync/prev
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';
 
 export interface AttachmentPreviewResult {
+  /** The text of a text file. */
   content: string | null;
   /** The URI of a picture's thumbnail; for PDF, audio and video a data URI. */
   data: string | null;
@@ -16,7 +17,8 @@ export interface AttachmentPreviewResult {
 }
 
 const BINARY_TYPE = /^(application\/pdf$|audio\/|video\/)/i;
-const NO_REAL_TYPE = /^(application\/octet-stream)?$/i;
+/** Types that say nothing about the file. */
+const UNKNOWN_TYPE = /^(application\/octet-stream)?$/i;
 
 export const previewOf = (result: Partial<AttachmentPreviewResult>): AttachmentPreviewResult => ({
   content: null,
@@ -46,7 +48,7 @@ export async function readFilePreview(
     if (!BINARY_TYPE.test(mimeType) && !BINARY_TYPE.test(typeOfName)) {
       return previewOf({ content: await readText(file) });
     }
-    const type = NO_REAL_TYPE.test(mimeType) ? typeOfName : mimeType;
+    const type = UNKNOWN_TYPE.test(mimeType) ? typeOfName : mimeType;
     return previewOf({ data: await readDataUri(file, type) });
   } catch (error) {
     return failedPreview(error);
@@ -57,6 +59,7 @@ async function readDataUri(file: MachineFile, mimeType: string): Promise<string>
   const parts: string[] = [];
   await readFileChunks(inChunks(file), (data) => parts.push(data));
   if (parts.length === 0) throw new PreviewIncompleteError();
+  // The machine may also send a complete data URI.
   if (parts[0]?.startsWith('data:')) return parts.join('');
   return `data:${mimeType};base64,${joinBase64(parts)}`;
 }

@@ -30,7 +30,8 @@ test.each([
   const [head, base64 = ''] = (await preview('~/report.pdf')).data?.split(',') ?? [];
 
   expect(head).toBe('data:application/pdf;base64');
-  // `atob` refuses padding in the middle of the text, as a viewer would. Node's own decoder does not.
+  // Decodes with `atob`, because it refuses padding in the middle of the text, as a viewer does. Node's own
+  // decoder would accept the padding.
   expect(sha256(Buffer.from(atob(base64), 'binary'))).toBe(sha256(bytes));
   expect(control.requests('fs.read')).toMatchObject(
     offsets.map((offset) => ({ body: { offset, length: 786_432 } })),

@@ -19,8 +19,8 @@ export const isSvg = ({ path, mimeType = '' }: ImageAttachment): boolean =>
   /\.svg$/i.test(path) || bareMimeType(mimeType) === 'image/svg+xml';
 
 /**
- * Returns the picture's thumbnail. With `refresh`, a new one is made. If the machine does not answer then, the
- * old one is returned.
+ * Returns the picture's thumbnail. With `refresh`, a new thumbnail is made, or the old one is returned if the
+ * machine does not answer.
  */
 export async function readImagePreview(
   machineId: string,
@@ -44,6 +44,7 @@ export async function readImagePreview(
   } catch (failure) {
     const failed = failedPreview(failure);
     if (!refresh || hasAnswered || isDirectoryReadError(failed.error)) return failed;
+    // Looks only for the old thumbnail. `readChunk` always fails, so that the machine is not asked again.
     return loadNativeImagePreview({ ...thumbnail, readChunk: () => Promise.reject(failure) }).then(
       (data) => previewOf({ data }),
       () => failed,

@@ -77,7 +77,7 @@ describe('pruning', () => {
     ['120 files', { files: 130, size: 1, apartMs: 1000 }, 119],
     ['96 MiB', { files: 13, size: 8 * 1024 * 1024, apartMs: 1000 }, 11],
     ['30 days', { files: 5, size: 1, apartMs: 9 * DAY }, 3],
-  ])('keeps the newest within %s', async (_, { files, size, apartMs }, kept) => {
+  ])('keeps the newest, up to a limit of %s', async (_, { files, size, apartMs }, kept) => {
     vi.useFakeTimers({ toFake: ['Date'] });
     const older = Array.from({ length: files }, (_, index) => `${index}.jpg`);
     for (const name of older) {

@@ -12,7 +12,7 @@ import {
 
 export interface ImagePreviewRequest extends ChunkedFile {
   cacheKey: string;
-  /** Whether the picture is an SVG. It is stored as it is, and all other pictures as small copies. */
+  /** Whether the picture is an SVG. An SVG is stored as it is, any other picture as a small copy. */
   svg: boolean;
   /** Reads the picture again, even if a thumbnail exists. The old one stays until the new one is made. */
   refresh?: boolean;
@@ -24,7 +24,7 @@ const MAX_FILES = 120;
 const MAX_BYTES = 96 * 1024 * 1024;
 
 const folder = cacheFolder('chat-image-previews');
-/** Only one load for each thumbnail runs at a time, because they would write to the same partial file. */
+/** Only one load runs at a time for each thumbnail, because two loads would write to the same partial file. */
 const queue = keyedQueue();
 const partsInUse = new Set<string>();
 /** Counts how often the cache was cleared. A picture that was still loading at that time is not stored. */

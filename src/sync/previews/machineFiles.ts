@@ -20,6 +20,7 @@ export interface MachineFile {
 
 export async function listDirectory(file: MachineFile): Promise<FsDirectoryListing> {
   const listing = readFsListing({ path: file.path, ...(await ask<object>(file, 'fs.ls')) });
+  // `failedPreview` turns an error without a text into "preview_unavailable".
   if (!listing) throw new Error('');
   return listing;
 }
@@ -55,6 +56,7 @@ async function ask<Payload>(
   );
   const payload = answer.payload ?? {};
   if (answer.ok) return payload as Payload;
+  // The machine states a file's size only in a refusal that means "too large".
   const size = Number((payload as { size?: unknown }).size);
   throw size ? new PreviewTooLargeError(size) : new MachineRefusal(answer.error ?? '', {});
 }

@@ -1,4 +1,4 @@
-/** The largest file that is previewed, picture or not. */
+/** In bytes. Files that are larger have no preview. This applies to all files, not only to pictures. */
 export const IMAGE_PREVIEW_MAX_SIZE = 20 * 1024 * 1024;
 /** A multiple of three, so that the base64 texts of whole chunks join without being decoded. */
 export const IMAGE_PREVIEW_CHUNK_BYTES = 768 * 1024;

@@ -8,9 +8,9 @@ const MOST_REPEATS = 5;
 const PAUSE = { baseMs: 1000, maxMs: 10_000 };
 
 /**
- * Returns a function like `ask`, for reading the chunks of one file in order. If the connection is lost, it
- * requests the missing chunk again, so that the file need not be read again from its beginning. A request for
- * the first chunk is not repeated.
+ * Returns a function like `ask`, for reading the chunks of one file in order. If the connection is lost, the
+ * function requests the missing chunk again, so that the file need not be read from its beginning. A failed
+ * request for the first chunk is not repeated.
  */
 export function repeatLostChunks<Chunk extends { data?: unknown }>(
   ask: (offset: number) => Promise<Chunk>,

@@ -7,7 +7,7 @@ import { subscribeToMachine } from '@/sync/relay/subscribeToMachine';
 
 export interface MachineRelay {
   state: RelayConnectionState;
-  /** Waits for the connection. Fails with "Not connected" if there is no machine or nobody is signed in. */
+  /** Waits for the connection. Fails at once if `machineId` is missing or nobody is signed in. */
   send(frame: RelayRequestFrame): Promise<RelayResponseFrame>;
 }
 

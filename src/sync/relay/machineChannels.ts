@@ -11,7 +11,10 @@ interface Channel {
   stateListeners: Set<RelayStateListener>;
 }
 
-/** Counts how often each machine was acquired, and keeps the listeners for its events and its state. */
+/**
+ * Code that needs the connection to a machine _acquires_ the machine, and later _releases_ it. This class counts
+ * the users of each machine, and keeps the listeners for the machine's events and connection state.
+ */
 export class MachineChannels {
   private readonly channels = new Map<string, Channel>();
 

@@ -20,6 +20,7 @@ import {
 } from '@/sync/relay/connection/relaySocket';
 
 const HEARTBEAT_MS = 45_000;
+/** After a close with one of these codes, the client does not connect again. */
 const FINAL_CLOSE_CODES = [4001, 4003, 4004, 4009, 4406];
 /** The close code that browsers report when the connection broke without a closing message. */
 const BROKEN = 1006;
@@ -34,9 +35,7 @@ export interface RelayClientOptions {
   onResponse?(frame: RelayResponseFrame): void;
 }
 
-/**
- * The older connection: a socket for one machine only. Used if no address of a shared socket is configured.
- */
+/** The older way to connect: a socket for one machine only. Used if there is no socket that machines share. */
 export class RelayClient {
   private socket: RelaySocket | null = null;
   private state: RelayConnectionState = 'disconnected';

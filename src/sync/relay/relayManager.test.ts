@@ -182,7 +182,7 @@ it('replaces a client that stays in "connecting"', () => {
   const { manager, service } = setUp();
   manager.connectUserEvents();
   service.latest.closes(1006);
-  // The client's own retry is lost, as when the system has frozen the app for a while.
+  // The clock jumps, as if the system had frozen the app for a minute, and the next socket stays silent.
   vi.setSystemTime(Date.now() + 60_000);
   vi.spyOn(service.environment, 'openSocket').mockImplementationOnce(() => ({
     send() {},

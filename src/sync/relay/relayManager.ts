@@ -56,7 +56,7 @@ export interface RelayManagerOptions {
   getToken(): string | null | undefined;
   onConnectivityEvent?(event: RelayConnectivityEvent): void;
   /**
-   * Called when the relay has refused an access token. The token has to be renewed, or the user signed out.
+   * Called when the relay has refused an access token. Renew the token then, or sign the user out.
    */
   onAuthRequired?(refused: string): void;
 }
@@ -78,7 +78,7 @@ export class RelayManager {
   private isOnline = true;
   private reconnectDebounce: ReturnType<typeof setTimeout> | undefined;
   private watchdog: ReturnType<typeof setTimeout> | undefined;
-  /** Only used without a shared socket: the socket of each machine, and the machines that were connected. */
+  /** The socket of each machine. This map and the next set are only used if machines don't share a socket. */
   private readonly machineClients = new Map<string, RelayClient>();
   private readonly machinesConnectedOnce = new Set<string>();
 
@@ -97,6 +97,7 @@ export class RelayManager {
     this.eventHandler = handler;
   }
 
+  /** Opens the shared socket, even if no machine is acquired. Returns false if that is not possible now. */
   connectUserEvents(): boolean {
     const token = this.options.getToken();
     if (!token || this.isSuspended) return false;
@@ -148,7 +149,7 @@ export class RelayManager {
     return this.openSubscribedClient(token);
   }
 
-  /** Returns null if nobody is signed in. `release` must not be called then. */
+  /** Returns null if nobody is signed in. In this case, don't call `release`. */
   acquire(machineId: string, handler?: MachineEventHandler): RelayMachineHandle | null {
     const token = this.options.getToken();
     if (!token) return null;
@@ -217,7 +218,7 @@ export class RelayManager {
     const handle = this.acquire(machineId);
     if (!handle) throw new Error('Not authenticated');
     try {
-      await this.connected(machineId, handle, connectTimeoutMs);
+      await this.waitUntilConnected(machineId, handle, connectTimeoutMs);
       return await handle.send(frame, responseTimeoutMs);
     } finally {
       this.release(machineId);
@@ -247,7 +248,10 @@ export class RelayManager {
     this.closeSockets();
   }
 
-  /** Opens the sockets again. If they were not suspended, but are disconnected, connects again at once. */
+  /**
+   * Opens the sockets again after `suspend`. If `suspend` was not called but the connection is lost, connects at
+   * once and does not wait for the next retry.
+   */
   resume(): boolean {
     incrementRuntimeMetric('relay.manager.resume');
     const wasSuspended = this.isSuspended;
@@ -264,7 +268,8 @@ export class RelayManager {
     return this.openSubscribedClient(token);
   }
 
-  private connected(
+  /** Fails if the connection takes too long, and at once if the relay refuses it or the device is offline. */
+  private waitUntilConnected(
     machineId: string,
     handle: RelayMachineHandle,
     timeoutMs: number,
@@ -401,7 +406,7 @@ export class RelayManager {
     callAll(this.userStateListeners, state);
   }
 
-  /** Replaces a client that stays too long in "connecting" or "recovering". */
+  /** Starts a timer that replaces the client if it stays too long in "connecting" or "recovering". */
   private updateWatchdog({ phase, nextRetryAt }: RelayConnectivitySnapshot): void {
     clearTimeout(this.watchdog);
     if (this.isSuspended || !this.isOnline) return;

@@ -41,7 +41,7 @@ const WORKERS = 2;
  *        └────────────────┘
  *        pass ended, no new requests               (any) ── stop ──▶ stopped
  *
- * A pass must never wait for the promise of `request`, which settles only after the pass.
+ * A pass must never wait for the promise of `request`, because that promise settles only after the pass.
  */
 export function replicaLoop<Work = void>(options: ReplicaLoopOptions<Work>): ReplicaLoop<Work> {
   let stopped = false;

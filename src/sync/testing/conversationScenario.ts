@@ -199,6 +199,7 @@ export const conversationScenario = scenario<Memory>({
     for (const [word, sessionId] of typed) {
       if (!isLive(world, sessionId)) continue;
       const times = control.received(sessionId).filter(({ text }) => wordsOf(text).includes(word));
+      // A word that was not saved, or that was deleted from a queue, may have reached the agent or not.
       const isSure = saved.has(word) && !withdrawn.has(word);
       const expected = cancelled.has(word) ? [0] : isSure ? [1] : [0, 1];
       expect(expected, `times that the agent took up ${word}`).toContain(times.length);

@@ -12,10 +12,13 @@ interface Memory {
   deleted: Set<string>;
   /** The newest read time of each session that the app has reported as sent. */
   read: Map<string, string>;
-  /** Sessions whose pin was not confirmed by the service. It may be pinned only on the phone. */
+  /** Sessions whose pin the service has not confirmed. They may be pinned only on the phone. */
   unconfirmedPins: string[];
   isGuestHere: boolean;
-  /** Whether the guest machine is away during each request for a page of old sessions, without any event. */
+  /**
+   * Whether the guest machine is removed for a while whenever the phone requests a page of old sessions. The
+   * event about the removal is lost.
+   */
   isGuestFickle: boolean;
   /** When the phone has last requested a page of old sessions (the backfill). */
   pageAskedAt: number;
@@ -25,7 +28,7 @@ interface Memory {
 /** A machine that is removed from the account and added again, with its sessions. */
 const GUEST = 'machine_guest';
 
-/** The number of additional sessions. They are newer, so a page of the newest sessions has no others. */
+/** The number of additional sessions. They are newer than the others, and fill a page of the newest sessions. */
 const BYSTANDERS = 55;
 
 /** The longest time in which a page of old sessions and then the list of machines can be fetched. */
@@ -111,7 +114,7 @@ export const indexScenario = scenario<Memory>({
         control.changeSession(`bystander${index}`, { title: `${pick}` });
       }
     },
-    /** Reports only the changed field in an event, in addition to the event with the whole record. */
+    /** The service reports the change twice: first with the whole record, then with only the changed field. */
     patch: elsewhere(({ control }, id, pick) => {
       const change = { modelId: pick % 3 ? `model${pick}` : null };
       const { indexRevision } = control.changeSession(id, change);

@@ -1,7 +1,7 @@
 const forever = () => new Promise<never>(() => {});
 
 /**
- * One run of the app, until it is killed. Each time the client uses its device or the network, that is a step.
+ * One run of the app, until it is killed. A _step_ is a single use of the device or the network by the client.
  * After `kill` no step begins, and a running step never settles.
  */
 export class PhoneProcess {

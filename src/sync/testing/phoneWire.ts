@@ -48,7 +48,10 @@ export class PhoneWire {
     });
   }
 
-  /** Settles when the phone has received all frames that the service has sent so far. */
+  /**
+   * Settles when the phone has received all frames that the service has sent so far. Sends a ping on each
+   * socket, because the answer arrives after all earlier frames.
+   */
   async drain(): Promise<void> {
     const signal = AbortSignal.timeout(PONG_PATIENCE_MS);
     const drained = [...this.sockets].map((socket) => {

@@ -89,7 +89,7 @@ export const roomScenario = scenario<Memory>({
       void say(world, memory);
     },
     scrollRoom: (world, memory) => void inRoom(world, memory).conversation.loadOlderMessages(),
-    /** Does something only sometimes, or no history would become long. */
+    /** Clears the history or deletes the record only sometimes, so that the history can become long. */
     clearRoom({ phone: { app }, control }, _, pick) {
       const lastSequence = control.roomMessages(ROOM).at(-1)?.sequence ?? '0';
       if (pick % 4 === 0) control.clearRoomHistory(ROOM, accountId);
@@ -105,6 +105,7 @@ export const roomScenario = scenario<Memory>({
       const kept = new Set(texts());
       memory.expired = [...(memory.expired ?? []), ...before.filter((text) => !kept.has(text))];
     },
+    /** The person scrolls up, or returns to the newest message. */
     leaveEnd: (world, memory, pick) =>
       inRoom(world, memory).conversation.setActive(pick % 2 === 0, pick % 2 === 1),
     reopenRoom,

@@ -30,6 +30,7 @@ export function watchRuns({ phone }: World) {
     try {
       const runs = [...toldRuns(JSON.parse(text))].map(([id, run]) => [id, run ?? null] as const);
       for (const [id, run] of runs) tell(id, run);
+      // This list contains all runs, so a session that is missing in it has none.
       if (name === 'GET /sessions/activities') {
         const running = new Set(runs.map(([id]) => id));
         for (const id of told.keys()) if (!running.has(id)) tell(id, null);

@@ -12,7 +12,7 @@ interface Scenario<Memory> {
    * derive its details. A step must not wait for the app, which may die meanwhile.
    */
   steps: Record<string, (world: World, memory: Memory, pick: number) => void>;
-  /** Called for each passage while the network is bad. May decide what happens to it. */
+  /** Called for each request, answer and frame while the network is bad. May decide what happens to it. */
   meddle?(world: World, memory: Memory, passage: Passage): Fate | undefined;
   /** Checks that run after each step. */
   always?(world: World, memory: Memory): void;
@@ -70,6 +70,7 @@ const mishaps = scenario({
     slowDatabase: ({ phone }, _, pick) => {
       phone.databaseMs = (pick % 3) * 100;
     },
+    /** A run has either a full disk or killed apps, not both (see `outlivesDisk`). */
     disk({ phone }, _, pick) {
       if (phone.outlivesDisk) phone.disk = pick % 3 > 0 ? 'full' : 'good';
     },
@@ -142,13 +143,14 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
       phone.disturb = () => 'pass';
       phone.disk = 'good';
       phone.writeMs = phone.databaseMs = 0;
-      // Waits, because a step that kills the app may still be waiting for the slow store.
+      // A step that kills the app may still be waiting for the slow store, and may then slow it down again. So
+      // wait for this step, and undo both.
       await phone.pass(LONGEST_WRITE_MS);
       phone.killAfter(Number.POSITIVE_INFINITY);
       phone.writeMs = 0;
       if (!phone.isAlive) await phone.launch();
-      // Only reports what has changed: each report makes the app fetch everything, and it has to catch up
-      // without that.
+      // Reports only real changes, because each report makes the app fetch everything. The app has to catch up
+      // without this help.
       if (!phone.isOnline) phone.setOnline(true);
       if (phone.activity !== 'active') phone.setActivity('active');
       control.setMachineOnline(HOME.machineId, true);

@@ -7,7 +7,7 @@ import { HOME } from '../../../local-service/server';
 const { userId, machineId } = HOME;
 const OTHER = 'machine_other';
 const ROOMS = ['room_a', 'room_b'];
-/** These two lists are requested together. If one fails, both are requested again. */
+/** These two lists are requested together. If one of them is unreadable, the phone stores neither. */
 const ROOM_LISTS = ['GET /rooms', 'GET /rooms/join-requests/mine'];
 const THROWN = /(Type|Range)Error|SqliteError:|listener failed|crashed/;
 
@@ -141,6 +141,7 @@ export async function spoiledRun(spoiler: Spoiler, from: 'first start' | 'later 
         .filter(
           ({ sources, machineId }) => ![...sources, machineId].some((id) => spoiler.misled.has(id)),
         )
+        // A record that the phone had before must stay, even if its new version had a wrong value.
         .filter(
           ({ name, sources }) => knownBefore.has(name) || !sources.some((id) => excused.has(id)),
         )

@@ -54,6 +54,7 @@ export class Spoiler {
   readonly rewrite = ({ name }: Passage, text: string): string => {
     const root = { message: JSON.parse(text) };
     const { message } = root;
+    // All answers of machines are named "res". The last field of the answer tells them apart.
     const answered = name === 'res' ? Object.keys(message.frame?.payload ?? {}).at(-1) : '';
     const kind = `${name.replace(UUID, '')} ${answered}`.trim();
     if (!this.spoils.has(kind)) this.spoils.set(kind, this.choose(kind, [[], ...pathsIn(message)]));
@@ -78,6 +79,7 @@ export class Spoiler {
   };
 }
 
+/** Whether the wrong value looks valid, so that the app can't notice it. */
 function isPlausible(key: string, truth: unknown, value: unknown): boolean {
   if (Array.isArray(truth)) return Array.isArray(value) && value.length === 0;
   if (typeof truth === 'number') return key !== 'sequence' && (value === 0 || value === 7);

@@ -50,7 +50,8 @@ export class TestPhone {
   /** Whether the disk with the database's file works. */
   disk: DiskState = 'good';
   /**
-   * If true, `killAfter` does nothing, because the app would lose the changes that a full disk has refused.
+   * Set this to true in a test that fills the disk and also calls `killAfter`. `killAfter` then does nothing,
+   * because the app would lose the changes that the full disk has refused.
    */
   outlivesDisk = false;
   /** Decides what happens to each request, answer and frame. */
@@ -235,7 +236,7 @@ export class TestPhone {
       getItem: (key: string) => process.step(() => documents.get(key) ?? null),
       setItem: async (key: string, value: string) => {
         // The store may be busy with something else first.
-        await this.take(this.writeMs);
+        await this.delay(this.writeMs);
         await process.step(() => void documents.set(key, value));
       },
       removeItem: (key: string) => process.step(() => void documents.delete(key)),
@@ -264,7 +265,7 @@ export class TestPhone {
     };
   }
 
-  private async take(ms: number): Promise<void> {
+  private async delay(ms: number): Promise<void> {
     if (ms > 0) await new Promise<void>((go) => this.clock.start(go, ms));
   }
 
@@ -280,13 +281,13 @@ export class TestPhone {
       createNodeDriver(() => connection, close),
       () => (isFile ? this.disk : 'good'),
     );
-    const take = () => this.take(isFile ? this.databaseMs : 0);
+    const delay = () => this.delay(isFile ? this.databaseMs : 0);
     return createDatabase(
       {
         ...driver,
         exec: (script) => process.step(() => driver.exec(script)),
         async run(sql, parameters) {
-          await take();
+          await delay();
           return process.step(() => driver.run(sql, parameters));
         },
         all: <Row>(sql: string, parameters: readonly SqlValue[]) =>

@@ -25,7 +25,7 @@ export interface Interruption {
 
 interface Line {
   text: string;
-  /** Before each key, and before Enter. */
+  /** The pauses before the keys and before Enter, in milliseconds. In a longer line they are repeated. */
   pauses: number[];
   interruption: Interruption & { beforeKey: number };
 }

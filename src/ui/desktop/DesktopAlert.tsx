@@ -14,6 +14,7 @@ export function DesktopAlert({ dialog }: { dialog: DrawnDialog }) {
   const safest = useRef<View>(null);
   const cancel = buttons.find(({ style }) => style === 'cancel');
   const others = buttons.filter((button) => button !== cancel);
+  // If there is only one alternative to "cancel", its button is highlighted, unless it deletes something.
   const onlyOther = others.length === 1 ? others[0] : null;
   return (
     <DesktopDialog title={title} initialFocusRef={safest} onClose={() => dismissDialog(dialog)}>

@@ -22,7 +22,7 @@ interface Props {
   testID?: string;
 }
 
-/** The dialog is open while the component is mounted. */
+/** A dialog that asks the person to confirm something. It is open while it is mounted. */
 export function DesktopConfirmation(props: Props) {
   const { title, body, confirmLabel, cancelLabel, destructive, busy, onCancel } = props;
   const cancel = useRef<View>(null);

@@ -79,7 +79,8 @@ const useStyles = themedStyles((colors) => ({
   compact: {
     minHeight: desktopControlMetrics.standardControlHeight,
     marginTop: 0,
-    // Without this, a column would stretch the button. React Native's type doesn't know `fit-content`.
+    // Keeps a column from stretching the button. The cast is needed because React Native's type doesn't know
+    // `fit-content`.
     width: 'fit-content' as 'auto',
   },
   words: { flexDirection: 'row', alignItems: 'center', gap: 6 },

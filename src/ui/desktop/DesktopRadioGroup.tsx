@@ -30,8 +30,8 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
   const styles = useStyles();
   const buttons = useRef(new Map<Id, View>());
   /**
-   * May differ from `value`: the caller can ask the person to confirm a change, and the person can refuse
-   * it.
+   * The option that has the focus. It differs from `value` if the caller has asked the person to confirm the
+   * change, and the person has refused.
    */
   const [focusedId, setFocusedId] = useState<Id | null>(null);
   const current = options.findIndex(({ id }) => id === (focusedId ?? value));

@@ -3,12 +3,13 @@ import type { PressableStateCallbackType, ViewStyle } from 'react-native';
 /** In a browser, the state also contains the pointer (`hovered`) and the focus. */
 type BrowserPressableState = PressableStateCallbackType & { hovered?: boolean; focused?: boolean };
 
+/** A ring that is drawn whenever the control has the focus, also after a click. */
 export const focusRing = (state: BrowserPressableState, color: string): ViewStyle =>
   state.focused
     ? { outlineColor: color, outlineStyle: 'solid', outlineWidth: 2 }
     : { outlineWidth: 0 };
 
-/** The browser draws this ring only when the focus was set with the keyboard. */
+/** A ring that the browser draws only if the focus was set with the keyboard. */
 export const keyboardRing = (color: string): ViewStyle => ({
   outlineColor: color,
   outlineWidth: 1,

@@ -2,13 +2,13 @@ import { restoreWebModalFocus } from '@/platform/modal/webModalFocus';
 
 /** The visible element with this test id. A covered page may contain another element with the same id. */
 export function elementWithTestId(testID: string): HTMLElement | null {
-  const named = document.querySelectorAll<HTMLElement>(`[data-testid="${CSS.escape(testID)}"]`);
-  return [...named].find((element) => element.checkVisibility()) ?? null;
+  const elements = document.querySelectorAll<HTMLElement>(`[data-testid="${CSS.escape(testID)}"]`);
+  return [...elements].find((element) => element.checkVisibility()) ?? null;
 }
 
 /**
- * Focuses the first of these elements that is visible. This happens before the next repaint, unless the
- * returned function is called.
+ * Focuses the first of these elements that is visible, right before the next repaint. The returned function
+ * cancels this.
  */
 export function focusTestId(...testIDs: string[]): () => void {
   const frame = requestAnimationFrame(() => {

@@ -39,7 +39,7 @@ export const rowOf = (list: string) => ({ ...keysOf(list), dataSet: { rowOf: lis
 const listNamed = (list: string) =>
   document.querySelector<HTMLElement>(`[data-rows="${CSS.escape(list)}"]`);
 
-/** Props for a list that shows one folder after another. */
+/** Props for a list that shows what is in a folder, and gets new rows when the person opens another folder. */
 export const rowsOfFolder = (list: string) =>
   ({ ...keysOf(list), dataSet: { rows: list }, tabIndex: -1 }) as const;
 

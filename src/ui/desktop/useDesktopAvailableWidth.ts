@@ -1,7 +1,7 @@
 import { useCallback, useState } from 'react';
 import type { View } from 'react-native';
 
-/** The width of the view that gets the ref, in whole pixels; known before it is first painted. */
+/** Measures the view that gets the ref, in whole pixels. The width is known before the view is first painted. */
 export function useDesktopAvailableWidth() {
   const [availableWidth, setAvailableWidth] = useState(0);
   const measureRef = useCallback((view: View | null) => {

@@ -12,8 +12,8 @@ const [SHOW, HIDE] =
     : (['keyboardDidShow', 'keyboardDidHide'] as const);
 
 /**
- * The upper edge of the keyboard on the screen, or undefined if no keyboard is open. An iPhone may then
- * report 0, if its keyboard fades in and out (an accessibility setting).
+ * The upper edge of the keyboard on the screen, or undefined if no keyboard is open. A 0 also means that no
+ * keyboard is open: iPhones report it if the keyboard fades in and out (an accessibility setting).
  */
 const topOfKeyboard = (): number | undefined =>
   (Keyboard.isVisible() && Keyboard.metrics()?.screenY) || undefined;

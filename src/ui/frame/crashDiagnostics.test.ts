@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { crashDiagnostics } from './crashDiagnostics';
 
-test('the diagnostics contain the details of the crash, and "unknown" for a missing one', () => {
+test('the diagnostics contain the details of the crash, and "unknown" in place of a missing detail', () => {
   const error = Object.assign(new TypeError('No such room'), { stack: 'TypeError\n  at Room' });
   const build = { version: '1.2.0', deliveryVersion: ' 1.2.0.4 ', otaSuffix: '' };
   expect(crashDiagnostics(error, '\n    at Room\n    at Stack\n', build)).toBe(

@@ -23,7 +23,7 @@ export function createNavigationGuard() {
 }
 
 /**
- * The phone's guard. Call `request` before you replace the whole stack of screens, because the screens get
- * no event in this case.
+ * The phone's guard. Screens get no event when the whole stack of screens is replaced. So pass such a navigation
+ * to `request`, which asks the guard first.
  */
 export const navigationGuard = createNavigationGuard();

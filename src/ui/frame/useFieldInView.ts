@@ -28,8 +28,8 @@ export function useFieldInView(outerRef: Ref<ScrollView> | undefined) {
 
     return {
       onLayout: reveal,
-      // Only when the field itself has grown. When a press on a chip adds other content, the area must not
-      // scroll back to the field.
+      // Scrolls only if the field itself has grown. If other content was added, for example by a press on a
+      // chip, the area must not scroll back to the field.
       onContentSizeChange: () =>
         field?.measureInWindow((_x, _top, _width, height) => height > fieldHeight && reveal()),
       onFocus({ target }) {

@@ -3,8 +3,8 @@ import { useCallback } from 'react';
 import { useLatest } from '@/ui/useLatest';
 
 /**
- * Goes back, or to `fallback` if this screen was opened first. The returned function never changes, not
- * even with a new `fallback`, so it can be among the keys of a model.
+ * Returns a function that goes back, or to `fallback` if there is no earlier screen. The function stays the same
+ * even if `fallback` changes, so that it can be in the array of `useModel` without causing a new model.
  */
 export function useGoBack(fallback: Href = '/(main)'): () => void {
   const router = useRouter();

@@ -37,8 +37,8 @@ export function Button(props: ButtonProps) {
   const tone = props.tone === 'plain' ? metrics.button.plain : (props.tone ?? 'brand');
   const label = (busy && busyLabel) || props.label;
   const { colors } = useTheme();
-  const isWaiting = disabled && !busy;
-  const turnsPale = isWaiting && tone === 'brand' && props.disabledOpacity === undefined;
+  const looksDisabled = disabled && !busy;
+  const turnsPale = looksDisabled && tone === 'brand' && props.disabledOpacity === undefined;
   const look = looks(colors)[turnsPale ? 'pale' : tone];
   const ink = { color: look.label };
 
@@ -57,7 +57,7 @@ export function Button(props: ButtonProps) {
         tone === 'secondary' && secondarySurface(colors),
         { backgroundColor: pressed ? look.pressed : look.rest },
         pressed && tone !== 'brand' && styles.pressed,
-        isWaiting && !turnsPale && { opacity: props.disabledOpacity ?? 0.45 },
+        looksDisabled && !turnsPale && { opacity: props.disabledOpacity ?? 0.45 },
         props.style,
       ]}
     >

@@ -11,7 +11,8 @@ export type IncomingRelayFrame =
 const readResponse = read.record<RelayResponseFrame>({
   type: read.needed(read.oneOf('res')),
   id: read.id,
-  // An answer without a valid `ok` is ignored, as if it were lost. It must not count as a refusal.
+  // Without a valid `ok`, nobody knows whether the machine has refused. So the answer is ignored, as if it were
+  // lost.
   ok: read.needed(read.flag),
   payload: (value) => value,
   error: read.text,
@@ -25,13 +26,14 @@ const readEvent = read.record<RelayEventFrame>({
 });
 
 function machineFrame(value: unknown): RelayResponseFrame | RelayEventFrame | null {
-  // An answer with an error is a refusal, even if `ok` is missing.
+  // If `ok` is missing but there is an error, the machine has refused.
   const frame = isRecord(value) && read.nonEmptyText(value.error) ? { ok: false, ...value } : value;
   return readResponse(frame) ?? readEvent(frame) ?? null;
 }
 
 /**
- * Returns null if the text is not a frame. If only the frame inside a "relay" frame is invalid, that is null.
+ * Returns null if the text is not a frame. If the text is a "relay" frame, but the frame inside is invalid,
+ * only `frame` is null.
  */
 export function parseRelayFrame(text: string): IncomingRelayFrame | null {
   let value: unknown;

@@ -86,7 +86,7 @@ test.each([
   ['closes', 1006, 0],
   ['calls the machine unavailable', 4004, 0],
   ['stays silent', 0, 10_000],
-])('while the service %s, it waits ever longer', (_name, code, patience) => {
+])('waits longer before each new attempt while the service %s', (_name, code, patience) => {
   const { client, service } = setUp();
   client.connect();
   const waits: number[] = [];
@@ -111,7 +111,7 @@ test.each([
   [4406, '', 'version_unsupported'],
   [4001, '', 'auth_required'],
   [4999, 'please upgrade', 'version_unsupported'],
-])('after close %i "%s" it makes no new attempt', (code, text, reason) => {
+])('makes no new attempt after a close with %i "%s"', (code, text, reason) => {
   const { client, service, news } = setUp();
   client.connect();
   service.latest.ticks();
@@ -145,7 +145,7 @@ it('reconnects after 45 s without a tick, even if the old socket never reports i
   expect(news.at(-2)).toBe('relay_recovery_succeeded');
 });
 
-it('treats a socket that cannot be created as a bad connection', () => {
+it('tries again after a second if the socket cannot be created', () => {
   const { client, service } = setUp();
   service.script.refusesToOpen = true;
   client.connect();
@@ -160,7 +160,7 @@ it('treats a socket that cannot be created as a bad connection', () => {
   expect(client.getState()).toBe('connected');
 });
 
-it('matches answers by machine and request, and fails what stays unanswered', async () => {
+it('matches answers by machine and request, and fails requests that stay unanswered', async () => {
   const { client, service } = setUp();
   const request = { type: 'req', method: 'chat.status' } as const;
   await expect(client.send('m1', request)).rejects.toThrow('Not connected');

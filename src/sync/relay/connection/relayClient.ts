@@ -37,9 +37,11 @@ export interface MultiplexRelayClientOptions {
   url: string;
   token: string;
   onEvent?(machineId: string, frame: RelayEventFrame): void;
+  /** Gets the events that come from the service and not from a machine. */
   onUserEvent?(frame: RelayEventFrame): void;
   onConnected?(): void;
   onDisconnected?(): void;
+  /** The service has closed the socket because it refuses this app's version, or a machine is unavailable. */
   onUnavailable?(): void;
   onConnectivityChange?(snapshot: RelayConnectivitySnapshot): void;
   onConnectivityEvent?(event: RelayConnectivityEvent): void;
@@ -72,7 +74,7 @@ export class MultiplexRelayClient {
     this.dispatch({ type: 'connect' });
   }
 
-  /** Closes the client for good, unless `reconnectNow` opens it again. */
+  /** Closes the socket. After this, `connect` does nothing, and only `reconnectNow` opens a new socket. */
   disconnect(): void {
     // Drops the waiting effects, so that the caller gets no more notifications.
     this.effects.length = 0;
@@ -97,7 +99,7 @@ export class MultiplexRelayClient {
     this.dispatch({ type: 'unsubscribe', machineId });
   }
 
-  /** Returns the machine's answer, even if it is a refusal. Fails only without an answer. */
+  /** Returns the machine's answer, which may be a refusal. Fails if no answer arrives. */
   async send(
     machineId: string,
     frame: RelayRequestFrame,
@@ -163,14 +165,14 @@ export class MultiplexRelayClient {
       case 'drop':
         this.drop();
         return;
-      case 'start':
+      case 'startTimer':
         clearTimeout(this.timers.get(effect.timer));
         this.timers.set(
           effect.timer,
           setTimeout(() => this.dispatch(ON_TIMER[effect.timer]), effect.ms),
         );
         return;
-      case 'stop':
+      case 'stopTimer':
         clearTimeout(this.timers.get(effect.timer));
         return;
       case 'control':
@@ -235,7 +237,7 @@ export class MultiplexRelayClient {
       this.dispatch({ type: 'tick', from: frame.type === 'relay' ? 'machine' : 'service' });
       return;
     }
-    // Until the service's first tick, all other frames are ignored.
+    // The client counts as connected after the service's first tick. All earlier frames are ignored.
     if (this.getState() !== 'connected') return;
     if (frame.type === 'event') callAll([this.options.onUserEvent], frame);
     if (frame.type !== 'relay' || !frame.frame) return;

@@ -19,8 +19,8 @@ const MACHINE_UNAVAILABLE = 4004;
 const BROKEN = 1006;
 
 /**
- * The states of the shared relay socket. A tick is a heartbeat. The socket counts as connected only when the
- * service has sent the first one.
+ * The states of the relay socket that all machines share. The service regularly sends a _tick_ to show that the
+ * connection works. The socket counts as connected after the first tick.
  *
  *            connect              first tick
  *   idle ──────────────▶ connecting ───────▶ connected
@@ -28,8 +28,8 @@ const BROKEN = 1006;
  *      connect, retry due │  │ deadline, closed, │ closed, no tick for 45 s
  *                         │  │ not created       │
  *                         │  ▼                   │
- *                        waiting ◀───────────────┤ if it can help to retry
- *                        blocked ◀───────────────┘ if not: waits for `reconnect`
+ *                        waiting ◀───────────────┤ if a new attempt may succeed
+ *                        blocked ◀───────────────┘ if not: waits until the app calls
  *
  *   any but disposed ── network lost ──▶ offline ── network back ──▶ connecting
  *   any ── disconnect ──▶ disposed
@@ -44,8 +44,8 @@ export interface RelayConnection {
   online: boolean;
   /** How many retries were scheduled since the last connection. The pauses grow with this number. */
   retries: number;
-  /** The same number for sockets that were closed with the code `MACHINE_UNAVAILABLE`. */
-  unavailable: number;
+  /** How many sockets were closed with the code `MACHINE_UNAVAILABLE` since the last connection. */
+  unavailableCloses: number;
   attemptStartedAt: number;
   /** The ids of the machines to which each new connection subscribes, in this order. */
   subscriptions: readonly string[];
@@ -56,7 +56,7 @@ export const initialRelayConnection: RelayConnection = {
   stage: 'idle',
   online: true,
   retries: 0,
-  unavailable: 0,
+  unavailableCloses: 0,
   attemptStartedAt: 0,
   subscriptions: [],
   snapshot: DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
@@ -72,8 +72,11 @@ export type RelayConnectionEvent =
   /** A heartbeat from the service itself, or from a machine through the service. */
   | { type: 'tick'; from: 'service' | 'machine' }
   | { type: 'closed'; code: number; reason: string }
+  /** The socket could not be created. Ignored if another attempt has begun since, with another id. */
   | { type: 'notCreated'; connectionId: string }
+  /** The first tick has not arrived in time. */
   | { type: 'deadline' }
+  /** No tick has arrived for 45 s. */
   | { type: 'heartbeatMissed' };
 
 export type RelayTimer = 'deadline' | 'heartbeat' | 'retry';
@@ -82,8 +85,8 @@ export type RelayEffect =
   | { type: 'open'; connectionId: string }
   /** Forget the socket and its timers, and fail the requests that wait for an answer. */
   | { type: 'drop' }
-  | { type: 'start'; timer: RelayTimer; ms: number }
-  | { type: 'stop'; timer: RelayTimer }
+  | { type: 'startTimer'; timer: RelayTimer; ms: number }
+  | { type: 'stopTimer'; timer: RelayTimer }
   | { type: 'control'; frame: RelayControlFrame }
   | { type: 'snapshot'; snapshot: RelayConnectivitySnapshot }
   | { type: 'event'; event: RelayConnectivityEvent }
@@ -140,7 +143,7 @@ class Step {
       case 'tick':
         if (stage === 'connecting' && event.from === 'service') this.establish();
         if (this.connection.stage === 'connected') {
-          this.effects.push({ type: 'start', timer: 'heartbeat', ms: HEARTBEAT_MS });
+          this.effects.push({ type: 'startTimer', timer: 'heartbeat', ms: HEARTBEAT_MS });
         }
         return;
       case 'closed':
@@ -170,7 +173,7 @@ class Step {
     const connectionId = `relay_${now}_${suffix.padStart(8, '0')}`;
     const wasConnected = this.connection.snapshot.lastConnectedAt !== null;
     this.set({ stage: 'connecting', attemptStartedAt: now });
-    this.effects.push({ type: 'stop', timer: 'retry' });
+    this.effects.push({ type: 'stopTimer', timer: 'retry' });
     this.publish({
       phase: 'connecting',
       reason: wasConnected ? 'transient_transport' : 'initial_connect',
@@ -182,7 +185,7 @@ class Step {
     });
     this.emit('relay_connect_started');
     this.effects.push(
-      { type: 'start', timer: 'deadline', ms: CONNECT_DEADLINE_MS },
+      { type: 'startTimer', timer: 'deadline', ms: CONNECT_DEADLINE_MS },
       { type: 'open', connectionId },
     );
   }
@@ -190,8 +193,8 @@ class Step {
   private establish(): void {
     const { now } = this.moment;
     const { snapshot, attemptStartedAt, subscriptions } = this.connection;
-    this.set({ stage: 'connected', retries: 0, unavailable: 0 });
-    this.effects.push({ type: 'stop', timer: 'deadline' });
+    this.set({ stage: 'connected', retries: 0, unavailableCloses: 0 });
+    this.effects.push({ type: 'stopTimer', timer: 'deadline' });
     this.publish({
       phase: 'connected',
       reason: 'initial_connect',
@@ -214,7 +217,7 @@ class Step {
 
   private endSocket(code: number, closeReason: string): void {
     const { reason, retryable } = classifyRelayClose(code, closeReason);
-    const { unavailable } = this.connection;
+    const { unavailableCloses } = this.connection;
     this.effects.push({ type: 'count', metric: `relay.main.close_code.${code}` }, { type: 'drop' });
     this.effects.push({ type: 'notify', what: 'disconnected' });
     this.publishOutage({
@@ -236,7 +239,8 @@ class Step {
       return;
     }
     if (code === MACHINE_UNAVAILABLE) {
-      this.set({ retries: unavailable, unavailable: unavailable + 1 });
+      // The pause depends only on the number of these closes, not on other failures before them.
+      this.set({ retries: unavailableCloses, unavailableCloses: unavailableCloses + 1 });
     }
     this.scheduleRetry(reason, code, closeReason);
   }
@@ -276,11 +280,11 @@ class Step {
       nextRetryAt: now + ms,
     });
     this.emit('relay_retry_scheduled');
-    this.effects.push({ type: 'start', timer: 'retry', ms });
+    this.effects.push({ type: 'startTimer', timer: 'retry', ms });
   }
 
   private reconnect(reason: string): void {
-    this.set({ retries: 0, unavailable: 0 });
+    this.set({ retries: 0, unavailableCloses: 0 });
     this.emit(reason === 'watchdog' ? 'relay_watchdog_rebuild' : 'relay_manual_retry');
     this.beginAttempt();
   }

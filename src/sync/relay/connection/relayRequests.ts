@@ -36,7 +36,7 @@ export class RelayCutOffError extends Error {
   }
 }
 
-/** The requests of one socket that wait for their answers. The client chooses a key for each. */
+/** The requests of one socket that wait for their answers. The client chooses the key of each request. */
 export class RelayRequests {
   private readonly waiting = new Map<string, Waiting>();
 

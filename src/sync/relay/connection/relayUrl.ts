@@ -9,12 +9,12 @@ import { surface } from '@/platform/surface';
 import { getServerUrl } from '@/service/http/serverAddress';
 import { DELIVERY_VERSION, DESKTOP_VERSION } from '@/service/settings';
 
-/** The socket that one signed-in client shares for all its machines, without credentials. */
+/** The address of the socket that all machines of the account share, without credentials. */
 export function buildRelayClientUrl(): string {
   return `${getRelayWsBase(getServerUrl())}/relay/client${buildSessionSyncQuery()}`;
 }
 
-/** The older socket to a single machine, without credentials. */
+/** The address of a socket for a single machine, the older way to connect. Without credentials. */
 export function buildRelayUrl(machineId: string): string {
   const path = `/relay/${encodeURIComponent(machineId)}`;
   return `${getRelayWsBase(getServerUrl())}${path}${buildSessionSyncQuery()}`;

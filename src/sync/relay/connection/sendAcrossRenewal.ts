@@ -13,12 +13,12 @@ export interface MachineWaits {
   connectTimeoutMs?: number;
   /** How long to wait for the answer after the request was sent; 30 s unless given. */
   responseTimeoutMs?: number;
-  /** If the connection is lost, the request is sent once more. Only for requests that change nothing. */
+  /** Whether to send the request once more if the connection is lost. Only for requests that change nothing. */
   repeatable?: boolean;
 }
 
 /**
- * Sends a request. If the relay refuses the access token, waits for a new token and sends the request then.
+ * Sends a request. If the relay has refused the access token, waits for a new token before sending the request.
  */
 export async function sendAcrossRenewal(
   machineId: string,
@@ -39,6 +39,7 @@ export async function sendAcrossRenewal(
     }
     if (!(error instanceof RelayConnectionError)) throw error;
     const isRenewed = error.snapshot.reason === 'auth_required' && (await renewal(relay));
+    // The request was not sent. Try again only if the connection was renewed or there is a new relay manager.
     const current = getRelayManager();
     if (!current || signedInId() !== accountId) throw error;
     if (current === relay && !isRenewed) throw error;
@@ -46,7 +47,7 @@ export async function sendAcrossRenewal(
   }
 }
 
-/** Waits until the relay connects again, with a new token or a new manager. False if that takes too long. */
+/** Waits until the relay connects with a new token or is replaced. Returns false if that takes too long. */
 function renewal(relay: RelayManager): Promise<boolean> {
   return new Promise((resolve) => {
     const end = (isRenewed: boolean) => {

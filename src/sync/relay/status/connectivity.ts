@@ -33,11 +33,11 @@ export function resolveRelayConnectivityFeedback(
   if (phase === 'offline' || reason === 'network_offline') return 'network_offline';
   if (reason === 'machine_unavailable') return reason;
   if (phase === 'blocked') {
-    const isNamed =
+    const hasOwnFeedback =
       reason === 'auth_required' ||
       reason === 'version_unsupported' ||
       reason === 'permission_revoked';
-    return isNamed ? reason : 'disconnected';
+    return hasOwnFeedback ? reason : 'disconnected';
   }
   const elapsed = now - since;
   if (elapsed < CONNECTING_FEEDBACK_DELAY_MS) return 'hidden';

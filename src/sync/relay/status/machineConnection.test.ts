@@ -8,7 +8,7 @@ import { useMachinesStore } from '@/model/stores/machinesStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { onMachineReturn } from './machineConnection';
 
-test('calls the listener when the machine is online again, and when this device is', () => {
+test('calls the listener when the machine or this device is online again', () => {
   let relay: RelayConnectivitySnapshot = DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT;
   const listeners = new Set<(snapshot: RelayConnectivitySnapshot) => void>();
   vi.spyOn(accountRuntime, 'getConnectivitySnapshot').mockImplementation(() => relay);

@@ -10,7 +10,7 @@ function connectedSince(machineId: string): number | null {
   return isOnline ? connectionTime(accountRuntime.getConnectivitySnapshot()) : null;
 }
 
-/** Calls the listener whenever the machine can be reached again, so that it can repeat what has failed. */
+/** Calls the listener whenever the machine can be reached again. The listener should repeat what has failed. */
 export function onMachineReturn(machineId: string, listener: () => void): () => void {
   let last = connectedSince(machineId);
   const check = () => {

@@ -10,7 +10,8 @@ import {
   resolveRelayConnectivityFeedback,
 } from '@/sync/relay/status/connectivity';
 
-const STEPS = [CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
+/** After these times in an outage, the feedback changes. */
+const FEEDBACK_CHANGES_MS = [CONNECTING_FEEDBACK_DELAY_MS, DISCONNECTED_DELAY_MS];
 
 const store = createStore(() => ({
   feedback: 'hidden' as RelayConnectivityFeedback,
@@ -19,7 +20,10 @@ const store = createStore(() => ({
 }));
 let snapshot: RelayConnectivitySnapshot | null = null;
 let inFrontSince = 0;
-/** When the app was first in front without a relay connection. Null while it is connected or not in front. */
+/**
+ * The beginning of the current outage. If the app was in the background then, the time at which it came to the
+ * front. Null while the relay is connected or the app is in the background.
+ */
 let outageStart: number | null = null;
 let nextUpdate: ReturnType<typeof setTimeout> | undefined;
 let isFollowing = false;
@@ -29,17 +33,18 @@ function update(): void {
   const now = Date.now();
   if (!snapshot || snapshot.phase === 'connected' || getAppActivity() !== 'active')
     outageStart = null;
-  // An outage is reported only after some seconds, so `disconnectedAt` is used and not the current time.
+  // This code hears of an outage only after some seconds, so the outage began at `disconnectedAt` and not now.
   else outageStart ??= Math.max(inFrontSince, snapshot.disconnectedAt ?? now);
-  // This happens if the device's clock was set back.
+  // The start is in the future if the device's clock was set back.
   if (outageStart !== null && outageStart > now) outageStart = now;
   const waited = outageStart === null ? 0 : now - outageStart;
   const feedback = resolveRelayConnectivityFeedback(snapshot, waited, 0);
   const isDown = waited >= DISCONNECTED_DELAY_MS;
   const shown = store.getState();
   if (feedback !== shown.feedback || isDown !== shown.isDown) store.setState({ feedback, isDown });
-  const step = outageStart === null ? undefined : STEPS.find((ms) => ms > waited);
-  if (step) nextUpdate = setTimeout(update, step - waited);
+  const nextChange =
+    outageStart === null ? undefined : FEEDBACK_CHANGES_MS.find((ms) => ms > waited);
+  if (nextChange) nextUpdate = setTimeout(update, nextChange - waited);
 }
 
 /** Runs from the first use on and never ends, so that the beginning of an outage is always known. */

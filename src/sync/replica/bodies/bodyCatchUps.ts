@@ -8,13 +8,13 @@ import { readable } from '@/model/screen/screenModel';
 export interface BodyCatchUp {
   sessionId: string;
   machineId: string;
-  /** The sequence of the last message that was stored before the first page; 0 without any. */
+  /** The sequence of the last message that was stored before the first page; 0 if none was stored. */
   lastSequence: number;
 }
 
 const store = createStore(() => ({ sessions: new Map() as ReadonlyMap<string, BodyCatchUp> }));
 
-/** All conversations with such missing messages. */
+/** All conversations whose missing messages are being fetched in this way. */
 export const bodyCatchUps = {
   ...readable(store),
 
@@ -25,7 +25,7 @@ export const bodyCatchUps = {
     store.setState({ sessions: new Map(sessions).set(catchUp.sessionId, catchUp) });
   },
 
-  /** Also called if the remaining pages could not be fetched. */
+  /** Also called if the remaining pages could not be fetched. Ignored if a newer catch-up has begun. */
   end(catchUp: BodyCatchUp): void {
     if (bodyCatchUps.of(catchUp.sessionId) !== catchUp) return;
     const sessions = new Map(store.getState().sessions);

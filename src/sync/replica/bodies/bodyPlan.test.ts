@@ -76,7 +76,7 @@ it.each<[string, Partial<BodySurvey>]>([
   ['is not ready', { sessions: [session('s', { localReady: false })] }],
   ['has an offline machine', { machines: [{ ...MACHINE, online: false }] }],
   ['has a machine of another epoch', { machines: [{ ...MACHINE, sessionSyncDataEpoch: 1 }] }],
-  ['has a machine that cannot serve', { machines: [{ ...MACHINE, sessionSyncCapabilities: [] }] }],
+  ['is on a machine that is too old', { machines: [{ ...MACHINE, sessionSyncCapabilities: [] }] }],
 ])('does not try again to fetch a session that %s', (_name, now) => {
   const take = planner();
   take(FAILED);

@@ -17,8 +17,8 @@ export interface BodyReplicaRetry {
 }
 
 /**
- * Decides which conversations to fetch, and when. To fetch missing revisions is called a pull. The states of a
- * session:
+ * Decides which conversations to fetch, and when. A request for missing revisions is called a _pull_. The states
+ * of a session:
  *
  *               index or stream names
  *               a higher revision               pull failed
@@ -32,7 +32,7 @@ export interface BodyReplicaRetry {
  *                      (machine cannot serve, session not ready or deleted)
  */
 export interface BodyPlan {
-  /** Session id to the highest revision that a stream has named. The index may not have it yet. */
+  /** For each session id, the highest revision that a stream has named. The index may still have a lower one. */
   highWater: ReadonlyMap<string, number>;
   retries: ReadonlyMap<string, BodyReplicaRetry>;
 }
@@ -57,7 +57,9 @@ export interface BodySurvey {
 }
 
 export type BodyPlanEvent =
+  /** A pass has begun, and has read these records. */
   | ({ type: 'surveyed' } & BodySurvey)
+  /** A stream has named these revisions. */
   | { type: 'announced'; marks: readonly HighWatermark[] }
   | { type: 'pulled'; sessionId: string }
   | { type: 'pullFailed'; candidate: BodyReplicaCandidate }
@@ -65,8 +67,10 @@ export type BodyPlanEvent =
   | { type: 'passEnded' };
 
 type BodyPlanEffect =
-  /** The most urgent first. */
-  { type: 'pull'; candidate: BodyReplicaCandidate } | { type: 'wake'; inMs: number };
+  /** Fetch the missing revisions of this conversation. The most urgent pull comes first. */
+  | { type: 'pull'; candidate: BodyReplicaCandidate }
+  /** Begin another pass after this time. */
+  | { type: 'wake'; inMs: number };
 
 export interface BodyPlanStep {
   plan: BodyPlan;
@@ -125,7 +129,8 @@ export function stepBodyPlan(plan: BodyPlan, event: BodyPlanEvent, now: number):
 function listCandidates(plan: BodyPlan, survey: BodySurvey, now: number): BodyPlanStep {
   const serving = new Set(survey.machines.filter(canServeBodies).map(({ id }) => id));
   const bodies = new Map(survey.bodies.map((body) => [body.sessionId, body]));
-  // Only sessions that are still behind keep their retry. The others would start useless passes without end.
+  // Only sessions that are still behind keep their retry, because any other retry would cause useless passes
+  // without end.
   const retries = new Map<string, BodyReplicaRetry>();
   const candidates: BodyReplicaCandidate[] = [];
 

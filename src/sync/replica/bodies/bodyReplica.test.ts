@@ -28,12 +28,15 @@ async function setUp() {
       const body = await phone.app.personalSessionBodyStore.getState(HOME.userId, sessionId);
       return body?.cachedBodyRevision ?? 0;
     },
-    /** From now on only the stream reports new revisions. */
+    /**
+     * From now on drops the events with which the index reports new revisions, so that only the stream reports
+     * them. Also drops requests and frames with the given names.
+     */
     muteIndex(...alsoDropped: string[]) {
       phone.disturb = ({ name }) =>
         name === 'session.update' || alsoDropped.includes(name) ? 'drop' : 'pass';
     },
-    /** The seconds of the phone's clock at which such requests are sent, from now on. */
+    /** Returns a list that gets the time of each later request with this method, in seconds from now. */
     timesOf(method: string) {
       const start = phone.clock.elapsed;
       const times: number[] = [];
@@ -84,7 +87,7 @@ describe('pulls', () => {
     ['another daemon', { daemonInstallationId: 'daemon_other' }],
     ['an empty page that promises more', { toRevision: 0, hasMore: true, mutations: [] }],
     ['a page that starts elsewhere', { fromRevision: 5, toRevision: 6, targetRevision: 6 }],
-  ])('stores nothing of %s, and tries at 0, 5, 15 and 35 s', async (_name, answer) => {
+  ])('stores nothing from %s, and asks again after 5, 15 and 35 s', async (_name, answer) => {
     const { control, phone, addSession, signIn, timesOf, revision } = await setUp();
     addSession('a');
     control.next(PULL, { type: 'alter', answer }, Number.POSITIVE_INFINITY);
@@ -95,7 +98,7 @@ describe('pulls', () => {
     expect(await revision('a')).toBe(0);
   });
 
-  it('sends no request to an offline machine, and one as soon as it is online', async () => {
+  it('asks an offline machine only when it is online again, and does not log what its errors say', async () => {
     const { control, phone, addSession, signIn, revision } = await setUp();
     addSession('a');
     control.next(PULL, { type: 'refuse', error: 'what the person wrote' });
@@ -138,8 +141,8 @@ describe('pulls', () => {
 
   it.each<[string, (world: Awaited<ReturnType<typeof setUp>>) => unknown]>([
     ['the relay', ({ control }) => control.closeSockets(1006)],
-    ['its stream', ({ control }) => control.failStreams(HOME.machineId)],
-  ])('does not wait for a retry when a machine is back with %s', async (road, comeBack) => {
+    ["the machine's stream", ({ control }) => control.failStreams(HOME.machineId)],
+  ])('fetches at once, without waiting for the retry, when %s is back', async (road, comeBack) => {
     const world = await setUp();
     const { control, phone, addSession, signIn, revision } = world;
     addSession('a');
@@ -272,7 +275,7 @@ describe('streams', () => {
     expect(phone.log.filter((line) => line.includes('stream_event'))).toHaveLength(1);
   });
 
-  it('stores all messages that have arrived during a write together', async () => {
+  it('stores messages that arrive quickly one after the other in a single write', async () => {
     const { phone, write, muteIndex } = await streaming();
     muteIndex();
     const held = Array.from({ length: 5 }, () => phone.hold('received', DELTA));
@@ -286,7 +289,7 @@ describe('streams', () => {
     expect(stored).toEqual([6]);
   });
 
-  it('subscribes again 5 s after an error, and ignores the old generation', async () => {
+  it('subscribes again 5 s after an error, and ignores messages of the old subscription', async () => {
     const { control, phone, generation, write, muteIndex, params, revision } = await streaming();
     control.failStreams(HOME.machineId);
     await phone.pass(4900);
@@ -305,7 +308,7 @@ describe('streams', () => {
     expect(await revision('a')).toBe(2);
   });
 
-  it('after an outage of the socket, fetches the messages that it has missed', async () => {
+  it('after an outage of the socket, fetches the messages that the stream has missed', async () => {
     const { control, phone, write, muteIndex, revision } = await streaming();
     muteIndex('GET /sessions');
     control.closeSockets(1006);

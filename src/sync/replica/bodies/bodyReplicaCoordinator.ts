@@ -42,7 +42,10 @@ export interface PersonalBodyReplicaOptions {
   getRelayManager(): RelayManager | null;
   /** Also returns sessions that lists don't show. */
   getSession(sessionId: string): Promise<Session | undefined>;
-  /** Returns the sessions with missing messages. Must be fast: called after each change of any session. */
+  /**
+   * Returns the sessions with missing messages. `announced` has the revisions that streams have named. Must be
+   * fast, because it is called after each change of any session.
+   */
   getSessionsBehind(announced: ReadonlyMap<string, number>): Promise<Session[]>;
   getMachines(): readonly Machine[];
   /** The session that is open in the chat. */
@@ -65,17 +68,19 @@ const count = (name: string, amount?: number) =>
  */
 export class PersonalBodyReplicaSyncCoordinator {
   private plan = initialBodyPlan;
+  /** The machines that could be asked when this was last checked. */
   private reachable = new Set<string>();
   private readonly streams = new Map<string, OpenBodyStream>();
   /**
-   * One queue for each session, so that nothing is written between reading its revision and storing the
-   * next.
+   * One queue for each session, so that nothing else is written between reading the stored revision and storing
+   * the next one.
    */
   private readonly sessionQueue = keyedQueue();
-  /** Sessions with a gap: a stream has sent this revision, but earlier ones must be fetched first. */
+  /** For each session with a gap: the revision that a stream has sent although earlier ones are missing. */
   private readonly missed = new Map<string, number>();
   /** Deltas from the streams that are not stored yet, in their order. */
   private readonly arrived = new Set<PersonalBodyDelta>();
+  /** Sessions that were fetched again from their beginning (see `commitPage`). */
   private readonly rewound = new Set<string>();
   /** The sessions for which the machine did not answer in time. */
   private readonly unanswered = new Set<string>();
@@ -103,15 +108,16 @@ export class PersonalBodyReplicaSyncCoordinator {
   }
 
   /**
-   * Fetches new messages at once, even during a pass, and even if the session's record has no new revision.
+   * Fetches new messages at once, even during a pass, and even if the session's record names no new revision.
    */
   async syncVisibleSession(sessionId: string): Promise<void> {
     if (this.loop.stopped || !sessionId) return;
     const { accountId, store } = this.options;
     const session = await this.options.getSession(sessionId);
     if (!session || session.deletedAt || session.bodyStorageMode !== 'machine_local') return;
-    // No machine knows a draft yet.
+    // A draft session exists only on this device, so no machine has messages for it.
     if (session.localCreationState === 'draft') return;
+    // If the messages of a worker were deleted on this device, opening its conversation fetches them again.
     if (isManagerWorkerSession(session)) {
       await store.restoreSession(accountId, sessionId, session.deletionRevision ?? 0);
     }
@@ -153,7 +159,8 @@ export class PersonalBodyReplicaSyncCoordinator {
       if (!this.reachable.has(id)) this.dispatch({ type: 'machineBack', machineId: id });
     }
     this.reachable = new Set(machines.map(({ id }) => id));
-    // Without a connection to the machine no more pages arrive. The running request would fail much later.
+    // Without a connection to the machine no more pages arrive. The running request may fail only much later, so
+    // the catch-up is ended here.
     bodyCatchUps.endWhere(({ machineId }) => !this.reachable.has(machineId));
   }
 
@@ -169,8 +176,8 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   private async pass(): Promise<void> {
     const { accountId, store } = this.options;
-    // At the start no machine is known yet. The query is then skipped, because the database is busy with the
-    // lists.
+    // If no machine can be asked, the query is skipped. This is so at the start, when the database is busy with
+    // the lists.
     const canPull = this.options.getMachines().some(canServeBodies);
     const sessions = canPull ? await this.options.getSessionsBehind(this.plan.highWater) : [];
     const bodies = await store.getStates(
@@ -191,10 +198,11 @@ export class PersonalBodyReplicaSyncCoordinator {
     });
     showPending(candidates.length);
 
-    // Machines that did not answer in this pass. Their other sessions are skipped, or each would wait as long.
+    // Machines that did not answer in this pass. Their other sessions are skipped, because each would have to
+    // wait for another time-out.
     const silent = new Set<string>();
-    // A machine may not answer for some of its sessions. These go last, or the others would be skipped in each
-    // pass.
+    // A machine may never answer for some of its sessions. These sessions go last, because after a time-out the
+    // pass skips all remaining sessions of the machine.
     const isLast = ({ session }: BodyReplicaCandidate) => Number(this.unanswered.has(session.id));
     candidates.sort((a, b) => isLast(a) - isLast(b));
     await this.loop.forEach(
@@ -240,18 +248,18 @@ export class PersonalBodyReplicaSyncCoordinator {
         const isLast = page.toRevision >= newest;
         revision = await this.withRevision(session.id, async (cached) => {
           const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
-          // Called before the page is stored. Otherwise the open chat would show the page's last message as
-          // the newest one.
+          // The catch-up begins before the page is stored. Otherwise the open chat would show the page's last
+          // message as the newest one.
           if (!isSkipped && !isLast) catchUp = (await this.beginCatchUp(session)) ?? catchUp;
           const reached = isSkipped ? cached : await this.commitPage(page);
           // If `reached === asked`, the machine has no more messages, and the revision that its stream has
           // named does not exist.
-          const isLevel = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
-          if (isLevel) this.missed.delete(session.id);
+          const isGapClosed = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
+          if (isGapClosed) this.missed.delete(session.id);
           return reached;
         });
         if (catchUp && revision >= newest) bodyCatchUps.end(catchUp);
-        // If another call is fetching the remaining pages, this one ends, or each page would be fetched twice.
+        // If another call is fetching the remaining pages, this call ends, so that no page is fetched twice.
         const other = bodyCatchUps.of(session.id);
         if (other && other !== catchUp) return;
         target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
@@ -343,7 +351,7 @@ export class PersonalBodyReplicaSyncCoordinator {
         const cached = await this.cachedRevision(sessionId);
         if (cached >= toRevision) return;
         if (fromRevision > cached) this.missed.set(sessionId, toRevision);
-        // The store checks the delta too, but only after it has waited for the busy database.
+        // Checks the delta here, because the store's own check would first wait for the busy database.
         validateBodyDelta(cached, delta);
         await this.commit(this.withFollowers(delta), 'stream_batches');
       });

@@ -14,7 +14,10 @@ const delta = (wrong: object = {}): BodyStreamEvent => {
   return { type: 'delta', payload: { ...address, generation: 7, batches, ...wrong } };
 };
 
-/** The next stage and the effects for each stage. The confirmed generation is 7, and 8 was requested. */
+/**
+ * Sends the event to a stream in each stage, and returns the next stage with the effects. Leaves out the stages
+ * in which nothing happens. The machine has confirmed generation 7, and generation 8 was requested.
+ */
 function outcomes(event: BodyStreamEvent) {
   const moved = STAGES.map((stage) => {
     const before: BodyStream = { address, stage, generation: 7, asked: 8 };

@@ -22,9 +22,9 @@ interface BodyStreamAddress extends PersonalSyncIdentity {
  *
  *   any ── disconnected ──▶ down               any ── release ──▶ released
  *
- * Each subscribe request has a new number, its generation. Only deltas of the generation that the machine has
- * confirmed are accepted. The answer to the request names the newest revision of each conversation, its
- * high-water mark. Revisions that the stream has missed are then fetched.
+ * Each subscribe request has a new number, its generation. The machine sends new revisions in _deltas_. A delta
+ * is accepted only if it has the generation that the machine has last confirmed. The answer to the request names
+ * the newest revision of each conversation, its high-water mark, so that missing revisions can be fetched.
  */
 export interface BodyStream {
   address: BodyStreamAddress;

@@ -34,7 +34,10 @@ const RETRY_MS = 5000;
 
 let lastGeneration = 0;
 
-/** Higher than all earlier generations. The clock makes sure of this after a restart of the app. */
+/**
+ * Returns a number that is higher than all earlier generations. It is at least the current time, so that it is
+ * also higher than those before a restart of the app.
+ */
 export function nextPersonalBodyReplicaGeneration(current: number): number {
   lastGeneration = Math.max(lastGeneration + 1, current + 1, Date.now());
   return lastGeneration;
@@ -86,7 +89,8 @@ export function openBodyStream(
       case 'apply':
         return options.onDelta(effect.delta);
       case 'releaseMachine':
-        // Without a relay manager nobody is signed in. The socket is closed, and the stream has ended with it.
+        // Without a relay manager nobody is signed in. The socket is closed, and the stream has ended with it, so
+        // there is nothing to unsubscribe.
         if (effect.unsubscribe === undefined || !options.getRelayManager()) return releaseMachine();
         return ask('session.body.replica.unsubscribe', effect.unsubscribe, UNSUBSCRIBE_WAIT_MS)
           .catch((error) =>

@@ -13,6 +13,7 @@ export function reportPersonalBodyReplicaFailure(
   stage: PersonalBodyReplicaStage,
   { sessionId, machineId, error }: { sessionId?: string; machineId?: string; error?: unknown } = {},
 ): void {
+  // Work that was interrupted by the sign-out has not failed.
   if (error instanceof OwnerEndedError) return;
   const errorType = error instanceof Error ? error.name : typeof error;
   console.warn('[PersonalBodyReplica] operation failed', {

@@ -57,7 +57,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
   const coordinator = new PersonalBodyReplicaSyncCoordinator({
     accountId,
     appInstallationId,
-    // After a sign-out the database was emptied. A page that arrives later must not be stored in it.
+    // The sign-out empties the database. `boundTo` keeps a page that arrives later from being stored.
     store: boundTo(personalSessionBodyStore, isCurrent),
     getRelayManager,
     getSession: (sessionId) => db.getSessionSyncTarget(sessionId),
@@ -83,6 +83,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
   };
 }
 
+/** Calls `wake` when there may be new messages, or when a machine or the service may be reachable again. */
 function onPossibleChange(wake: () => void): () => void {
   let machineSignal = buildPersonalBodyReplicaMachineSignal(useMachinesStore.getState().machines);
   let networkIsLost = false;

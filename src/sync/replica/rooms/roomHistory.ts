@@ -57,7 +57,8 @@ async function fetchPage(
   const { messages, hasMore, retentionCutoff } = page;
   if (retentionCutoff) await store.pruneRoomMessagesBefore(accountId, roomId, retentionCutoff);
   const last = messages.at(-1);
-  // Only a page with the newest message changes what the list of rooms shows.
+  // Only a page with the room's newest message changes what the list of rooms shows. With `before`, this is the
+  // page that ends with the newest known message. With `after`, it is the last page.
   const isNewest = from.before ? isAfter(from.before, lastSequence) : !hasMore;
   const next = {
     accountId,
@@ -81,7 +82,7 @@ const roomOf = ({ roomId, serverLastSequence }: RoomSyncState): Room => ({
 });
 
 /** If an open room and the replica need the same page, they share one request. */
-const fetchBelow = singleFlight(
+const fetchPageBefore = singleFlight(
   (ports: RoomHistoryPorts, room: Room, before: RoomSequence) => fetchPage(ports, room, { before }),
   ({ accountId }, { id }, before) => JSON.stringify([accountId, id, before]),
 );
@@ -96,7 +97,8 @@ export async function fetchNewestMessages(ports: RoomHistoryPorts, room: Room): 
     const { last, hasMore } = await fetchPage(ports, room, isFar ? { before } : { after: end });
     if (!last || !isAfter(last.sequence, end)) return;
     incrementRuntimeMetric('room_replica.pages');
-    // New messages may have arrived during the request for the newest page.
+    // After the request for the newest page (`isFar`), the loop goes on, because more messages may have arrived
+    // meanwhile.
     if (!isFar && !hasMore) return;
     end = last.sequence;
   }
@@ -105,7 +107,7 @@ export async function fetchNewestMessages(ports: RoomHistoryPorts, room: Room): 
 /** Fetches one page of older messages, if the room has any. */
 export async function fetchOlderMessages(ports: RoomHistoryPorts, roomId: string): Promise<void> {
   const window = await ports.store.getRoomSyncState(ports.accountId, roomId);
-  if (window?.hasOlder) await fetchBelow(ports, roomOf(window), window.windowStartSequence);
+  if (window?.hasOlder) await fetchPageBefore(ports, roomOf(window), window.windowStartSequence);
 }
 
 /**
@@ -121,9 +123,10 @@ export async function fetchMissingMessages(
   let window = await ports.store.getRoomSyncState(ports.accountId, roomId);
   if (held) window = mergeRoomSyncWindow(window, held);
   while (window && ports.isWanted() && (onlyGaps ? hasGap(window) : window.hasOlder)) {
-    const page = await fetchBelow(ports, roomOf(window), window.windowStartSequence);
+    const page = await fetchPageBefore(ports, roomOf(window), window.windowStartSequence);
     if (page.last) incrementRuntimeMetric('room_replica.backfill_pages');
-    // The stored window may not include the page (see `fetchPage`). The next request begins before it anyway.
+    // The stored window may leave out the page (see `fetchPage`). `window` always includes the page, so that the
+    // next request does not fetch it again.
     window = mergeRoomSyncWindow(window, page.window);
   }
 }

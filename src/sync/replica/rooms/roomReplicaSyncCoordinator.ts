@@ -42,7 +42,7 @@ interface RoomReplicaOptions {
   >;
   /** Gets the stored rooms and join requests after each change. */
   onInventory?(inventory: RoomListSnapshot): void;
-  /** Whether the service's list was received and stored, or the request has failed. */
+  /** "answered": the service's list was received and stored. */
   onListAnswer?(answer: 'failed' | 'answered'): void;
   /** Called when messages of a room were stored. */
   onRoomStored?(roomId: string): void;
@@ -71,22 +71,22 @@ const byUrgency = (a: RoomSummary, b: RoomSummary): number =>
   toMs(b.updatedAt) - toMs(a.updatedAt);
 
 /**
- * Whether the part of the history that the user may see (its beginning is called the floor) now begins later.
- * Older messages must then be removed. If the stored room has no floor, its floor is 1.
+ * The user may see the history of a room only from a certain message on, the _floor_. Returns whether the floor
+ * is now higher, because older messages must then be removed. A stored room without a floor has the floor 1.
  */
 const hasHigherFloor = (room: RoomSummary, stored?: RoomSummary): boolean =>
   compareRoomSequence(room.historyFromSequence ?? '0', stored?.historyFromSequence ?? '1') > 0;
 
 /**
  * Keeps the rooms of one account and their messages up to date in the local database. The progress is stored
- * too, so that a new coordinator continues where the last one has stopped. If a request for a room fails, it
- * is repeated after 5 s, and a request for the list after growing pauses.
+ * too, so that a new coordinator continues where the last one has stopped. A failed request for a room is
+ * repeated after 5 s, and a failed request for the list after growing pauses.
  */
 export class RoomReplicaSyncCoordinator {
   private readonly history: RoomHistoryPorts;
   /**
-   * For each room, the newest message that a poll has seen in the list. As long as it stays the newest, other
-   * polls don't fetch the room's messages again.
+   * For each room, the newest message in the list when a poll has last fetched the room's messages. As long as
+   * the list names the same message, later polls don't fetch the room's messages again.
    */
   private readonly polledFor = new Map<string, RoomSequence>();
   /** The stored rooms that were missing in the latest list. */
@@ -238,6 +238,7 @@ export class RoomReplicaSyncCoordinator {
     return this.polledFor.get(id) === lastSequence;
   }
 
+  /** Removes the room if the account has no access to it any more. After any other failure, tries again. */
   private async takeRoomFailure(roomId: string, error: unknown): Promise<void> {
     incrementRuntimeMetric('room_replica.rooms_failed');
     if (!isRoomAccountForbidden(error)) return this.scheduleRetry({ roomId });
@@ -256,7 +257,7 @@ export class RoomReplicaSyncCoordinator {
     try {
       await this.storeInventory(listed, stored);
     } catch (error) {
-      // If the list can't be stored, it can still be shown.
+      // Shows the list even if it can't be stored.
       if (!this.loop.stopped) this.options.onInventory?.(listed);
       throw error;
     }

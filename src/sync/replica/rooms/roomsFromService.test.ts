@@ -4,7 +4,7 @@ import { HOME } from '../../../../local-service/server';
 
 const { userId } = HOME;
 
-test('250 messages are fetched in three pages, and after a restart only newer ones are', async () => {
+test('fetches 250 messages in three pages, and after a restart only the newer messages', async () => {
   const { phone, control, asked } = await startWorld({ manualClock: true });
   const first = 2n ** 64n;
   control.addRoom(userId, { id: 'r', name: 'Plans' }, String(first));
@@ -15,7 +15,7 @@ test('250 messages are fetched in three pages, and after a restart only newer on
 
   await phone.signIn();
   await phone.idle();
-  // Later passes, such as the one for the first report of the network, only ask for newer messages.
+  // Leaves out the requests of later passes, which only ask for newer messages.
   const fetched = pages().filter((url) => url !== after(first + 249n));
   expect(fetched).toEqual(
     [first + 250n, first + 150n, first + 50n].map((before) => page(`before=${before}`)),
@@ -57,7 +57,7 @@ test('only the room that the service refuses is removed, and it is not requested
   expect(asked('GET /rooms/*')).toEqual([]);
 });
 
-test('a slow list of rooms does not overwrite the newest message, which has arrived meanwhile', async () => {
+test('a slow list of rooms does not overwrite a message that has arrived during the request', async () => {
   const { phone, control } = await startWorld({ manualClock: true });
   for (const id of ['lively', 'quiet']) {
     control.addRoom(userId, { id, name: id });

@@ -54,7 +54,7 @@ const servePage: typeof roomAccountClient.listMessages = async (roomId, query = 
   return { messages, hasMore: all.length > limit };
 };
 
-/** The request for the next page gets no answer until the test gives one. */
+/** Holds back the answer to the next request for a page, until the test calls the returned function. */
 function holdNextPage() {
   let answer = (_page: RoomMessagePage) => {};
   listMessages.mockReturnValueOnce(
@@ -81,6 +81,7 @@ const arrives = (arriving: RoomMessage) => {
   const event = 'room.message.created';
   publishRoomRelayEvent({ event, payload: { event, roomId: arriving.roomId, message: arriving } });
 };
+/** The requests for messages. `a <251` asks room a for the messages before 251, and `a >3` for those after 3. */
 const asked = () =>
   listMessages.mock.calls.map(
     ([id, query]) => `${id} ${query?.before ? `<${query.before}` : `>${query?.after}`}`,

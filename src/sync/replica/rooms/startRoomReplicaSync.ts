@@ -26,8 +26,8 @@ export const startRoomReplicaSync = (audience?: SyncAudience): (() => void) =>
   whileSignedIn((accountId) => replicateRooms(accountId, audience));
 
 /**
- * Passes the room events to the replica, and updates the list in memory and the app's badge. An audience has
- * its own list, and is only told which rooms were stored.
+ * Passes the room events to the replica, and updates the list in memory and the app's badge. With an `audience`
+ * (a window that has its own lists), only tells the audience which rooms were stored.
  */
 function replicateRooms(accountId: string, audience?: SyncAudience): () => void {
   let ended = false;

@@ -8,7 +8,7 @@ export interface ScriptedSocket<Frame = RelayFrame> {
   isClosed: boolean;
   /** The code and the reason with which the client closed the socket. */
   closedWith?: { code?: number; reason?: string };
-  /** What the service does. */
+  /** With this function and those below, the test plays the service. */
   opens(): void;
   says(frame: object): void;
   saysBinary(bytes: Uint8Array): void;
@@ -18,7 +18,7 @@ export interface ScriptedSocket<Frame = RelayFrame> {
   closes(code: number, reason?: string): void;
 }
 
-/** For tests: sockets that do what the test says. Pauses between attempts are not random. */
+/** For tests: sockets that do what the test says, and a "random" number that is always the same. */
 export function scriptedSockets<Frame = RelayFrame>({ opensAtOnce = true } = {}) {
   const sockets: ScriptedSocket<Frame>[] = [];
   const script = { refusesToOpen: false };
