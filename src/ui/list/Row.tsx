@@ -167,7 +167,7 @@ const useStyles = themedStyles((colors) => ({
     gap: metrics.row.gap,
     paddingHorizontal: metrics.row.inset,
     paddingVertical: metrics.row.paddingVertical,
-    // A browser's focus ring would be cut off by the card.
+    // Draws a browser's focus ring inside the row, because the card would cut it off.
     outlineOffset: -2,
   },
   lit: { backgroundColor: colors.surfaceHover },

@@ -27,10 +27,7 @@ const tokens = {
 export const textColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'onColor' ? fixedColors.onColor : colors[tokens[tone]];
 
-/**
- * The colour of an icon or a dot. These bright status colours would make text hard to read, so `textColor`
- * uses others.
- */
+/** The colour of an icon or a dot. Its status colours are too bright for text, so `textColor` has others. */
 export const markColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'error' || tone === 'success' || tone === 'warning'
     ? colors[tone]

@@ -21,6 +21,7 @@ const ports: CallPorts = {
   vibrate,
 };
 
+/** Selects no state, so that changes of a call don't redraw the whole app. */
 const nothing = () => null;
 
 /** Provides the app's call to all routes, also to those that a link opens outside the main frame. */

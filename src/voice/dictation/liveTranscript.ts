@@ -8,6 +8,7 @@ const needsBlank = (earlier: string, text: string) =>
 function continued(earlier: string, text: string): string {
   const words = text.trim();
   const added = words.slice(earlier.length);
+  // "Is" begins with "I", but is another word, which `needsBlank` detects.
   if (words.startsWith(earlier) && !needsBlank(earlier, added)) return words;
   return needsBlank(earlier, words) ? `${earlier} ${words}` : appendVoiceTranscript(earlier, words);
 }
@@ -19,7 +20,9 @@ function continued(earlier: string, text: string): string {
 export function createLiveTranscript() {
   /** The words of earlier connections. */
   let earlier = '';
+  /** The last final text of the current connection. */
   let committed = '';
+  /** The partial text since then. It has all words of the connection. */
   let interim = '';
 
   return {
@@ -36,7 +39,10 @@ export function createLiveTranscript() {
       return continued(earlier, interim.trim() || committed);
     },
 
-    /** The connection has ended, and the next one gets the same sound. Its words will replace these. */
+    /**
+     * The connection has ended, and the next one gets the same sound. The words of the next connection will
+     * replace these.
+     */
     endBeforeRepeat(): string {
       interim = continued(committed, interim);
       committed = '';

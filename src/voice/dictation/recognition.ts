@@ -8,10 +8,9 @@ const RECONNECTION = { baseMs: 500, maxMs: 8000 };
 const END_TIMEOUT_MS = 15_000;
 /** The duration of a frame, which is a piece of recorded sound. */
 const FRAME_MS = 40;
+/** The sound of ten minutes. */
 const MOST_PENDING_FRAMES = 600_000 / FRAME_MS;
-/**
- * When the service has closed this many connections while it got the same sound, the sound is dropped.
- */
+/** After the service has closed this many connections that got the same sound, the sound is dropped. */
 const MOST_CLOSINGS = 3;
 
 export interface RecognitionPorts {
@@ -129,8 +128,8 @@ export function createRecognition(
     },
     onClose() {
       log('info', 'voice.asr.close');
-      // If the service closes connections because of a long silence, it must not get the same silence for
-      // ever.
+      // Drops the sound. The service may have closed the connections because of a long silence, and would get
+      // the same silence for ever.
       if (isReady && ++closings >= MOST_CLOSINGS) pending = [];
       ended();
     },

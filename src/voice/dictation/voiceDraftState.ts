@@ -33,8 +33,8 @@ export interface VoiceMeter {
 export interface VoiceDraftTarget {
   currentDraft(): string;
   /**
-   * Calls back when the draft may have changed. A change by others ends the dictation, which would
-   * overwrite that change.
+   * Calls back when the draft may have changed. If somebody else has changed it, the dictation ends, because
+   * it would overwrite that change.
    */
   subscribe(listener: () => void): () => void;
   /** The whole text that the composer must show now. */
@@ -42,11 +42,14 @@ export interface VoiceDraftTarget {
   onDraftReady(result: VoiceDraftResult): void;
 }
 
-/** The dictation of one conversation. `start` and `stop` are those of any model. */
+/** The dictation of one conversation. As for any model, `useModel` calls `start` and `stop`. */
 export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   start(): void;
   stop(): void;
-  /** Changes 25 times a second. It is not part of the state, so that it redraws only the bars. */
+  /**
+   * The meter changes 25 times a second. It is not part of the state, so that each change redraws only the
+   * bars.
+   */
   meter: ScreenModel<VoiceMeter>;
   /** Resolves to true if the microphone was opened. */
   startRecording(): Promise<boolean>;
