@@ -68,7 +68,11 @@ export function RoomIdentityAvatar({
         />
       ) : (
         <View
-          style={[styles.tile, square, { backgroundColor: stableAvatarColor(colorKey ?? tileName) }]}
+          style={[
+            styles.tile,
+            square,
+            { backgroundColor: stableAvatarColor(colorKey ?? tileName) },
+          ]}
         >
           <Text
             style={[styles.initial, { fontSize: Math.max(11, Math.round(size * 0.38)) }]}

@@ -116,7 +116,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
 
     cancelResponse(id: string | undefined): void {
       if (response?.id === id) dropResponse();
-      // Another response is being played. Drops its sound so far, and plays the sound that is still to come.
+      // If another response is arriving, only its sound so far is dropped, and the rest is still played.
       else player.flush();
     },
 

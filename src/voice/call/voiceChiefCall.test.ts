@@ -180,14 +180,17 @@ describe('the answer', () => {
   test.each([
     ['r1', 0],
     ['another', 1],
-  ])('is silenced at once by a cancel of %s, after which %i more chunks are played', async (responseId, playedAfterwards) => {
-    const { audio, speaks, says, wire } = await listening();
-    speaks('r1', A_SECOND, A_SECOND);
-    says({ type: 'audio_cancel', responseId });
-    expect(audio.sounding.size).toBe(0);
-    wire.latest.saysBinary(A_SECOND);
-    expect(audio.sounding.size).toBe(playedAfterwards);
-  });
+  ])(
+    'is silenced at once by a cancel of %s, after which %i more chunks are played',
+    async (responseId, playedAfterwards) => {
+      const { audio, speaks, says, wire } = await listening();
+      speaks('r1', A_SECOND, A_SECOND);
+      says({ type: 'audio_cancel', responseId });
+      expect(audio.sounding.size).toBe(0);
+      wire.latest.saysBinary(A_SECOND);
+      expect(audio.sounding.size).toBe(playedAfterwards);
+    },
+  );
 
   test('is played on the route that was last chosen successfully', async () => {
     const { call, audio, wire, answer } = await listening();
@@ -259,18 +262,21 @@ describe('a lost socket', () => {
     expect(sent('ping')).toHaveLength(2);
   });
 
-  test.each(['before', 'after'])('is assumed after 15 s of silence %s the socket opens', async (when) => {
-    const { call, wire, answer } = dialled();
-    if (when === 'after') wire.latest.opens();
-    await pass(14_999);
-    expect([call.getState().state, wire.sockets.length]).toEqual(['connecting', 1]);
-    await pass(1);
-    expect([call.getState().state, wire.latest.isClosed]).toEqual(['reconnecting', true]);
-    await pass(1000);
-    await answer();
-    await pass(60_000);
-    expect([call.getState().state, wire.sockets.length]).toEqual(['listening', 2]);
-  });
+  test.each(['before', 'after'])(
+    'is assumed after 15 s of silence %s the socket opens',
+    async (when) => {
+      const { call, wire, answer } = dialled();
+      if (when === 'after') wire.latest.opens();
+      await pass(14_999);
+      expect([call.getState().state, wire.sockets.length]).toEqual(['connecting', 1]);
+      await pass(1);
+      expect([call.getState().state, wire.latest.isClosed]).toEqual(['reconnecting', true]);
+      await pass(1000);
+      await answer();
+      await pass(60_000);
+      expect([call.getState().state, wire.sockets.length]).toEqual(['listening', 2]);
+    },
+  );
 
   test('is assumed after 5 s without an answer to a ping, but only if an earlier ping was answered', async () => {
     const { call, wire, says, audio } = await listening();

@@ -125,7 +125,10 @@ export function createAsrClient(
       else if (phase === 'ready') send(new Uint8Array(frame));
     },
 
-    /** Requests the last words. If the socket is not open yet, there are none, and it closes at once. */
+    /**
+     * Requests the last words. If the socket is not open yet, no words can come, and the client closes at
+     * once.
+     */
     finish(): void {
       if (phase === 'stopping' || phase === 'closed') return;
       phase = 'stopping';

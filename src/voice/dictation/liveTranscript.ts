@@ -22,7 +22,7 @@ export function createLiveTranscript() {
   let earlier = '';
   /** The last final text of the current connection. */
   let committed = '';
-  /** The partial text since then. It has all words of the connection. */
+  /** The partial text since then. */
   let interim = '';
 
   return {

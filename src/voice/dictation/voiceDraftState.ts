@@ -42,7 +42,10 @@ export interface VoiceDraftTarget {
   onDraftReady(result: VoiceDraftResult): void;
 }
 
-/** The dictation of one conversation. As for any model, `useModel` calls `start` and `stop`. */
+/**
+ * The dictation of one conversation. As in any model, `start` and `stop` belong to the screen, and not to a
+ * recording.
+ */
 export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   start(): void;
   stop(): void;

@@ -11,8 +11,8 @@ import { ScopedRoomConversationScreen } from './conversation/ScopedRoomConversat
  */
 export function GuestRoomScreen() {
   const roomId = textOrEmpty(useRouteParams().roomId);
-  // A conversation that has become unavailable can't be used again. Counting up changes the `key`,
-  // which creates a new one.
+  // A conversation that has become unavailable can't be used again. Counting up changes the `key`, which
+  // creates a new conversation.
   const [visit, setVisit] = useState(0);
   useEffect(() => () => forgetGuestDraft(roomId), [roomId]);
   return (
