@@ -25,7 +25,7 @@ function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardSh
   return target instanceof Element && !!target.closest(widgets.join());
 }
 
-/** Calls the latest handler when the keys are pressed. The phone has no shortcuts. */
+/** Calls the latest handler when the shortcut is pressed. The phone has no shortcuts. */
 export function useKeyboardShortcut(
   shortcut: KeyboardShortcut,
   enabled: boolean,

@@ -40,7 +40,7 @@ export interface RowProps {
   chevron?: boolean;
   /** For a row that opens and closes the content below it. */
   expanded?: boolean;
-  /** Makes the row one choice among several. */
+  /** Set for a row that is one of several choices: whether this choice is the current one. */
   checked?: boolean;
   destructive?: boolean;
   /** While the row's action is running, the row shows a spinner and can't be pressed. */

@@ -222,7 +222,7 @@ function useSwipe(id: string) {
     };
   }, [close]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies(id): another record starts closed
+  // biome-ignore lint/correctness/useExhaustiveDependencies(id): the row closes when it gets another record
   useLayoutEffect(
     () => () => {
       if (closeOpenRow !== close) return;

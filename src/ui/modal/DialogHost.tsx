@@ -33,7 +33,7 @@ import { AppModal } from './AppModal';
 export function DialogHost() {
   const styles = useStyles();
   const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
-  // Keeps the second half of a double tap, whose first half has opened the dialog, from closing the dialog.
+  // The first half of a double tap may have opened the dialog. The second half must not close it.
   const isSettled = useSettled(dialog?.id ?? false);
   if (!dialog) return null;
   if (surface === 'desktop' && dialog.kind === 'alert') {

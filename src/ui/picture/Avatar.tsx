@@ -19,7 +19,7 @@ export interface RoomIdentityAvatarProps {
   agent?: boolean;
   ownerAvatar?: ProfileAvatar | null;
   ownerName?: string | null;
-  /** Decides the colour of the tile. The name by default. */
+  /** Decides the colour behind the initial. By default, the name that the initial comes from decides this. */
   colorKey?: string;
   /** The size of the picture that is loaded. The small one by default. */
   source?: PictureSource;

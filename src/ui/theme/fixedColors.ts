@@ -1,6 +1,6 @@
 /** Colours that are the same in the light and in the dark theme. */
 export const fixedColors = {
-  /** Text and icons on a button, on an alarm and on a camera's picture. */
+  /** Text and icons on a button, on the red background of an error and on a camera's picture. */
   onColor: '#ffffff',
   /**
    * The background of buttons with white text. The brand colour can't be used here, because white would be

@@ -1,7 +1,10 @@
 import { fixedColors } from './fixedColors';
 import type { ThemeColors } from './theme';
 
-/** The meaning of a colour. "onColor" is for text on the brand colour, on an alarm or on a picture. */
+/**
+ * The meaning of a colour. "onColor" is for text on the brand colour, on the red background of an error or on
+ * a picture.
+ */
 export type Tone =
   | 'primary'
   | 'secondary'

@@ -24,7 +24,7 @@ const ports: CallPorts = {
 /** Selects no state, so that changes of a call don't redraw the whole app. */
 const nothing = () => null;
 
-/** Provides the app's call to all routes, also to those that a link opens outside the main frame. */
+/** Provides the app's call to all routes, also to those outside "(main)", which a link can open. */
 export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
   const [, controller] = useModel(() => createVoiceChiefController(ports), [], {
     select: nothing,

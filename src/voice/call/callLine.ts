@@ -27,7 +27,10 @@ interface Connection {
   isOpen: boolean;
   /** Whether the service has accepted the call, so that sound may be sent. */
   isReady: boolean;
-  /** Whether the service has answered a ping. Only then does its silence mean that the socket is lost. */
+  /**
+   * Whether the service has answered a ping. If it never does, its silence doesn't mean that the socket is
+   * lost.
+   */
   answersPings: boolean;
 }
 

@@ -109,8 +109,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
     try {
       await sound.start(sampleRate, isCurrent);
       if (isCurrent()) await sound.setOutputRoute(getState().outputRoute);
-      // The person may have needed long to allow the microphone. If the service has ended the call
-      // meanwhile, the call's state stays.
+      // The person may have needed long to allow the microphone. If the service has ended the call meanwhile,
+      // the call must not count as "listening".
       if (!isCurrent() || line.isBarred()) return;
       setState({ state: sound.isResponding() ? 'speaking' : 'listening' });
     } catch (error) {

@@ -68,7 +68,7 @@ export function createVoiceChiefController(ports: CallPorts) {
     stop: clearCall,
     clearCall,
 
-    /** To be called when the person has pressed a call button, before the call's screen opens. */
+    /** Call this when the person has pressed a call button, before opening the call's screen. */
     askForCall() {
       isAskedFor = true;
     },

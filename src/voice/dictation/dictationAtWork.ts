@@ -3,7 +3,7 @@ import type { VoiceDraft } from './voiceDraftState';
 
 /**
  * Resolves when the running dictation is over and its words are in the composer. Returns undefined if no
- * dictation is running. Refused messages wait for this before they return to the field.
+ * dictation is running. A message that was refused waits for this before it returns to the composer.
  */
 export function dictationAtWork(
   voice: Pick<VoiceDraft, 'getState' | 'subscribe'>,

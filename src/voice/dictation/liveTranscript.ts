@@ -4,7 +4,7 @@ import { appendVoiceTranscript } from './transcriptRules';
 const needsBlank = (earlier: string, text: string) =>
   /[\w\u00C0-\u024F.,;:!?)%'"]$/.test(earlier) && /^[\w\u00C0-\u024F]/.test(text);
 
-/** Joins two texts. A text that already begins with the earlier one replaces it. */
+/** Joins two texts. If the new text already begins with the earlier one, the result is only the new text. */
 function continued(earlier: string, text: string): string {
   const words = text.trim();
   const added = words.slice(earlier.length);

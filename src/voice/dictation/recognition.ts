@@ -16,7 +16,10 @@ const MOST_CLOSINGS = 3;
 export interface RecognitionPorts {
   openSocket: OpenRelaySocket;
   getToken(): string | null;
-  /** Renews the token if it has expired, since a socket doesn't say why it was closed. Never rejects. */
+  /**
+   * Renews the token if it has expired. Called after a failed connection, because a socket doesn't say why it
+   * was closed. Never rejects.
+   */
   checkSignIn(): unknown;
   log(entry: LogReportEntry): void;
 }
@@ -183,7 +186,7 @@ export function createRecognition(
   }
 
   return {
-    /** Returns false if not even a first connection can be tried. */
+    /** Returns false if no connection can be tried, for example without a token. */
     connect,
 
     hear(frame: Uint8Array): void {

@@ -15,8 +15,8 @@ export interface VoiceDraftResult {
 export interface VoiceDraftState {
   phase: VoicePhase;
   /**
-   * Why the dictation has failed. While it listens, this is why the last connection dropped; empty once
-   * the next one is ready. `describeDictationError` gives the text for a person.
+   * Why the dictation has failed. During the dictation, this says why the last connection was lost, and is
+   * empty again when the next connection is ready. `describeDictationError` gives the text for a person.
    */
   error: string;
   /** The dictated text without the draft around it. */

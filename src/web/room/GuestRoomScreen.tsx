@@ -6,7 +6,7 @@ import { forgetGuestDraft } from './composer/guestDrafts';
 import { ScopedRoomConversationScreen } from './conversation/ScopedRoomConversationScreen';
 
 /**
- * A room's page in a browser. If this browser has no access to the room, the gate is shown instead,
+ * A room's page in a browser. If this browser has no access to the room, `RoomAccessGate` is shown instead,
  * where the person can get access.
  */
 export function GuestRoomScreen() {

@@ -43,7 +43,7 @@ const START: RoomAccessState = {
 const hasNoInvitation = (error: unknown): boolean =>
   [404, 410].includes(apiErrorStatus(error) ?? 0);
 
-/** The model of the gate: how a person without access gets into a room. */
+/** The model of `RoomAccessGate`: how a person without access gets into a room. */
 export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts) {
   const store = createStore<RoomAccessState>(() => START);
   const { getState, setState } = store;

@@ -14,7 +14,7 @@ const ConversationSchedules = lazyPage(
 interface Props {
   roomId: string;
   sessionId?: string;
-  /** The names of agents by identity id. */
+  /** The names of the agents. The keys are the agents' identity ids. */
   agentNames: Readonly<Record<string, string>>;
   onClose(): void;
 }
