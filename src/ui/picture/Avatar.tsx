@@ -51,7 +51,7 @@ export function RoomIdentityAvatar({
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
   const ownPicture = pictureUrl(avatar, source);
   const picture = ownPicture ?? (agent ? pictureUrl(ownerAvatar, source) : null);
-  const tileName = agent && !ownPicture && ownerName ? ownerName : name;
+  const label = agent && !ownPicture && ownerName ? ownerName : name;
   const square = { width: size, height: size, borderRadius: avatarBorderRadius(size, variant) };
 
   return (
@@ -68,17 +68,13 @@ export function RoomIdentityAvatar({
         />
       ) : (
         <View
-          style={[
-            styles.tile,
-            square,
-            { backgroundColor: stableAvatarColor(colorKey ?? tileName) },
-          ]}
+          style={[styles.tile, square, { backgroundColor: stableAvatarColor(colorKey ?? label) }]}
         >
           <Text
             style={[styles.initial, { fontSize: Math.max(11, Math.round(size * 0.38)) }]}
             maxFontSizeMultiplier={1}
           >
-            {avatarInitial(tileName)}
+            {avatarInitial(label)}
           </Text>
         </View>
       )}
