@@ -21,7 +21,8 @@ const Probe = memo(({ run }: { run: () => unknown }) => {
 });
 
 /**
- * Runs a hook in a component that renders nothing. For this, React needs only a few parts of a document.
+ * Runs a hook in a component that renders nothing. The container is not a real element: it has only the few
+ * parts that React needs.
  */
 function mount<Props extends object, Result>(
   hook: (props: Props) => Result,
@@ -52,7 +53,7 @@ function createRoom(id: string, running = new Set<object>()) {
 }
 
 test.each([false, true])(
-  'a new key replaces the running model, and the last one stops with the screen (strict: %s)',
+  'a new key replaces the running model, and closing the screen stops the new one (strict: %s)',
   (strict) => {
     const running = new Set<object>();
     const screen = mount(

@@ -9,8 +9,8 @@ interface Options<State, Selected, Inputs> {
   select?: (state: State) => Selected;
   /**
    * Values that may change without a new model. The model's actions read the latest values with `inputs()`.
-   * Don't call `inputs()` in `create`: after a change of a key, it still returns the values for the old
-   * key.
+   * Don't call `inputs()` in `create` itself: when a key has changed, it still returns the values for the old
+   * key there.
    */
   inputs?: Inputs;
 }

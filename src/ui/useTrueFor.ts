@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 
 /**
  * Tells how long a condition has been true without a break. Returns the largest of `steps` (milliseconds)
- * that has passed, or 0. Pass a constant as `steps`, because a new list starts the time again.
+ * that has passed, or 0. Pass a constant as `steps`, because a new array restarts the time.
  */
 export function useTrueFor(condition: boolean, steps: readonly number[]): number {
   const [passed, setPassed] = useState(0);

@@ -15,7 +15,7 @@ async function runPortChecks(): Promise<Record<string, string>> {
   return verdicts;
 }
 
-/** Adds 1 to a number in the app's own database, which stays open, and returns the number. */
+/** Adds 1 to a number in the app's own database, and returns the number. The database stays open. */
 async function countUp(): Promise<number> {
   const count = (await db.getSessionBackfillCursor()) + 1;
   await db.setSessionBackfillCursor(count);

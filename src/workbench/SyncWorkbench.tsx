@@ -5,6 +5,7 @@ import { useSync } from '@/sync/useSync';
 import { Text } from '@/ui/Text';
 
 export interface SyncTimings {
+  /** How many sessions the list has. */
   listed: number;
   /** Milliseconds from the start of the sync until the list had `listed` sessions. */
   listedAfter: number;

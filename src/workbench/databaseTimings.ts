@@ -102,6 +102,8 @@ async function fillSessions(database: Database): Promise<void> {
     }),
   );
   await new MobileSQLiteStore(async () => database).putSessions(sessions);
+  // The app lists a session only when its conversation is stored. These statements make all sessions count as
+  // stored.
   await database.run(
     `INSERT INTO personal_session_body_state (accountId, sessionId, cachedBodyRevision, lastAccessedAt)
      SELECT userId, id, bodyRevision, updatedAt FROM sessions`,
@@ -109,7 +111,10 @@ async function fillSessions(database: Database): Promise<void> {
   await publishEveryReadySession(database);
 }
 
-/** Stores 100,000 messages and reads the newest. Afterwards the file contains 1,000 sessions. */
+/**
+ * Measures storing 100,000 messages and reading the newest. Then stores 1,000 sessions, which `timeReload`
+ * and `timePlainReload` read.
+ */
 export async function timeMessages(): Promise<{ store: Timings; read: Timings }> {
   const database = await openDatabase(FILE);
   await prepareDatabase(database);
@@ -141,7 +146,9 @@ export async function timeMessages(): Promise<{ store: Timings; read: Timings }>
   return { store, read };
 }
 
-/** Measures opening the file and reading from it. On a new page, this includes starting SQLite. */
+/**
+ * Measures opening the file and reading from it. If the page was loaded anew, this includes starting SQLite.
+ */
 async function timeFromClosedFile(read: (database: Database) => Promise<unknown[]>) {
   const start = performance.now();
   const database = await openDatabase(FILE);

@@ -2,8 +2,8 @@ import type { KeyPress } from '@/model/screen/keyboardShortcut';
 import { hasKeyboard } from './keyboard';
 
 /**
- * The page around an iframe gets no events for keys and buttons that are pressed inside the iframe. These
- * functions create the same events in the page.
+ * When a key or a mouse button is pressed inside an iframe, the page around the iframe gets no event. These
+ * functions create the missing events there.
  */
 
 const isInFrame = (): boolean => document.activeElement instanceof HTMLIFrameElement;
@@ -13,17 +13,19 @@ const repeat = (event: Event): boolean => !!document.activeElement?.dispatchEven
 const eventOptions = { bubbles: true, cancelable: true };
 
 /**
- * A listener may move the focus to a text field when a letter is pressed. The letter is then typed into
- * this field, as a browser does after a real press.
+ * Creates the event of a key press. If a listener then moves the focus from the iframe to a text field, the
+ * letter is written into this field, as a browser does after a real press.
  */
 export function repeatKeyPress(press: KeyPress): void {
   if (!hasKeyboard) return;
+  // Once a letter has moved the focus to a field, the later letters need no event.
   const isFirst = isInFrame();
   if (isFirst && !repeat(new KeyboardEvent('keydown', { ...press, ...eventOptions }))) return;
   if (press.key.length === 1 && !press.metaKey && !press.ctrlKey) write(press.key, isFirst);
 }
 
 export function repeatButtonPress(): void {
+  // With `detail: 0`, listeners would take the press for one by a screen reader.
   if (hasKeyboard && isInFrame())
     repeat(new MouseEvent('mousedown', { ...eventOptions, detail: 1 }));
 }
@@ -32,8 +34,9 @@ export function repeatButtonPress(): void {
 let endOfFrameText = 0;
 
 /**
- * A fast typist presses a few more keys in the iframe before the focus has moved to the field. These
- * letters are inserted before those that were already typed in the field itself.
+ * Writes a letter into the field that has the focus. A fast typist presses a few more keys in the iframe
+ * before the focus has moved to the field. These later letters are inserted before those that were already
+ * typed in the field itself.
  */
 function write(letter: string, isFirst: boolean): void {
   const field = document.activeElement;

@@ -1,8 +1,8 @@
 import { surface } from '@/platform/surface';
 
 /**
- * Whether the surface is used with a keyboard. On the phone surface, the hooks for shortcuts and for the
- * focus do nothing.
+ * Whether the surface is used with a keyboard. If not, as on the phone surface, the hooks for shortcuts and
+ * for the focus do nothing.
  */
 export const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
 

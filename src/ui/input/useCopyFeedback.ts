@@ -6,8 +6,8 @@ import { useModel } from '@/ui/useModel';
 export const COPIED_FOR_MS = 1500;
 
 /**
- * Returns the status of the last copy of this text, and a function that copies the text. The status stays
- * "copied", unless `copiedForMs` is given.
+ * Returns the status of the last copy of this text, and a function that copies the text. The status "copied"
+ * ends after `copiedForMs`, or stays if this time is not given.
  */
 export function useCopyFeedback(text: string, copiedForMs?: number): [CopyStatus, () => void] {
   const [status, { copy }] = useModel(

@@ -8,14 +8,16 @@ import { isModalOpen } from '@/platform/modal/focusLayers';
 import { useLatest } from '@/ui/useLatest';
 import { hasKeyboard, isEditable } from './keyboard';
 
+/** In these widgets, all keys belong to the widget. */
 const WIDGETS = '[role=menu], [role=listbox], [role=dialog]';
-/** These widgets use only the arrow keys. */
+/** In these widgets, only the arrow keys belong to the widget. */
 const ARROW_WIDGETS = '[role=radiogroup], [role=tablist], [role=feed], [data-reads=file]';
-/** Rows of a list, which use single keys (see `ui/desktop/rowList`). */
+/** In these lists, all keys without Ctrl or Cmd belong to the list (see `ui/desktop/rowList`). */
 const ROWS = '[data-row-of], [data-rows]';
 
 function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardShortcut): boolean {
-  // The target may be outside the open dialog, for example after a press on the dialog's title.
+  // An open dialog gets all keys, even if the focus is outside, for example after a press on the dialog's
+  // title.
   if (isModalOpen()) return true;
   const widgets = [WIDGETS];
   if (key.startsWith('arrow')) widgets.push(ARROW_WIDGETS);
@@ -23,7 +25,7 @@ function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardSh
   return target instanceof Element && !!target.closest(widgets.join());
 }
 
-/** Calls the latest handler when the keys are pressed. The phone has no shortcuts. */
+/** Calls the latest handler when the shortcut is pressed. The phone has no shortcuts. */
 export function useKeyboardShortcut(
   shortcut: KeyboardShortcut,
   enabled: boolean,

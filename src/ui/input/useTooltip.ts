@@ -5,8 +5,8 @@ import type { View } from 'react-native';
 export function useTooltip(text: string, ref?: Ref<View>): RefObject<View | null> {
   const control = useRef<View>(null);
   useImperativeHandle(ref, () => control.current as View, []);
-  // `Pressable` doesn't pass `title` on to its element. On a phone there is no element, and no
-  // `setAttribute`.
+  // Sets the attribute directly, because `Pressable` doesn't pass `title` on to its element. A phone's view
+  // has no `setAttribute`, and gets no tooltip.
   useEffect(() => {
     (control.current as unknown as Partial<Element> | null)?.setAttribute?.('title', text);
   }, [text]);

@@ -14,6 +14,7 @@ function SystemListItemActions(props: ListItemActionsProps) {
   const { visible, mode, title } = props;
   const shown = useRef<{ mode: string; title: string } | null>(null);
 
+  // Runs after every render, but shows the dialog only once for the same mode and title.
   useEffect(() => {
     if (!visible) {
       shown.current = null;

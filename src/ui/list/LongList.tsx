@@ -8,7 +8,10 @@ export interface LongListProps<Item> extends FlashListProps<Item> {
   ref?: RefObject<FlashListRef<Item> | null>;
 }
 
-/** By default, FlashList fills the view two rows at a time, and has the page laid out after each pair. */
+/**
+ * Fills the view with 16 rows at a time. By default, FlashList adds only two rows at a time, and has the page
+ * laid out after each pair, which takes longer.
+ */
 const FIRST_ROWS = { initialDrawBatchSize: 16 };
 
 /** A list that draws only the rows in view. */

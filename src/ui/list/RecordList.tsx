@@ -1,8 +1,8 @@
 import { LongList, type LongListProps } from './LongList';
 
 /**
- * By default, FlashList scrolls so that the visible rows stay in place when others are added above them. A
- * record that moves to the top would then be out of view.
+ * Keeps the list from scrolling when a record moves to the top, so that this record comes into view. By
+ * default, FlashList scrolls with the rows that were in view before.
  */
 const FOLLOWS_NO_ROW = { disabled: true };
 

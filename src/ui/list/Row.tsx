@@ -40,7 +40,7 @@ export interface RowProps {
   chevron?: boolean;
   /** For a row that opens and closes the content below it. */
   expanded?: boolean;
-  /** Makes the row one choice among several. */
+  /** Set for a row that is one of several choices: whether this choice is the current one. */
   checked?: boolean;
   destructive?: boolean;
   /** While the row's action is running, the row shows a spinner and can't be pressed. */
@@ -167,7 +167,7 @@ const useStyles = themedStyles((colors) => ({
     gap: metrics.row.gap,
     paddingHorizontal: metrics.row.inset,
     paddingVertical: metrics.row.paddingVertical,
-    // A browser's focus ring would be cut off by the card.
+    // Draws a browser's focus ring inside the row, because the card would cut it off.
     outlineOffset: -2,
   },
   lit: { backgroundColor: colors.surfaceHover },

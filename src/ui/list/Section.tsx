@@ -8,7 +8,7 @@ interface Props {
   title?: string;
   /** Shown at the end of the title's line. */
   action?: ReactNode;
-  /** Explains the rows, below them. */
+  /** An explanation, shown below the rows. */
   note?: string;
   /** Styles the card that holds the rows. */
   style?: StyleProp<ViewStyle>;

@@ -147,7 +147,7 @@ export function SwipeRow(props: SwipeRowProps) {
     ...Object.fromEntries(actions?.map(({ name, onPress: act }) => [name, act]) ?? []),
   };
 
-  // When a mouse drag ends on the row, the browser also reports a click.
+  // Ignores the click that a browser reports when a mouse drag ends on the row.
   const unlessSwiped = (act?: () => void) => () => {
     if (wasDragged.current) return;
     closeOpenRow?.();
@@ -207,7 +207,8 @@ function useSwipe(id: string) {
     const settle = (open: boolean) => () => {
       if (open) closeOpenRow = close;
       else if (closeOpenRow === close) closeOpenRow = null;
-      // Waits for the click that the browser reports after a mouse drag.
+      // Runs only after the click that a browser reports at the end of a mouse drag, so that this click is
+      // still ignored.
       setTimeout(() => {
         wasDragged.current = false;
         setIsOpen(closeOpenRow === close);
@@ -221,7 +222,7 @@ function useSwipe(id: string) {
     };
   }, [close]);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies(id): another record starts closed
+  // biome-ignore lint/correctness/useExhaustiveDependencies(id): the row closes when it gets another record
   useLayoutEffect(
     () => () => {
       if (closeOpenRow !== close) return;
@@ -247,7 +248,8 @@ function GrowingBin({ drag }: { drag: SharedValue<number> }) {
 }
 
 const styles = StyleSheet.create({
-  // In a browser, the focus ring would be cut off, and a mouse drag would select the text.
+  // For browsers: draws the focus ring inside the row, where it is not cut off, and keeps a mouse drag from
+  // selecting the text.
   row: { outlineOffset: -2, userSelect: 'none' },
   action: { alignItems: 'center', justifyContent: 'center', backgroundColor: fixedColors.deletion },
   inOrder: { flexDirection: 'row' },

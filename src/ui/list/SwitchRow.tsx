@@ -18,7 +18,7 @@ export function SwitchRow({ on, onChange, testID, ...row }: Props) {
   const { colors } = useTheme();
   const control = (
     <Switch
-      // A phone's switch does not read `aria-label`.
+      // `aria-label` would have no effect on a phone's switch.
       accessibilityLabel={row.title}
       accessibilityHint={row.detail}
       value={on}
@@ -33,7 +33,7 @@ export function SwitchRow({ on, onChange, testID, ...row }: Props) {
   return <Row {...row} trailing={row.busy ? null : control} />;
 }
 
-/** `activeThumbColor` is for a browser, where it colours a switch that is on. */
+/** In a browser, `thumbColor` is only for a switch that is off, and `activeThumbColor` for one that is on. */
 const whiteThumb = { thumbColor: fixedColors.onColor, activeThumbColor: fixedColors.onColor };
 
 // Without this, iOS would put the switch at the top of its row.

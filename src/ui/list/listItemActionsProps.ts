@@ -12,7 +12,7 @@ export interface ListItemActionsProps {
   deleteConfirmTitle?: string;
   deleteMessage: string;
   cancelLabel: string;
-  /** The caller sets `visible` to false. */
+  /** The caller then has to set `visible` to false. */
   onClose: () => void;
   onTogglePin?: () => void;
   onDelete: () => void;

@@ -5,9 +5,9 @@ import { runtimePlatform } from '@/platform/os';
 const SORT_DELAY_MS = 100;
 
 /**
- * In a browser, the Tab key and screen readers go through the rows in the order of the document. A list
- * that recycles its rows mixes up this order. Returns a function that sorts the rows in the document by
- * their position on the screen. The list has to call it after each layout. Undefined on phones.
+ * Returns a function that sorts the rows in the document by their position on the screen. A browser's Tab key
+ * and screen readers follow the order in the document, and a list that recycles its rows mixes up this order.
+ * Therefore the list has to call the function after each layout. Undefined on phones.
  */
 export function useTabOrder<Item>(
   listRef: RefObject<FlashListRef<Item> | null>,
@@ -25,6 +25,7 @@ export function useTabOrder<Item>(
 }
 
 function orderRows(list: HTMLElement): void {
+  // The list also contains parts without rows. The rows are in the first part that has several children.
   const parts = [...(list.firstElementChild?.children ?? [])];
   const container = parts.find(({ childElementCount }) => childElementCount > 1);
   if (!container) return;

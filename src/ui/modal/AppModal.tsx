@@ -8,8 +8,8 @@ export interface AboveModalsProps {
 }
 
 /**
- * A component that has to stay visible while a modal is open. Every modal renders it, because the rest of
- * the app is always below a modal.
+ * A component that has to stay visible while a modal is open, such as the bubble of a call. Every modal
+ * renders it, because the rest of the app is always below a modal.
  */
 export const AboveModalsContext = createContext<ComponentType<AboveModalsProps> | null>(null);
 

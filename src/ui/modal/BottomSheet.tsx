@@ -42,7 +42,7 @@ export interface BottomSheetProps extends SheetHeaderProps {
   /** Gets the focus when the desktop's dialog opens, instead of the close button. */
   initialFocusRef?: RefObject<object | null>;
   avoidKeyboard?: boolean;
-  /** If false, the body has no padding, for children that scroll by themselves. */
+  /** False for children that scroll by themselves. The body then has no padding either. */
   scrolls?: boolean;
   bodyBackgroundColor?: string;
   /** Stays in view below the children. */
@@ -104,6 +104,7 @@ function FullScreenSheet({ ref, returnFocusRef, ...sheet }: BottomSheetProps) {
 
   useImperativeHandle(ref, () => ({ close }));
 
+  // Without these, `SafeAreaProvider` would show nothing until it has measured the sheet.
   const initialMetrics = { insets: useSafeAreaInsets(), frame: useSafeAreaFrame() };
   if (!isPresent) return null;
   return (

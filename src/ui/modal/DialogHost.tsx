@@ -33,6 +33,7 @@ import { AppModal } from './AppModal';
 export function DialogHost() {
   const styles = useStyles();
   const dialog = useStore(drawnDialogs, ({ stack }) => stack.at(-1));
+  // The first half of a double tap may have opened the dialog. The second half must not close it.
   const isSettled = useSettled(dialog?.id ?? false);
   if (!dialog) return null;
   if (surface === 'desktop' && dialog.kind === 'alert') {
@@ -154,6 +155,7 @@ interface ChoiceProps {
 function Choice({ dialog, button, style, pressedStyle }: ChoiceProps) {
   const styles = useStyles();
   const view = useRef<View>(null);
+  // A screen reader begins at this button: "Cancel", or else the first button.
   const isSafest = button === (dialog.buttons.find(isCancel) ?? dialog.buttons[0] ?? button);
   useEffect(() => {
     if (isSafest) focusForScreenReader(view.current);

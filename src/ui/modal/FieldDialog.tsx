@@ -55,7 +55,8 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
       title={title}
       onRequestClose={cancel}
       onPressBeside={cancel}
-      // Android opens no keyboard for a field that gets the focus before the dialog's window has it.
+      // Waits until the dialog's window has the focus. If a field gets the focus earlier, Android opens no
+      // keyboard.
       onShow={() => setTimeout(() => input.current?.focus(), 50)}
       testID={testID}
     >
@@ -108,8 +109,8 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
 }
 
 const styles = StyleSheet.create({
-  // The fields scroll if the keyboard leaves too little space. The padding keeps their focus ring from
-  // being cut off.
+  // The fields scroll if the keyboard leaves too little space. The padding makes space for their focus ring,
+  // and the negative margin keeps it from moving the fields.
   frame: { flexGrow: 0, margin: -4 },
   fields: { gap: 16, padding: 4 },
   field: metrics.control,

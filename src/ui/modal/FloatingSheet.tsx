@@ -40,7 +40,7 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
       onPressBeside={onClose}
       onDismiss={sheet.onDismiss}
     >
-      {/* The margin leaves space for the system's bar. An open keyboard covers the bar, and doesn't need this space. */}
+      {/* The margin is for the system's bar. It is not added to the height of an open keyboard, which covers the bar. */}
       <AboveKeyboard style={[styles.layer, { marginBottom: Math.max(bottom - MARGIN, 0) }]}>
         <View accessibilityViewIsModal style={styles.sheet} testID={testID}>
           <View style={styles.handle} />

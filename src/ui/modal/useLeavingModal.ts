@@ -2,8 +2,8 @@ import { useCallback, useEffect, useRef } from 'react';
 import { usePresence } from './usePresence';
 
 /**
- * Like `usePresence`, and also returns a function `close(then)`. It calls `then` when the modal has left
- * the screen. Before that, iOS would refuse to show another modal.
+ * Like `usePresence`, but also returns a function `close(then)`. It closes the modal, and calls `then` when
+ * the modal has left the screen. iOS would refuse to show another modal earlier.
  */
 export function useLeavingModal(isOpen: boolean, onClose: () => void) {
   const nextStep = useRef<(() => void) | undefined>(undefined);
@@ -17,7 +17,7 @@ export function useLeavingModal(isOpen: boolean, onClose: () => void) {
   useEffect(() => {
     if (!presence.isPresent) runNextStep();
   }, [presence.isPresent, runNextStep]);
-  // The caller may also unmount the modal instead of closing it.
+  // Runs the next step also if the caller unmounts the modal instead of waiting until it has left.
   useEffect(() => () => void setTimeout(runNextStep), [runNextStep]);
 
   const close = (then?: () => void) => {

@@ -27,8 +27,9 @@ function answerEscape(event: KeyboardEvent): void {
 }
 
 /**
- * Listens in the capture phase, because text fields stop the propagation of their key presses. A field with
- * an open list of suggestions uses Escape to close the list first.
+ * Handles Escape in a text field. Listens in the capture phase, because text fields stop the propagation of
+ * their key presses. If the field shows a list of suggestions, the field gets Escape first, to close the
+ * list.
  */
 function answerEscapeInField(event: KeyboardEvent): void {
   const { target } = event;

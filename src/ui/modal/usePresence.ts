@@ -9,8 +9,8 @@ import { useLatest } from '@/ui/useLatest';
 const longestExit = os === 'ios' ? 1000 : 320;
 
 /**
- * Keeps a modal mounted until it has left the screen. After that, the modal is unmounted, so that the next
- * opening mounts it again: in a browser, the modal that was mounted last is on top.
+ * Keeps a closing modal mounted until it has left the screen, and unmounts it then. In a browser, the modal
+ * that was mounted last is on top, so each opening has to mount the modal again.
  */
 export function usePresence(isOpen: boolean) {
   const [isPresent, setIsPresent] = useState(isOpen);

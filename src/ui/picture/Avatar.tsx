@@ -15,11 +15,11 @@ type PictureSource = 'smallUrl' | 'mediumUrl';
 export interface RoomIdentityAvatarProps {
   name: string;
   avatar?: ProfileAvatar | null;
-  /** For an agent. If it has no picture, its owner's picture or initial is shown. */
+  /** Set for an agent. An agent without a picture shows the picture or the initial of its owner. */
   agent?: boolean;
   ownerAvatar?: ProfileAvatar | null;
   ownerName?: string | null;
-  /** Decides the colour of the tile. The name by default. */
+  /** Decides the colour behind the initial. By default, the name that the initial comes from decides this. */
   colorKey?: string;
   /** The size of the picture that is loaded. The small one by default. */
   source?: PictureSource;
@@ -51,7 +51,7 @@ export function RoomIdentityAvatar({
   const [failedUrl, setFailedUrl] = useState<string | null>(null);
   const ownPicture = pictureUrl(avatar, source);
   const picture = ownPicture ?? (agent ? pictureUrl(ownerAvatar, source) : null);
-  const naming = agent && !ownPicture && ownerName ? ownerName : name;
+  const label = agent && !ownPicture && ownerName ? ownerName : name;
   const square = { width: size, height: size, borderRadius: avatarBorderRadius(size, variant) };
 
   return (
@@ -68,13 +68,13 @@ export function RoomIdentityAvatar({
         />
       ) : (
         <View
-          style={[styles.tile, square, { backgroundColor: stableAvatarColor(colorKey ?? naming) }]}
+          style={[styles.tile, square, { backgroundColor: stableAvatarColor(colorKey ?? label) }]}
         >
           <Text
             style={[styles.initial, { fontSize: Math.max(11, Math.round(size * 0.38)) }]}
             maxFontSizeMultiplier={1}
           >
-            {avatarInitial(naming)}
+            {avatarInitial(label)}
           </Text>
         </View>
       )}

@@ -12,7 +12,7 @@ export interface QrCodeProps {
   text: string;
   /** The width of the code with its margin, without the card around it. */
   size: number;
-  /** In modules, the squares of a QR code. */
+  /** The width of the empty edge in _modules_, the squares of a QR code. */
   margin?: number;
   /** Read out in place of the code. */
   label: string;

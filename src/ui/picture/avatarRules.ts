@@ -13,7 +13,7 @@ const avatarPalette = [
 /** The same text has the same colour on every screen and every device. */
 export function stableAvatarColor(text: string): string {
   let hash = 0;
-  // Of a character that consists of two code units, such as an emoji, only the first unit is used.
+  // An emoji consists of two code units, but only the first one counts here.
   for (const character of text) hash = (Math.imul(hash, 31) + character.charCodeAt(0)) | 0;
   return avatarPalette[Math.abs(hash) % avatarPalette.length] ?? avatarPalette[0];
 }

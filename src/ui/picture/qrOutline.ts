@@ -8,8 +8,8 @@ export interface QrOutline {
 }
 
 /**
- * Draws neighbouring dark modules of a row as one rectangle. Between single squares, thin lines would be
- * visible.
+ * Draws neighbouring dark modules of a row as one rectangle, because thin lines would be visible between
+ * single squares.
  */
 export function qrOutline(text: string, margin: number): QrOutline {
   const { modules } = create(text, { errorCorrectionLevel: 'M' });

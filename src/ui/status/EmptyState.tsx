@@ -7,7 +7,7 @@ import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** Shown in the workspace while no project is open. */
+/** Shown while no project is open. */
 export function EmptyState() {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -22,9 +22,9 @@ export interface ToastProps {
   message: string;
   visible: boolean;
   type?: ToastType;
-  /** Called when the toast has faded out, not when a newer message interrupts it. */
+  /** Called when the toast has faded out, but not when a newer message replaces it. */
   onHide?: () => void;
-  /** How long it stays fully visible, in milliseconds. */
+  /** How many milliseconds the toast stays fully visible. */
   duration?: number;
   /** The distance from the lower edge of the frame around the toast. */
   bottom?: number;
@@ -61,7 +61,7 @@ export function Toast({
   const fadeInAndOut = useMemo(() => fading(duration), [duration]);
   const latestOnHide = useLatest(onHide);
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies(message): a new message starts over
+  // biome-ignore lint/correctness/useExhaustiveDependencies(message): a new message restarts the time
   useEffect(() => {
     if (!visible) return;
     const end = setTimeout(() => latestOnHide()?.(), fadeIn + duration + fadeOut);
@@ -86,7 +86,7 @@ export function Toast({
   );
 }
 
-/** The same in the light and the dark theme. */
+/** The colours are the same in the light and the dark theme. */
 const schemes = {
   error: { backgroundColor: '#fff1f2', borderColor: '#fecdd3', text: '#be123c' },
   success: { backgroundColor: '#f0fdf4', borderColor: '#bbf7d0', text: '#15803d' },

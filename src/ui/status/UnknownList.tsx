@@ -4,12 +4,15 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { LoadState } from './LoadState';
 
-/** A failure is ignored here, because the `ListAnswer` of each list already contains it. */
+/**
+ * Loads all lists again. Ignores a failure, because the `ListAnswer` of each list tells whether the list
+ * could be loaded.
+ */
 export const reloadLists = (): void => void accountRuntime.reloadLists().catch(() => {});
 
 interface Props {
   answer: Exclude<ListAnswer, 'answered'>;
-  /** What could not be loaded. */
+  /** The text to show if the list could not be loaded. */
   failure: string;
 }
 

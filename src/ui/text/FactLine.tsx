@@ -10,8 +10,8 @@ interface Props extends Pick<TextProps, 'selectable' | 'step' | 'tone'> {
 }
 
 /**
- * Shows facts with a dot between them, on as many lines as needed. No line begins or ends with a dot. A
- * press on a text that can't be selected is handled by the view behind it.
+ * Shows facts with a dot between them, on as many lines as needed. No line begins or ends with a dot. A press
+ * on a text that can't be selected goes to the view behind the text, such as a row.
  */
 export function FactLine({ facts, ...text }: Props) {
   const shown = facts.filter((fact) => isValidElement(fact) || isKnown(fact));

@@ -6,8 +6,9 @@ import { Text, type TextProps } from '@/ui/Text';
 const LEFT_TO_RIGHT = '\u200e';
 
 /**
- * A browser can shorten a line only at its end. Therefore the line has the writing direction of Hebrew,
- * whose end is on the left. The invisible marks keep the text itself readable from left to right.
+ * A browser can shorten a line only at its end. Therefore the line gets the writing direction of Hebrew, in
+ * which a line ends on the left. The invisible marks keep the letters in their usual order, from left to
+ * right.
  */
 function resolveHeadEllipsisText(text: string, platform: string) {
   if (platform !== 'web') return { text, ellipsizeMode: 'head' as const };

@@ -21,7 +21,7 @@ export function MiddleEllipsisText({ children, ...text }: Props) {
 
 /**
  * A browser can shorten a line only at its end. Therefore the whole name is transparent, and the shortened
- * name is drawn on top of it. The whole name is still used to measure the line, to copy it, and for screen
+ * name is drawn on top of it. The whole name is still there to be measured, copied, and read out by screen
  * readers.
  */
 function BrowserLine({ children: name, style, tone = 'primary', ...text }: Props) {
@@ -58,6 +58,7 @@ function fitsInto(element: HTMLElement): (text: string) => boolean {
   const { fontWeight, fontSize, fontFamily } = getComputedStyle(element);
   canvas ??= document.createElement('canvas').getContext('2d');
   if (canvas) canvas.font = `${fontWeight} ${fontSize} ${fontFamily}`;
+  // The measured width of the element is rounded, so a tenth of a pixel more still fits.
   return (text) => !canvas || canvas.measureText(text).width <= width + 0.1;
 }
 

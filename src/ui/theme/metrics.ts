@@ -5,6 +5,7 @@ import type { ThemeColors } from './theme';
 
 type ColorName = keyof ThemeColors;
 
+/** `ground` is always the colour of a background. */
 interface Metrics {
   /** For a screen with sections and cards. */
   page: { ground: ColorName; maxWidth: number; gap: number; paddingBottom: number };
@@ -32,7 +33,7 @@ interface Metrics {
     label: 'sectionTitle' | 'compactAction';
     box: ViewStyle;
     pill: ViewStyle;
-    /** For a column with centred text. */
+    /** Added to a button that is in a column with centred text. */
     centred: ViewStyle;
     /** The tone of a "plain" button, such as "Cancel" beside the main button. */
     plain: 'plain' | 'secondary';
@@ -130,7 +131,8 @@ const onDesktop: Metrics = {
       minHeight: standardControlHeight,
       paddingHorizontal: 14,
       borderRadius: radiusControl,
-      // Without this, a column would stretch the button. React Native's type doesn't know `fit-content`.
+      // Keeps a column from stretching the button. The cast is needed because React Native's type doesn't
+      // know `fit-content`.
       width: 'fit-content' as 'auto',
     },
     pill: {},

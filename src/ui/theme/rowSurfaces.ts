@@ -16,6 +16,7 @@ interface RowLook {
 }
 
 export function getSessionItemSurfaceColor({ colors, isDark, ...row }: RowLook): string {
+  // The last two digits are the opacity, 15 %.
   if (row.isActive) return `${colors.brand}26`;
   if (row.isPressed) return getPressedSurfaceColor(colors, isDark);
   return row.isPinned ? getPinnedSurfaceColor(colors, isDark) : 'transparent';

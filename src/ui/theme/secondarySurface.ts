@@ -3,8 +3,8 @@ import { metrics } from './metrics';
 import type { ThemeColors } from './theme';
 
 /**
- * The border and background of a button beside the main button. The pale brand colour would look like a
- * disabled button or a chosen option.
+ * The border and background of a button beside the main button. A background in the pale brand colour would
+ * make it look like a disabled button or a chosen option.
  */
 export const secondarySurface = (colors: ThemeColors) =>
   ({

@@ -116,6 +116,7 @@ const getChosenMode = (): ThemeMode => chosenMode.getState().value;
 const setTheme = (mode: ThemeMode): void => void chosenMode.choose(mode);
 
 export const restoreTheme = chosenMode.load;
+// A phone that is still locked can't read the choice. `startUp` then calls `restoreTheme` once more later.
 void restoreTheme();
 
 const systemIsDarkNow = (): boolean => getColorScheme() === 'dark';

@@ -1,7 +1,10 @@
 import { fixedColors } from './fixedColors';
 import type { ThemeColors } from './theme';
 
-/** The meaning of a colour. "onColor" is for text on the brand colour, on an alarm or on a picture. */
+/**
+ * The meaning of a colour. "onColor" is for text on the brand colour, on the red background of an error or on
+ * a picture.
+ */
 export type Tone =
   | 'primary'
   | 'secondary'
@@ -27,10 +30,7 @@ const tokens = {
 export const textColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'onColor' ? fixedColors.onColor : colors[tokens[tone]];
 
-/**
- * The colour of an icon or a dot. These bright status colours would make text hard to read, so `textColor`
- * uses others.
- */
+/** The colour of an icon or a dot. Its status colours are too bright for text, so `textColor` has others. */
 export const markColor = (colors: ThemeColors, tone: Tone): string =>
   tone === 'error' || tone === 'success' || tone === 'warning'
     ? colors[tone]

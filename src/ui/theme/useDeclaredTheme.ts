@@ -3,7 +3,7 @@ import { declareColorScheme } from '@/platform/pageHead';
 import { useTheme } from './theme';
 
 /**
- * Also applies the app's theme to what the browser draws itself, such as scroll bars. Call this once, in
+ * Applies the app's theme to the parts that the browser itself draws, such as scroll bars. Call this once, in
  * the root component.
  */
 export function useDeclaredTheme(): void {

@@ -4,8 +4,8 @@ export const DOUBLE_TAP_MS = 400;
 
 /**
  * Returns false for a moment after the first render, and after each change of `arrangement`: a value that
- * changes when other controls are shown at the same place. A press during this time may be the second half
- * of a double tap on the previous control.
+ * changes when other controls are shown at the same place. Ignore presses during this time: they may be the
+ * second half of a double tap on the previous control.
  */
 export function useSettled(arrangement: number | boolean): boolean {
   const [settled, setSettled] = useState<number | boolean>();

@@ -6,7 +6,10 @@ import { useModelState } from '@/ui/useModel';
 import { useVoiceChiefController } from './useVoiceChiefController';
 import { isMinimized } from './voiceChiefController';
 
-/** Starts a call from a header. Hidden while a call is minimised, since its bubble leads back to it. */
+/**
+ * Starts a call from a header of the phone. Hidden while a call is minimised, because the bubble leads back
+ * to that call.
+ */
 export function CallButton() {
   const { t } = useTranslation();
   const router = useRouter();

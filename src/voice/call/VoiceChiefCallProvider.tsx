@@ -21,9 +21,10 @@ const ports: CallPorts = {
   vibrate,
 };
 
+/** Selects no state, so that changes of a call don't redraw the whole app. */
 const nothing = () => null;
 
-/** Provides the app's call to all routes, also to those that a link opens outside the main frame. */
+/** Provides the app's call to all routes, also to those outside "(main)", which a link can open. */
 export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
   const [, controller] = useModel(() => createVoiceChiefController(ports), [], {
     select: nothing,

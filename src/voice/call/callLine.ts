@@ -8,7 +8,7 @@ import {
 import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/connection/relaySocket';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
-/** Sent to the service unchanged. */
+/** These texts are sent to the service unchanged. */
 export interface VoiceChiefStartParams {
   projectHint?: string;
   incomingCallId?: string;
@@ -27,7 +27,10 @@ interface Connection {
   isOpen: boolean;
   /** Whether the service has accepted the call, so that sound may be sent. */
   isReady: boolean;
-  /** Whether the service has answered a ping. Only then does its silence mean that the socket is lost. */
+  /**
+   * Whether the service has answered a ping. If it never does, its silence doesn't mean that the socket is
+   * lost.
+   */
   answersPings: boolean;
 }
 
@@ -101,7 +104,10 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     if (current?.answersPings && !isBarred) loseUnlessHeardWithin(FRAME_AFTER_PING_WITHIN_MS);
   }
 
-  /** Ends the time limit. Before "ready" it stays, since the service may still refuse the call. */
+  /**
+   * Called for each frame, to end the time limit for the next frame. Before "ready", other frames don't end
+   * the limit, unless they bar the line.
+   */
   function noteFrame() {
     if (current?.isReady || isBarred) clearTimeout(overdue);
   }
@@ -143,7 +149,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     } else if (frame.type === 'pong') {
       current.answersPings = true;
     } else if (frame.type === 'ready') {
-      // After a refusal or a "hang_up", no conversation begins any more.
+      // Ignored after a refusal or a "hang_up", because no conversation may begin any more.
       if (isBarred) return;
       current.isReady = true;
       attempts = 0;
@@ -188,7 +194,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     isBarred: () => isBarred,
     say,
 
-    /** Opens a socket. It replaces the one that is open or about to be opened. */
+    /** Opens a new socket, and closes the earlier one. */
     dial(params: VoiceChiefStartParams, token: string) {
       dialled = { params, token };
       isBarred = false;
@@ -200,7 +206,8 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     },
 
     /**
-     * Returns a function that returns whether the current socket is still in use, and ready for sound.
+     * Remembers the current socket. The returned function tells whether this socket is still in use and ready
+     * for sound.
      */
     watchSocket() {
       const watched = current;

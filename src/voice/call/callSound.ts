@@ -57,7 +57,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
     player.flush();
   }
 
-  /** What the assistant is saying is still played. */
+  /** Closes the microphone, but still plays what the assistant is saying. */
   async function closeMicrophone(): Promise<void> {
     isInUse = false;
     followActivity();
@@ -73,9 +73,9 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
     setOutputRoute: player.setOutputRoute,
 
     /**
-     * Opens microphone and loudspeaker. If `isCurrent` returns false meanwhile, this just returns, and
-     * what it has opened is used by the next start or closed by `stop`: recorder and player handle starts
-     * and stops in order.
+     * Opens microphone and loudspeaker. If `isCurrent` returns false meanwhile, the function returns without
+     * closing them. The next start then uses what is open, or `stop` closes it: recorder and player handle
+     * starts and stops in order.
      */
     async start(sampleRate: number, isCurrent: () => boolean): Promise<void> {
       let plays = false;
@@ -116,6 +116,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
 
     cancelResponse(id: string | undefined): void {
       if (response?.id === id) dropResponse();
+      // If another response is arriving, only its sound so far is dropped, and the rest is still played.
       else player.flush();
     },
 

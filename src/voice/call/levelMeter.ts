@@ -12,7 +12,7 @@ export function estimatePcm16Level(bytes: Uint8Array): number {
   return Math.min(1, Math.sqrt(rms) * 1.7);
 }
 
-/** A store of its own, so that the level redraws only the bars that show it. */
+/** The meter has a store of its own, so that a new level redraws only the bars that show it. */
 export function createLevelMeter() {
   const store = createStore(() => ({ meterLevel: 0 }));
   let isOn = false;

@@ -7,9 +7,9 @@ export interface VoiceChiefTranscript {
 
 type TranscriptUpdate = Omit<VoiceChiefTranscript, 'id'> & { responseId?: string };
 
-const KEPT = 80;
+const MOST_ENTRIES = 80;
 
-/** A partial text is added to the open entry. A final text replaces that entry, and closes it. */
+/** Adds a partial text to the speaker's unfinished entry. A final text replaces this entry. */
 export function mergeVoiceChiefTranscript(
   list: readonly VoiceChiefTranscript[],
   { role, text, final, responseId }: TranscriptUpdate,
@@ -20,7 +20,7 @@ export function mergeVoiceChiefTranscript(
     ? { id: `${key}:${Date.now()}`, role, text, final }
     : { id: key, role, text: (open?.text ?? '') + text, final };
   return (open ? list.map((entry) => (entry === open ? merged : entry)) : [...list, merged]).slice(
-    -KEPT,
+    -MOST_ENTRIES,
   );
 }
 

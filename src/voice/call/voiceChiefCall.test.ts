@@ -54,7 +54,7 @@ describe('the microphone', () => {
     expect(lengths).toEqual([[1280], [1280]]);
   });
 
-  test('is named as the reason if the person refuses it, and no sound is kept for later', async () => {
+  test('is named as the reason of the error if the person does not allow it, and no sound is kept for later', async () => {
     const { call, audio, answer, speaks, wire } = dialled();
     audio.allowed = false;
     await answer();
@@ -71,7 +71,7 @@ describe('the microphone', () => {
     expect(audio.sounding.size).toBe(0);
   });
 
-  test('ends the call without vibration when it is lost, and a dialog says why', async () => {
+  test('ends the call without vibration when it breaks, and a dialog says why', async () => {
     const { call, audio, openResources, ports } = await listening();
     audio.losesMicrophone();
     await pass();
@@ -83,7 +83,7 @@ describe('the microphone', () => {
     expect(ports.vibrate).not.toHaveBeenCalled();
   });
 
-  test('is closed for good when the service refuses the call, but its last words are still played', async () => {
+  test('is closed for good when the service refuses the call, but the last words of the assistant are still played', async () => {
     const { call, audio, says, speaks, openResources, sent } = await listening();
     audio.hears();
     says({ type: 'error', message: 'No credit' });
@@ -137,7 +137,7 @@ describe.each(['permission', 'output', 'microphone', 'route'] as const)('a slow 
     expect(openResources()).toMatchObject({ microphones: 0, sockets: 1 });
   });
 
-  test("does not stop the sound of the next socket's start", async () => {
+  test('does not stop the sound that the next socket has started', async () => {
     const { call, audio, answer, wire, openResources } = dialled();
     const release = audio.hold(step);
     await answer();
@@ -180,14 +180,17 @@ describe('the answer', () => {
   test.each([
     ['r1', 0],
     ['another', 1],
-  ])('is silenced at once by a cancel of %s', async (responseId, playedAfterwards) => {
-    const { audio, speaks, says, wire } = await listening();
-    speaks('r1', A_SECOND, A_SECOND);
-    says({ type: 'audio_cancel', responseId });
-    expect(audio.sounding.size).toBe(0);
-    wire.latest.saysBinary(A_SECOND);
-    expect(audio.sounding.size).toBe(playedAfterwards);
-  });
+  ])(
+    'is silenced at once by a cancel of %s, after which %i more chunks are played',
+    async (responseId, playedAfterwards) => {
+      const { audio, speaks, says, wire } = await listening();
+      speaks('r1', A_SECOND, A_SECOND);
+      says({ type: 'audio_cancel', responseId });
+      expect(audio.sounding.size).toBe(0);
+      wire.latest.saysBinary(A_SECOND);
+      expect(audio.sounding.size).toBe(playedAfterwards);
+    },
+  );
 
   test('is played on the route that was last chosen successfully', async () => {
     const { call, audio, wire, answer } = await listening();
@@ -259,20 +262,23 @@ describe('a lost socket', () => {
     expect(sent('ping')).toHaveLength(2);
   });
 
-  test.each(['before', 'after'])('is also a socket that stays silent %s it opens', async (when) => {
-    const { call, wire, answer } = dialled();
-    if (when === 'after') wire.latest.opens();
-    await pass(14_999);
-    expect([call.getState().state, wire.sockets.length]).toEqual(['connecting', 1]);
-    await pass(1);
-    expect([call.getState().state, wire.latest.isClosed]).toEqual(['reconnecting', true]);
-    await pass(1000);
-    await answer();
-    await pass(60_000);
-    expect([call.getState().state, wire.sockets.length]).toEqual(['listening', 2]);
-  });
+  test.each(['before', 'after'])(
+    'is assumed after 15 s of silence %s the socket opens',
+    async (when) => {
+      const { call, wire, answer } = dialled();
+      if (when === 'after') wire.latest.opens();
+      await pass(14_999);
+      expect([call.getState().state, wire.sockets.length]).toEqual(['connecting', 1]);
+      await pass(1);
+      expect([call.getState().state, wire.latest.isClosed]).toEqual(['reconnecting', true]);
+      await pass(1000);
+      await answer();
+      await pass(60_000);
+      expect([call.getState().state, wire.sockets.length]).toEqual(['listening', 2]);
+    },
+  );
 
-  test('is also a socket that has answered a ping before and sends nothing for 5 s after another', async () => {
+  test('is assumed after 5 s without an answer to a ping, but only if an earlier ping was answered', async () => {
     const { call, wire, says, audio } = await listening();
     await pass(40_000);
     says({ type: 'pong' });

@@ -75,7 +75,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
       logCallFailure(event, { message });
       setState({ state: 'error', error: LOSSES[event] });
       await end();
-      // The person may be writing elsewhere, with the call in its bubble.
+      // While the call is only a bubble, the person may be typing elsewhere. The next key would close the
+      // dialog.
       await whenNobodyTypes();
       tell(LOSSES[event]);
     },
@@ -108,8 +109,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
     try {
       await sound.start(sampleRate, isCurrent);
       if (isCurrent()) await sound.setOutputRoute(getState().outputRoute);
-      // The person may have needed long to allow the microphone. If the service has ended the call
-      // meanwhile, the call's state stays.
+      // The person may have needed long to allow the microphone. If the service has ended the call meanwhile,
+      // the call must not count as "listening".
       if (!isCurrent() || line.isBarred()) return;
       setState({ state: sound.isResponding() ? 'speaking' : 'listening' });
     } catch (error) {
@@ -186,8 +187,8 @@ export function createVoiceChiefCall(ports: CallPorts) {
     dispose,
 
     /**
-     * Continues the call on a new socket. A call that the service is ending keeps its last socket. Unlike
-     * `connect`, this does not interrupt a dictation, which may run beside a minimised call.
+     * Continues the call on a new socket with the new token. A call that the service is ending keeps its last
+     * socket. Unlike `connect`, this does not interrupt a dictation, which may run beside a minimised call.
      */
     renewToken(token: string) {
       if (!line.isBarred()) dial(token);
@@ -201,7 +202,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
       void saveVoiceChiefSubtitlePreference(subtitles);
     },
 
-    /** Rejects if the device refuses the route. The state then keeps the old one. */
+    /** Rejects if the device refuses the route. The state then keeps the old route. */
     async setOutputRoute(outputRoute: OutputRoute) {
       if (isOver) return;
       await sound.setOutputRoute(outputRoute);

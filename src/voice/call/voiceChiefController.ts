@@ -68,13 +68,13 @@ export function createVoiceChiefController(ports: CallPorts) {
     stop: clearCall,
     clearCall,
 
-    /** To be called when the person has pressed a call button, before the call's screen opens. */
+    /** Call this when the person has pressed a call button, before opening the call's screen. */
     askForCall() {
       isAskedFor = true;
     },
     /**
-     * Returns whether a call button was pressed since this was last asked. Otherwise a link has opened
-     * the call's screen, which can come from any web page.
+     * Returns whether a call button was pressed since the last call of this function. If not, a link has
+     * opened the call's screen. The link may come from any web page, so the person has to confirm the call.
      */
     takeRequest(): boolean {
       const wasAskedFor = isAskedFor;
@@ -88,6 +88,7 @@ export function createVoiceChiefController(ports: CallPorts) {
       const running = getState().call;
       const call = running ?? createCall();
       setState({ call, mode: 'full' });
+      // With other parameters, a running call is connected again.
       if (running && areStartParamsEqual(params, lastParams)) return;
       lastParams = params;
       call.connect(params, token);

@@ -7,7 +7,7 @@ import { subscribeVoiceInputInterruption } from '@/voice/voiceInputInterruption'
 import { voiceAccountClient } from './voiceAccountClient';
 import type { VoiceDraftPorts } from './voiceDraft';
 
-/** The ports that need neither a microphone nor an answer of the person. */
+/** The ports of a dictation that need neither a microphone nor an answer from the person. */
 export const accountDictationPorts = {
   accountId: () => useAuthStore.getState().user?.id,
   openSocket: openRelaySocket,

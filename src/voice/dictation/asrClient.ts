@@ -10,7 +10,7 @@ export const LOST_CONNECTION = 'ws connection error';
 
 interface AsrOptions {
   token: string;
-  /** The chat's session or, in a room, the room's id. */
+  /** The id of the chat's session or, in a room, the id of the room. */
   sessionId: string;
   lang?: string;
   sampleRate?: number;
@@ -42,7 +42,7 @@ export type AsrClient = ReturnType<typeof createAsrClient>;
 
 export const buildAsrWsUrl = (token: string): string => voiceSocketUrl('/voice/asr', token);
 
-/** One connection to the speech recognition. It is never reopened, and has no time-out. */
+/** One connection to the service's speech recognition (ASR). It is never reopened, and has no time-out. */
 export function createAsrClient(
   { token, sessionId, lang = 'zh-CN', sampleRate = 16_000 }: AsrOptions,
   handlers: AsrHandlers,
@@ -125,7 +125,10 @@ export function createAsrClient(
       else if (phase === 'ready') send(new Uint8Array(frame));
     },
 
-    /** Requests the last words. A socket that is not open yet has none, and closes at once. */
+    /**
+     * Requests the last words. If the socket is not open yet, no words can come, and the client closes at
+     * once.
+     */
     finish(): void {
       if (phase === 'stopping' || phase === 'closed') return;
       phase = 'stopping';

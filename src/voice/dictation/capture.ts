@@ -18,7 +18,8 @@ export interface Capture {
 
 export interface CaptureOwner {
   /**
-   * Whether the dictation still needs the capture. Checked after each wait, since it may be cancelled.
+   * Whether the dictation still needs the capture. Checked after each wait, because the person may cancel the
+   * dictation meanwhile.
    */
   isWanted(): boolean;
   metered(meter: Partial<VoiceMeter>): void;

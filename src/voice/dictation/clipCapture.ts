@@ -4,7 +4,10 @@ import { voiceMeterToLevel } from './transcriptRules';
 
 const METERING_MS = 160;
 
-/** Records a clip that the service recognises afterwards. Returns undefined without the permission. */
+/**
+ * Records a clip that the service recognises afterwards. Returns undefined if the person does not allow the
+ * microphone.
+ */
 export async function startClipCapture(
   owner: CaptureOwner,
   recorder: ClipRecorder,

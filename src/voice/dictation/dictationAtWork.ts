@@ -2,8 +2,8 @@ import { isDictating } from './transcriptRules';
 import type { VoiceDraft } from './voiceDraftState';
 
 /**
- * Resolves when the running dictation is over and its words are in the composer. Returns undefined if
- * there is none. Refused messages wait for this before they return to the field.
+ * Resolves when the running dictation is over and its words are in the composer. Returns undefined if no
+ * dictation is running. A message that was refused waits for this before it returns to the composer.
  */
 export function dictationAtWork(
   voice: Pick<VoiceDraft, 'getState' | 'subscribe'>,

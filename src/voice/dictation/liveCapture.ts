@@ -3,7 +3,8 @@ import type { PcmRecorder } from '@/platform/audio/types';
 import type { Capture, CaptureOwner } from './capture';
 import { createRecognition, type RecognitionEvents, type RecognitionPorts } from './recognition';
 
-const DURATION_MS = 200;
+/** How often the duration of the recording is reported. */
+const CLOCK_MS = 200;
 const MOST_SAMPLES = 320;
 
 export interface LiveCapturePorts extends RecognitionPorts {
@@ -25,7 +26,7 @@ export async function startLiveCapture(
   const began = performance.now();
   const clock = setInterval(
     () => owner.metered({ durationMillis: performance.now() - began }),
-    DURATION_MS,
+    CLOCK_MS,
   );
   const closeMicrophone = endAll(
     () => void recorder.stop(),

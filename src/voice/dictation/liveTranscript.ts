@@ -4,10 +4,11 @@ import { appendVoiceTranscript } from './transcriptRules';
 const needsBlank = (earlier: string, text: string) =>
   /[\w\u00C0-\u024F.,;:!?)%'"]$/.test(earlier) && /^[\w\u00C0-\u024F]/.test(text);
 
-/** Joins two texts. A text that already begins with the earlier one replaces it. */
+/** Joins two texts. If the new text already begins with the earlier one, the result is only the new text. */
 function continued(earlier: string, text: string): string {
   const words = text.trim();
   const added = words.slice(earlier.length);
+  // "Is" begins with "I", but is another word, which `needsBlank` detects.
   if (words.startsWith(earlier) && !needsBlank(earlier, added)) return words;
   return needsBlank(earlier, words) ? `${earlier} ${words}` : appendVoiceTranscript(earlier, words);
 }
@@ -19,7 +20,9 @@ function continued(earlier: string, text: string): string {
 export function createLiveTranscript() {
   /** The words of earlier connections. */
   let earlier = '';
+  /** The last final text of the current connection. */
   let committed = '';
+  /** The partial text since then. */
   let interim = '';
 
   return {
@@ -36,7 +39,10 @@ export function createLiveTranscript() {
       return continued(earlier, interim.trim() || committed);
     },
 
-    /** The connection has ended, and the next one gets the same sound. Its words will replace these. */
+    /**
+     * The connection has ended, and the next one gets the same sound. The words of the next connection will
+     * replace these.
+     */
     endBeforeRepeat(): string {
       interim = continued(committed, interim);
       committed = '';

@@ -8,16 +8,18 @@ const RECONNECTION = { baseMs: 500, maxMs: 8000 };
 const END_TIMEOUT_MS = 15_000;
 /** The duration of a frame, which is a piece of recorded sound. */
 const FRAME_MS = 40;
+/** The sound of ten minutes. */
 const MOST_PENDING_FRAMES = 600_000 / FRAME_MS;
-/**
- * When the service has closed this many connections while it got the same sound, the sound is dropped.
- */
+/** After the service has closed this many connections that got the same sound, the sound is dropped. */
 const MOST_CLOSINGS = 3;
 
 export interface RecognitionPorts {
   openSocket: OpenRelaySocket;
   getToken(): string | null;
-  /** Renews the token if it has expired, since a socket doesn't say why it was closed. Never rejects. */
+  /**
+   * Renews the token if it has expired. Called after a failed connection, because a socket doesn't say why it
+   * was closed. Never rejects.
+   */
   checkSignIn(): unknown;
   log(entry: LogReportEntry): void;
 }
@@ -129,8 +131,8 @@ export function createRecognition(
     },
     onClose() {
       log('info', 'voice.asr.close');
-      // If the service closes connections because of a long silence, it must not get the same silence for
-      // ever.
+      // Drops the sound. The service may have closed the connections because of a long silence, and would get
+      // the same silence for ever.
       if (isReady && ++closings >= MOST_CLOSINGS) pending = [];
       ended();
     },
@@ -184,7 +186,7 @@ export function createRecognition(
   }
 
   return {
-    /** Returns false if not even a first connection can be tried. */
+    /** Returns false if no connection can be tried, for example without a token. */
     connect,
 
     hear(frame: Uint8Array): void {

@@ -101,6 +101,7 @@ const STEPS: Record<string, (speaker: Speaker, pick: number) => unknown> = {
     }
     for (let words = pick % 4; words >= 0 && microphone.isOpen(); words--) {
       dictations.at(-1)?.said.push(++speaker.lastWord);
+      // The service recognises a loudness of 0.007 as the word "w7".
       microphone.hears(40, speaker.lastWord / 1000);
     }
   },

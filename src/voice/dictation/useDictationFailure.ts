@@ -11,7 +11,7 @@ export function useDictationFailure(voice: VoiceDraft, show: (message: string) =
       const { phase, error } = voice.getState();
       if (phase === 'error') latestShow()(describeDictationError(error));
     }
-    // The dictation may have failed after the conversation was closed the last time.
+    // Shows a failure that has happened since the conversation was last closed.
     showFailure();
     return voice.subscribe(showFailure);
   }, [voice, latestShow]);

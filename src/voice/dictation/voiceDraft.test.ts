@@ -359,7 +359,7 @@ describe('a stop', () => {
     const outcome = voice.stopRecording();
     expect(service.sockets).toHaveLength(3);
     becomeReady();
-    // A connection accepts no sound after the stop.
+    // All sound is sent before "stop", because a connection accepts none afterwards.
     expect(service.latest.sentBinary).toHaveLength(2);
     expect(service.latest.sent.at(-1)).toEqual({ type: 'stop' });
     service.latest.says({ type: 'final', text: '二。' });

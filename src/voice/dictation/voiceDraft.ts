@@ -18,7 +18,7 @@ import type {
 } from './voiceDraftState';
 
 interface VoiceDraftOptions {
-  /** The chat's session or, in a room, the room's id. */
+  /** The id of the chat's session or, in a room, the id of the room. */
   sessionId: string;
   /** False in a room: there the service neither refines words nor accepts a clip. */
   sessionDraftEnabled?: boolean;
@@ -32,13 +32,18 @@ export interface VoiceDraftPorts extends LiveCapturePorts {
   client: VoiceAccountClient;
 }
 
-/** One dictation, from the press on the microphone to its result. Results of earlier ones are ignored. */
+/**
+ * One dictation, from the press on the microphone to its result. Results of earlier dictations are ignored.
+ */
 interface Dictation {
   started?: Promise<boolean>;
   capture?: Capture;
   /** The composer's text when the microphone opened. */
   baseDraft: string;
-  /** The composer's text with the dictated words. If it differs, somebody has changed the text. */
+  /**
+   * The composer's text with the dictated words. If the composer has another text, somebody has changed it,
+   * and the dictation ends. Undefined while the dictation itself changes the text.
+   */
   shown?: string;
   skipRefine: boolean;
   stopped?: Promise<VoiceDraftResult | null>;
@@ -206,6 +211,7 @@ export function createVoiceDraft(
   };
 
   function leave(): Promise<unknown> | undefined {
+    // A failure that is on the screen already need not be shown again later.
     isLeft ||= phase() !== 'error';
     if (current?.capture) void stopRecording();
     else cancelRecording();

@@ -15,8 +15,8 @@ export interface VoiceDraftResult {
 export interface VoiceDraftState {
   phase: VoicePhase;
   /**
-   * Why the dictation has failed. While it listens, this is why the last connection dropped; empty once
-   * the next one is ready. `describeDictationError` gives the text for a person.
+   * Why the dictation has failed. During the dictation, this says why the last connection was lost, and is
+   * empty again when the next connection is ready. `describeDictationError` gives the text for a person.
    */
   error: string;
   /** The dictated text without the draft around it. */
@@ -33,8 +33,8 @@ export interface VoiceMeter {
 export interface VoiceDraftTarget {
   currentDraft(): string;
   /**
-   * Calls back when the draft may have changed. A change by others ends the dictation, which would
-   * overwrite that change.
+   * Calls back when the draft may have changed. If somebody else has changed it, the dictation ends, because
+   * it would overwrite that change.
    */
   subscribe(listener: () => void): () => void;
   /** The whole text that the composer must show now. */
@@ -42,11 +42,17 @@ export interface VoiceDraftTarget {
   onDraftReady(result: VoiceDraftResult): void;
 }
 
-/** The dictation of one conversation. `start` and `stop` are those of any model. */
+/**
+ * The dictation of one conversation. As in any model, `start` and `stop` belong to the screen, and not to a
+ * recording.
+ */
 export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   start(): void;
   stop(): void;
-  /** Changes 25 times a second. It is not part of the state, so that it redraws only the bars. */
+  /**
+   * The meter changes 25 times a second. It is not part of the state, so that each change redraws only the
+   * bars.
+   */
   meter: ScreenModel<VoiceMeter>;
   /** Resolves to true if the microphone was opened. */
   startRecording(): Promise<boolean>;

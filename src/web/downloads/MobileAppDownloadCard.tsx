@@ -30,6 +30,7 @@ export function MobileAppDownloadCard({ platform, downloads, unavailable = false
   const { t } = useTranslation();
   const entry = platform === 'ios' ? undefined : downloads?.[platform];
   const isDesktop = platform === 'macos' || platform === 'windows';
+  // If there is no published app for a computer's system, the card links to the site's downloads instead.
   const isDirect = !isDesktop || !!entry;
   const url = isDirect ? mobileAppDownloadUrl(platform) : publicAddress('/#downloads');
   const [copied, copy] = useCopyFeedback(url);

@@ -23,6 +23,7 @@ export function WebLink({ href, onFollow, ...props }: Props) {
         follow &&
         ((event) => {
           const { ctrlKey, metaKey, shiftKey } = event as unknown as MouseEvent;
+          // With these keys, the browser itself opens the address in a new tab or window.
           if (ctrlKey || metaKey || shiftKey) return;
           event.preventDefault();
           follow();

@@ -1,6 +1,9 @@
 import type { TextStyle } from 'react-native';
 
-/** The text sizes of the public pages. Long texts need larger letters and more line spacing. */
+/**
+ * The text sizes of the public pages. Their long texts need larger letters and more line spacing than the
+ * app's screens.
+ */
 export const pageTypography = {
   display: { fontSize: 42, lineHeight: 52, fontWeight: '800' },
   compactDisplay: { fontSize: 32, lineHeight: 42, fontWeight: '800' },

@@ -9,7 +9,8 @@ import {
 import { common as chineseWords } from '@/i18n/zh/common';
 import { roomGuest as chineseGuest } from '@/i18n/zh/roomGuest';
 
-// The texts needed before a page is loaded, for instance to say that loading has failed.
+// These texts are part of the first download, because they are needed before a page is loaded, for instance
+// to say that loading has failed.
 addTexts('zh', { ...chineseWords, ...chineseGuest });
 addTexts('en', { ...englishWords, ...englishGuest });
 void i18n.changeLanguage(readWebLanguagePreference() ?? 'zh');

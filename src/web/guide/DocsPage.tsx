@@ -25,9 +25,9 @@ export function DocsPage() {
   const [isMenuOpen, setMenuOpen] = useState(false);
   const [isDownloadOpen, setDownloadOpen] = useState(false);
   /**
-   * The scroll position after a jump to a section. As long as the position stays the same, the
-   * navigation highlights that section. Short sections at the end need this, because they can't be
-   * scrolled up to the reading line.
+   * The scroll position after a jump to a section, or "next scroll" until the browser has reported the
+   * position. As long as the position stays the same, the navigation highlights that section. Short sections
+   * at the end need this, because they can't be scrolled up to the reading line.
    */
   const jumpedTo = useRef<number | 'next scroll' | null>(null);
 

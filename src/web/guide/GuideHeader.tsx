@@ -17,10 +17,10 @@ export function GuideHeader({ onOpenMenu, onDownload }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
   const { width } = useWindowDimensions();
-  const hasRoom = width >= 600;
+  const isWide = width >= 600;
   return (
     <View role="banner" style={styles.bar}>
-      <View style={[styles.row, !hasRoom && styles.tight]}>
+      <View style={[styles.row, !isWide && styles.tight]}>
         {onOpenMenu && (
           <HeaderIconButton
             icon="menu"
@@ -30,7 +30,7 @@ export function GuideHeader({ onOpenMenu, onDownload }: Props) {
           />
         )}
         <SiteName hidesLogo={width < 360} />
-        {hasRoom && (
+        {isWide && (
           <Text step="secondary" tone="secondary" numberOfLines={1}>
             {`/  ${t('docs_page_title')}`}
           </Text>

@@ -27,7 +27,10 @@ echo "Why does the login test fail?" | my-agent.js /run --workdir ~/shop --model
 {"state":"delta","text":"It expects the old page title."}
 {"state":"final","agentSessionId":"a1","usage":{"inputTokens":812,"outputTokens":64}}`;
 
-/** Must run on every Node.js version that the command-line tool supports, and with any file name. */
+/**
+ * Must run on every Node.js version that the command-line tool supports, and with any file name. Therefore it
+ * uses neither `import` nor `require`, which don't work with every extension.
+ */
 export const CUSTOM_AGENT_MINIMAL_SAMPLE = `#!/usr/bin/env node
 const [call, ...options] = process.argv.slice(2);
 const option = (name) => (options.includes(name) ? options[options.indexOf(name) + 1] : null);

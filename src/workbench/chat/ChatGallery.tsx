@@ -13,7 +13,10 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import type { ChatRemoteControl } from '@/workbench/chat/remoteControl';
 import { usePlayback } from '@/workbench/chat/usePlayback';
 
-/** Parameters of the address. Each has a switch on the page, except `scale=1.2` and `bare=1`. */
+/**
+ * Parameters of the address. Each has a switch on the page, except `scale=1.2` and `bare=1`, which hides the
+ * switches.
+ */
 type Switches = Partial<
   Record<'recording' | 'theme' | 'lang' | 'font' | 'stream' | 'scale' | 'bare', string>
 >;

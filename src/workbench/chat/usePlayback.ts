@@ -15,6 +15,7 @@ export function usePlayback(recording: Recording, streaming: boolean) {
 
   useEffect(() => {
     const next = { answer, length: answer ? length + CHARACTERS_PER_TICK : 0 };
+    // When streaming is switched off, this resets the progress, so that the next playback starts anew.
     const timer = writing || !answer ? setTimeout(() => setProgress(next), TICK_MS) : undefined;
     return () => clearTimeout(timer);
   }, [answer, length, writing]);

@@ -19,12 +19,10 @@ type Props = Partial<AboveModalsProps>;
 
 const CALL_SCREEN = '/(main)/voice-chief';
 
-/**
- * The bubble of a minimised call. It shows that the call goes on, and a press leads back to its screen.
- */
+/** The bubble of a minimised call. It shows that the call goes on, and a press opens the call's screen. */
 export function VoiceChiefFloatingHost({ closeModal }: Props) {
   const { call, mode } = useModelState(useVoiceChiefController());
-  // A modal hides the call's own screen, so the bubble is shown on the modal too.
+  // On a modal, the bubble is shown for every call, because the modal hides the call's own screen.
   return call && (mode === 'floating' || closeModal) ? (
     <Bubble call={call} closeModal={closeModal} />
   ) : null;
@@ -48,9 +46,10 @@ function Bubble({ call, closeModal }: Props & { call: VoiceChiefCall }) {
   function press() {
     if (isDragged.current) return;
     closeModal?.();
-    // The screen restores the call once it is in front: until then the bubble stays.
+    // This only opens the call's screen. The bubble stays until the screen is in front and restores the call.
     if (isInFrame) router.navigate(CALL_SCREEN);
-    // From a route outside the signed-in frame, `navigate` would open a second frame over the first.
+    // From a route outside "(main)", `navigate` would open all of "(main)" a second time, on top of the
+    // first.
     else router.dismissTo(CALL_SCREEN);
   }
 
@@ -80,6 +79,7 @@ function Bubble({ call, closeModal }: Props & { call: VoiceChiefCall }) {
   );
 }
 
+/** How much each bar grows with the loudness. */
 const WEIGHTS = [0.42, 0.78, 1, 0.72, 0.48];
 
 function LevelBars(props: { call: VoiceChiefCall; color: string; rests: boolean }) {

@@ -14,7 +14,7 @@ export const VOICE_CHIEF_COLLAPSED_SIZE = 72;
 
 const EDGE = VOICE_CHIEF_OVERLAY_EDGE;
 
-const fitted = (room: number) => Math.min(VOICE_CHIEF_COLLAPSED_SIZE, Math.max(1, room - 2 * EDGE));
+const fitted = (side: number) => Math.min(VOICE_CHIEF_COLLAPSED_SIZE, Math.max(1, side - 2 * EDGE));
 const within = (at: number, free: number) => Math.max(EDGE, Math.min(at, free - EDGE));
 
 export const getVoiceChiefOverlaySize = (window: Size): Size => ({

@@ -9,11 +9,14 @@ import {
   snapVoiceChiefOverlayPosition,
 } from './overlayGeometry';
 
-/** A finger that moves no further than this is tapping. */
+/** A finger that moves no further than this many pixels is tapping, not dragging. */
 const SLOP = 3;
 
-/** The bubble on the screen and those on the modals over it share one place, so they move as one. */
+/**
+ * The screen and each modal have a bubble of their own. All share this position, so that they look like one.
+ */
 const position = new Animated.ValueXY();
+/** The stored position to which the bubble is still gliding after a drag. */
 let springsTo: Position | undefined;
 
 /** Moves the bubble without drawing it again, and stores its place once, when the finger lifts. */
@@ -30,6 +33,7 @@ export function useBubbleDrag(
 
   useLayoutEffect(() => {
     if (stored && (stored.x !== x || stored.y !== y)) store({ x, y });
+    // Doesn't interrupt a bubble that is gliding to the stored position.
     if (!stored || springsTo !== stored || stored.x !== x) position.setValue({ x, y });
   }, [stored, x, y, store]);
 
@@ -39,7 +43,7 @@ export function useBubbleDrag(
       clampVoiceChiefOverlayPosition({ x: origin.x + dx, y: origin.y + dy }, latestWindow());
     function drop(at: Position) {
       store(at);
-      // In a browser, the click at the end of a drag comes after the release.
+      // In a browser, the click at the end of a drag comes after the release, and must still be ignored.
       setTimeout(() => {
         isDragged.current = false;
       });

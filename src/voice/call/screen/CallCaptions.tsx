@@ -14,7 +14,7 @@ interface Props {
 
 const NEAR_THE_END = 48;
 
-/** Follows the newest words until the person scrolls back. */
+/** Follows the newest words until the person scrolls up. */
 export function CallCaptions({ transcripts, reduceMotionEnabled }: Props) {
   const { t } = useTranslation();
   const panel = useRef<ScrollView>(null);
@@ -24,7 +24,8 @@ export function CallCaptions({ transcripts, reduceMotionEnabled }: Props) {
   function noteScroll({ contentOffset: { y }, layoutMeasurement, contentSize }: NativeScrollEvent) {
     const { follows, offset } = scrolled.current;
     const isNear = y + layoutMeasurement.height >= contentSize.height - NEAR_THE_END;
-    // While the panel glides to its end, it passes places that are far from it.
+    // Scrolling down doesn't stop the following, because the panel itself scrolls down to its end from far
+    // above.
     scrolled.current = { follows: isNear || (follows && y >= offset), offset: y };
   }
 

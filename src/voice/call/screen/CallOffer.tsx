@@ -13,7 +13,7 @@ interface Props {
   onBack(): void;
 }
 
-/** A call that a link proposes, with all the texts that the assistant would get from it. */
+/** A call that a link proposes, with all the texts that the assistant would get from the link. */
 export function CallOffer({ params, onCall, onBack }: Props) {
   const { t } = useTranslation();
   const words = Object.values(params).filter((text) => text?.trim());

@@ -57,10 +57,11 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
     [controller, router, projectHint, incomingCallId, initialPrompt, reason],
   );
   useFocusEffect(screen.focus);
-  // The person may have tapped the bubble in the middle of typing.
+  // Closes the keyboard, because the person may have tapped the bubble in the middle of typing.
   useEffect(() => Keyboard.dismiss(), []);
 
-  // A control may be where the call button was, and must not be pressed by a double tap on that button.
+  // The controls can't be pressed for a moment. One of them may be where the call button was, and would get
+  // the second half of a double tap on that button.
   const isSettled = useSettled(true);
   const touch = !isSettled && styles.untouchable;
 
@@ -68,6 +69,7 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   const shown = useModelState(call ?? NO_CALL);
   const { state, error, transcripts, muted, subtitles } = shown;
   const onSpeaker = shown.outputRoute === 'speaker';
+  // The service may send a state or an error without a text in the app. It is then shown as it is.
   const key = error ?? `voice_chief_status_${state}`;
   const statusText = i18n.exists(key) ? t(key as 'voice_chief_status_error') : (error ?? state);
 

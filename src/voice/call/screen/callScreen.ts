@@ -32,6 +32,7 @@ export function createCallScreen(
   }));
   const askConsent = singleFlight(ports.askConsent);
   let isInFront = false;
+  /** Whether the person has pressed a button for this call. */
   let isAskedFor = false;
 
   function leave() {
@@ -68,7 +69,7 @@ export function createCallScreen(
       else if (isInFront) store.setState({ isOffered: true });
       return () => {
         isInFront = false;
-        // Drops the request of a second tap on the call button. It must not start another call later.
+        // Drops the request of a second tap on the call button, which must not start another call later.
         controller.takeRequest();
         unsubscribe();
         controller.minimizeCall();

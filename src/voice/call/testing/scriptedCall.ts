@@ -5,7 +5,10 @@ import { createPcmRecorder } from '@/platform/audio/pcmRecorder';
 import { scriptedDevice } from '@/platform/audio/testing/scriptedDevice';
 import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 
-/** For tests under a fake clock: the real recorder and player, on a scripted device and service. */
+/**
+ * The parts of a call, for tests with a fake clock. Recorder and player are real, but the device and the
+ * service do what the test says.
+ */
 export function scriptedCall() {
   const wire = scriptedSockets<Record<string, unknown>>({ opensAtOnce: false });
   const { device, script: audio } = scriptedDevice();

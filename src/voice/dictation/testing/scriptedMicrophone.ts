@@ -66,7 +66,7 @@ export function scriptedMicrophone() {
       clipRecorder,
     },
     isOpen: () => open.size > 0,
-    /** `loudness` is a share of full scale. */
+    /** `loudness` goes from 0 to 1. */
     hears(ms: number, loudness = 0.25): void {
       const { sampleRate } = DEFAULT_PCM_OPTIONS;
       capture?.samples(new Float32Array((sampleRate * ms) / 1000).fill(loudness), sampleRate);

@@ -73,8 +73,8 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
 
   const hasNumber = isPhoneLoginNumberComplete(login.phone);
   useEffect(() => {
-    // Load the room's code while the person waits for the verification code. If this fails, the
-    // code is loaded later, with the room.
+    // Downloads the script of the room's page while the person waits for the verification code. If this
+    // fails, the script is downloaded when the room opens.
     if (hasNumber) fetchLiveRoom().catch(() => {});
   }, [hasNumber]);
 

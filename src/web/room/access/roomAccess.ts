@@ -43,11 +43,15 @@ const START: RoomAccessState = {
 const hasNoInvitation = (error: unknown): boolean =>
   [404, 410].includes(apiErrorStatus(error) ?? 0);
 
-/** The model of the gate: how a person without access gets into a room. */
+/** The model of `RoomAccessGate`: how a person without access gets into a room. */
 export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts) {
   const store = createStore<RoomAccessState>(() => START);
   const { getState, setState } = store;
   const visits = currentOnly();
+  /**
+   * Returns false after `stop` or after a newer `start`. Each request copies this function, to find out later
+   * whether its answer is still wanted.
+   */
   let isOpen = () => false;
 
   async function loadRoomName(): Promise<void> {
@@ -89,8 +93,8 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
      */
     handleOutcome(outcome: unknown): 'closed' | 'applying' | 'pending' | null {
       const next = OUTCOMES.get(outcome) ?? null;
-      // Without an invitation, nobody can apply. The person may try another phone number, which may
-      // belong to a member.
+      // Without an invitation, nobody can apply. The phase then stays the same, so that the person can try
+      // another phone number, which may belong to a member.
       if (next && (next === 'pending' || getState().invitation)) setState({ phase: next });
       return next;
     },

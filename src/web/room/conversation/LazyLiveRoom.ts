@@ -1,6 +1,9 @@
 import { lazyPage } from '@/web/frame/lazyPage';
 
-/** Loads the room's code separately: it is larger than the gate, which most people see first. */
+/**
+ * Downloads the script of the room's page only when it is needed. It is larger than that of `RoomAccessGate`,
+ * which most people see first.
+ */
 export const fetchLiveRoom = async () => (await import('./LiveRoom')).LiveRoom;
 
 export const LazyLiveRoom = lazyPage(fetchLiveRoom);

@@ -36,6 +36,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
   const [menuOpen, setMenuOpen] = useState(false);
   const pageTitle = `${room.name} · ${t('app_name')}`;
   useEffect(() => declarePrivatePage(pageTitle), [pageTitle]);
+  // Closes the room's dialogs when the access ends.
   useEffect(() => dismissDialogs, []);
 
   return (

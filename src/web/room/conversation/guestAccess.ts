@@ -97,7 +97,7 @@ export function createGuestAccess(ports: Ports) {
     refresh: () => refresh(),
     checkRefusal,
     /**
-     * Call this when the page is visible again. Only answers to new requests then confirm who the
+     * Call this when the page is visible again. From then on, only answers to new requests confirm who the
      * guest is.
      */
     onVisible(): void {

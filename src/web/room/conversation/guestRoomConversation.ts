@@ -68,6 +68,10 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
   const store = createStore<GuestRoomState>(() => ({ phase: 'loading', ...CLOSED }));
   const { getState, setState } = store;
   const visits = currentOnly();
+  /**
+   * Returns false after `close` or after a newer `start`. Each request copies this function, to find out
+   * later whether its answer is still wanted.
+   */
   let isOpen = () => false;
   let stopFollowing = () => {};
 
@@ -112,7 +116,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
   }
 
   /**
-   * Repeats the first request once, unless the service has refused it. So a short network error
+   * Repeats the first request once, unless the service has refused it. Therefore a short network error
    * doesn't keep the guest out.
    */
   async function repeatBootstrap(error: unknown): Promise<ScopedRoomBootstrap> {
@@ -212,7 +216,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       }
     },
 
-    /** Asks whether the service has a message whose answer was lost. */
+    /** Tells whether the service has received a message, if `sendMessage` got no answer. */
     async hasSent(trace: RoomMessageTrace): Promise<boolean> {
       const isWanted = isOpen;
       const accountId = getState().access?.currentUser.id ?? '';

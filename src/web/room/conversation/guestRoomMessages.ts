@@ -71,7 +71,7 @@ export function createGuestRoomMessages(ports: Ports) {
     if (!isWanted()) return false;
     const shown = getShown();
     const page = { messages, hasMore, through: messages.at(-1)?.sequence ?? '0' };
-    // The answer may not contain the newest messages yet.
+    // An answer without any new message is out of date, so the newest messages are still missing.
     if (!isAfter(page.through, shown.tail ?? '0')) return true;
     const changed = withNewestPage(shown, withArrivals(shown, page), isReadingOlder);
     if (changed) show(changed);
@@ -98,6 +98,7 @@ export function createGuestRoomMessages(ports: Ports) {
     add(message: RoomMessage, change?: Partial<GuestRoomMessages>): void {
       const shown = getShown();
       show({ ...withMessage(shown, message), ...change });
+      // If messages before this one are missing, requests them.
       if (!followsTail(shown, message.sequence)) void catchUps.request();
     },
 

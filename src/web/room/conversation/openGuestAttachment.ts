@@ -11,9 +11,9 @@ const SCRIPTLESS =
   /^(?:(?:image|audio|video)\/[\w.-]+|application\/pdf|text\/plain) *(?:;[^,]*)?$/i;
 
 /**
- * Opens an attachment in a new tab, while its address is still being requested. If the file comes
- * from the origin of the service or of this page, a script in it could act as the guest. A file
- * from there is therefore downloaded instead, if it may contain scripts.
+ * Opens an attachment in a new tab, as soon as its address is known. But a file from the origin of the
+ * service or of this page is downloaded instead if it may contain scripts, because these could act as the
+ * guest.
  */
 export async function openGuestAttachment(
   address: Promise<string>,

@@ -17,6 +17,7 @@ export interface RoomEventStreamPorts {
 }
 
 const RECONNECT_MS = 1500;
+/** The service closes the socket with one of these codes when the guest has lost the access. */
 const ACCESS_ENDED: readonly number[] = [4401, 4403];
 
 /**

@@ -3,7 +3,10 @@ import { SignInRestored } from '@/web/account/SignInRestored';
 import { lazyPage } from '@/web/frame/lazyPage';
 import { WebDialog } from '@/web/frame/WebDialog';
 
-/** Loaded only when opened: the code for swiping rows is larger than the whole room page. */
+/**
+ * The script for this list is downloaded only when the dialog opens. The list has rows that can be swiped,
+ * which need more code than the whole page of the room.
+ */
 const ConversationSchedules = lazyPage(
   async () => (await import('@/schedules/ConversationSchedules')).ConversationSchedules,
 );
@@ -11,7 +14,7 @@ const ConversationSchedules = lazyPage(
 interface Props {
   roomId: string;
   sessionId?: string;
-  /** The names of agents by identity id. */
+  /** The names of the agents. The keys are the agents' identity ids. */
   agentNames: Readonly<Record<string, string>>;
   onClose(): void;
 }

@@ -5,8 +5,8 @@ import { createGuestRoomConversation } from '@/web/room/conversation/guestRoomCo
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 
 /**
- * Opens a room like a member's browser, but without events. New messages only arrive by the regular
- * requests.
+ * Opens a room as a member's browser does, but without events. New messages only arrive as answers to the
+ * regular requests.
  */
 export async function openGuestRoom(phone: string, roomId: string) {
   const proof = jsonRequest('POST', { phone, code: '123456' });
