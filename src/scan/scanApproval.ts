@@ -47,7 +47,8 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
       if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
       await confirmQrLogin(request.token);
     } else {
-      // Pairing may sign a computer in, and any text in a QR code is taken for a pairing code.
+      // Without this question, any QR code could start a pairing, because unknown texts count as pairing
+      // codes. And a pairing may sign a computer in.
       const isApproved =
         request.token === approvedToken ||
         (await ask(

@@ -82,8 +82,8 @@ function TaskSection(props: SectionProps) {
 
   const Ground = embedded ? View : Card;
   return (
-    // On Android, a modal is outside the app's gesture root. Rows that can be swiped therefore need
-    // this additional one.
+    // On Android, rows can be swiped only inside a gesture root. The app's own root does not
+    // contain modals, so the rows in a modal need this one.
     <GestureHandlerRootView style={[styles.section, divided]} testID="schedules">
       {showHeading && (
         <Text

@@ -57,9 +57,9 @@ export function toTimeDescription(typed: string, opened: string, task: Schedule)
 }
 
 /**
- * Corrects the offset if the person has moved the task to a date with another offset (daylight
- * saving time) and only changed date and hour. They mean the hour on the clock, so the zone's
- * offset at the new date is sent.
+ * The typed time still ends with the offset of the old date. If daylight saving time begins or ends
+ * between the two dates, the task would run an hour too early or too late. So the time is sent with
+ * the zone's offset at the new date, unless the person has typed another offset.
  */
 function acrossClockChange(time: string, opened: string, { rule, timezone }: Schedule): string {
   const [, local, offset = ''] = /^(\S+T\S+)([+-]\d\d:\d\d)$/.exec(time) ?? [];
@@ -69,7 +69,9 @@ function acrossClockChange(time: string, opened: string, { rule, timezone }: Sch
   const nearby = [offsetAt(asUtc - DAY_MS, timezone), offsetAt(asUtc + DAY_MS, timezone)] as const;
   // When the clock is set back, an hour occurs twice and has two valid offsets. When it is set
   // forward, the skipped hour has none.
-  const valid = nearby.filter((own) => offsetAt(asUtc - own * 60_000, timezone) === own);
+  const valid = nearby.filter(
+    (minutes) => offsetAt(asUtc - minutes * 60_000, timezone) === minutes,
+  );
   if (valid.map(offsetText).includes(offset)) return time;
   return `${local}${offsetText(valid[0] ?? nearby[0])}`;
 }

@@ -42,7 +42,10 @@ export const ROOM_INVITE_INSTALL_URL = `${PUBLIC_SITE_URL}/install.md`;
 export const APP_STORE_URL =
   process.env.EXPO_PUBLIC_APP_STORE_URL || `${PUBLIC_SITE_URL}/download/ios`;
 
-/** The support room that is used if the service names none. Anybody can read this token in the bundle. */
+/**
+ * The support room that is used if the service names none. The token is no secret: anybody can read it in the
+ * bundle.
+ */
 export const officialRoomConfig = {
   roomId: process.env.EXPO_PUBLIC_OFFICIAL_ROOM_ID || '',
   inviteToken: process.env.EXPO_PUBLIC_OFFICIAL_ROOM_TOKEN || '',
@@ -61,7 +64,7 @@ export const PUSH_PROJECT_ID = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '';
 /** 24 hexadecimal digits. If empty, the push service JPush is not used. */
 export const JPUSH_APP_KEY = process.env.EXPO_PUBLIC_JPUSH_APP_KEY || '';
 
-/** The package registry with the program for machines. */
+/** The package registry from which machines get the daemon. */
 export const CLI_REGISTRY_URL =
   process.env.EXPO_PUBLIC_CLI_REGISTRY_URL || 'https://registry.vantorel.example';
 
@@ -95,7 +98,7 @@ export const PLAYS_THIS_COMPUTER = process.env.EXPO_PUBLIC_PLAYS_THIS_COMPUTER =
 /** Distinguishes builds with the same version. Usually empty. */
 export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';
 
-/** How many over-the-air updates this version has had. Empty if there were none. */
+/** The number of the over-the-air update that contains this code. Empty for the code in the installer. */
 export const OTA_VERSION_SUFFIX = process.env.EXPO_PUBLIC_OTA_VERSION_SUFFIX || '';
 
 /** The version of the desktop program for which this bundle is built. */

@@ -40,6 +40,7 @@ function SignedInFrame() {
   useChatPageAhead();
 
   useEffect(() => startWaitingMessages(phoneChatPorts), []);
+  // A sign-out closes the open dialogs.
   useEffect(() => dismissDialogs, []);
 
   useEffect(() => {
@@ -52,7 +53,8 @@ function SignedInFrame() {
 
   return (
     <View style={styles.frame}>
-      {/* With their own provider, the screens leave no space for the system's bar while `SavingNotice` is below them. */}
+      {/* This provider measures the space of the screens alone. While `SavingNotice` is below them, they
+          leave no space for the system's bar. */}
       <SafeAreaProvider>
         <MainStack screenLayout={rootTabFrame} />
       </SafeAreaProvider>

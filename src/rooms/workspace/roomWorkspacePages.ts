@@ -47,6 +47,10 @@ export const getRoomWorkspaceSessionIdAtPage = (
   page: number,
 ): string | null => sessionIds[Math.min(page, sessionIds.length) - 1] ?? null;
 
+/**
+ * What the details button in the header opens: the settings of the agent whose page is open, or
+ * those of the room.
+ */
 export const getRoomWorkspaceHeaderDetailsTarget = (
   showsDetailsInline: boolean,
   activeSessionId: string | null,

@@ -79,7 +79,10 @@ export function isCanonicalWebAppHost(): boolean {
   return false;
 }
 
-/** Checks the service's address again if none is stored, or if the stored one is a week old. */
+/**
+ * Stores the built-in address if a server answers there. Does nothing if an address was stored within the
+ * last week.
+ */
 export async function ensureDetected(): Promise<void> {
   await loaded;
   // If the build sets the server's address, that address is not stored. Otherwise, a developer who starts

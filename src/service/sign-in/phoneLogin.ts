@@ -60,8 +60,8 @@ export function isPhoneLoginCodeComplete(code: string): boolean {
 const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
 /**
- * Returns the digits of a typed or pasted phone number. Do not limit the length of the field itself: spaces
- * would count, too.
+ * Returns the digits of a typed or pasted phone number. The field itself must have no maximum length, because
+ * spaces would count too.
  */
 export function readPhoneLoginNumber(text: string): string {
   const digits = digitsOf(text);

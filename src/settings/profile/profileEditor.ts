@@ -16,7 +16,7 @@ export interface ProfileEditorState {
   initialName: string;
   draft: string;
   saving: boolean;
-  /** From opening the picker until the picture is stored. */
+  /** True from the opening of the picker until the picture is stored. */
   avatarBusy: boolean;
 }
 

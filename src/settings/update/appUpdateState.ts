@@ -64,7 +64,7 @@ export function resolveAppUpdateState(inputs: AppUpdateInputs, t: TFunction): Ap
   const hasNothingToLoad =
     status === 'unsupported' ||
     status === 'not-available' ||
-    // This updater has not checked, but another one has.
+    // This updater has not checked, but another one has found nothing.
     (status === 'idle' && inputs.updatesState.checked);
   const required = isNativeBuildUpgradeRequired(compatibility) || (blocked && hasNothingToLoad);
   const offered = getNativeReleaseVersionForPlatform(release, os);

@@ -24,7 +24,7 @@ const register = (provider: string, token: string): Promise<void> =>
 function listenToSystem(): (() => void)[] {
   const handled = new Set<string>();
 
-  // The notification that started the app can be reported twice.
+  // The system can report the notification that started the app twice. It is opened only once.
   function open({ id, data }: OpenedNotification): void {
     if (id && handled.has(id)) return;
     if (id) handled.add(id);
@@ -44,8 +44,8 @@ function listenToSystem(): (() => void)[] {
   return [
     systemPush.onReceived(() => scheduleNativeBadgeSync()),
     systemPush.onOpened((notification) => {
-      // Otherwise the system would report this notification again after the next renewal of the access
-      // token.
+      // Removes the notification from the system. After the next renewal of the access token, the app would
+      // otherwise get it a second time.
       systemPush.takeLastOpened();
       open(notification);
     }),
