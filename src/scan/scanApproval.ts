@@ -18,7 +18,7 @@ type Confirm = (question: {
   confirmLabel: string;
 }) => Promise<boolean>;
 
-/** Approves the request of a code after the person has confirmed it. */
+/** Grants what a scanned code requests, after the person has confirmed this. */
 export function createScanApproval(t: TFunction, confirm: Confirm) {
   const pairing = createPairingClaim({ ...machineAccountClient, reloadMachines });
   /** The pairing code that the person has confirmed. Trying it once more needs no new confirmation. */

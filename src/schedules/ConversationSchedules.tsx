@@ -27,7 +27,10 @@ interface ConversationSchedulesProps extends ScheduleScope {
   /** The names of agents by identity id. A room's tasks show the agent's name. */
   agentNames?: Readonly<Record<string, string>>;
   showHeading?: boolean;
-  /** True inside another card: no own background, and loading and errors in one row. */
+  /**
+   * True inside another card. The tasks then have no background of their own, and one row shows
+   * that they are loading or have failed to load.
+   */
   embedded?: boolean;
   /** Called when there are no tasks, or when the last one has disappeared. */
   onEmpty?(): void;

@@ -6,7 +6,6 @@ const DAY_MS = 86_400_000;
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** The text for the time in a task's row. */
 export function scheduleRowTime(task: Schedule, language: string): string {
   if (task.rule.kind !== 'once') return task.timeDescription;
   const locale = language.toLowerCase().startsWith('zh') ? 'zh-CN' : 'en-US';
@@ -37,7 +36,10 @@ function offsetText(minutes: number): string {
   return `${minutes < 0 ? '-' : '+'}${apart.join(':')}`;
 }
 
-/** The time as text for editing. For a single time it looks like "2031-03-09 09:30:00 +08:00". */
+/**
+ * The time as text for editing. If the task runs only once, the text looks like "2031-03-09
+ * 09:30:00 +08:00".
+ */
 export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule): string {
   if (rule.kind !== 'once') return timeDescription;
   const offset = offsetAt(rule.at, timezone);
@@ -68,7 +70,7 @@ function acrossClockChange(time: string, opened: string, { rule, timezone }: Sch
   if (!isOffsetUnchanged || Number.isNaN(asUtc)) return time;
   const nearby = [offsetAt(asUtc - DAY_MS, timezone), offsetAt(asUtc + DAY_MS, timezone)] as const;
   // When the clock is set back, an hour occurs twice and has two valid offsets. When it is set
-  // forward, the skipped hour has none.
+  // forward, the skipped hour has none, and the offset of the day before is sent.
   const valid = nearby.filter(
     (minutes) => offsetAt(asUtc - minutes * 60_000, timezone) === minutes,
   );

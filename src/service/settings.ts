@@ -8,7 +8,7 @@ const SERVICE_URL = (process.env.EXPO_PUBLIC_SERVER_URL || 'https://vantorel.exa
   '',
 );
 
-/** Whether the build sets the server's address. The app then does not check for another one. */
+/** Whether the build sets the server's address. If so, the app does not look for another one. */
 export const SERVER_IS_GIVEN = Boolean(process.env.EXPO_PUBLIC_SERVER_URL);
 
 /** Scheme and host, without a path. At present, both regions use the same server. */
@@ -38,7 +38,6 @@ export const SUPPORT_EMAIL = process.env.EXPO_PUBLIC_SUPPORT_EMAIL || '';
 /** Instructions for AI agents. An invitation to a room links to them. */
 export const ROOM_INVITE_INSTALL_URL = `${PUBLIC_SITE_URL}/install.md`;
 
-/** The product's page in the app store. */
 export const APP_STORE_URL =
   process.env.EXPO_PUBLIC_APP_STORE_URL || `${PUBLIC_SITE_URL}/download/ios`;
 
@@ -51,17 +50,16 @@ export const officialRoomConfig = {
   inviteToken: process.env.EXPO_PUBLIC_OFFICIAL_ROOM_TOKEN || '',
 };
 
-/** The captcha vendor's challenge script. */
 export const CAPTCHA_SCRIPT_URL =
   process.env.EXPO_PUBLIC_CAPTCHA_SCRIPT_URL || 'https://turing.captcha.qcloud.com/TCaptcha.js';
 
-/** The service's name for the push service of the phone's own system. */
+/** The name under which our service knows the push service of the phone's own system. */
 export const PUSH_PROVIDER = process.env.EXPO_PUBLIC_PUSH_PROVIDER || 'expo';
 
 /** The id of the app at this push service. If empty, the id in the build configuration is used. */
 export const PUSH_PROJECT_ID = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '';
 
-/** 24 hexadecimal digits. If empty, the push service JPush is not used. */
+/** The app's key for the push service JPush: 24 hexadecimal digits. If empty, JPush is not used. */
 export const JPUSH_APP_KEY = process.env.EXPO_PUBLIC_JPUSH_APP_KEY || '';
 
 /** The package registry from which machines get the daemon. */

@@ -53,8 +53,7 @@ function SignedInFrame() {
 
   return (
     <View style={styles.frame}>
-      {/* This provider measures the space of the screens alone. While `SavingNotice` is below them, they
-          leave no space for the system's bar. */}
+      {/* Measures the space for the screens alone: above `SavingNotice`, they need none for the system's bar. */}
       <SafeAreaProvider>
         <MainStack screenLayout={rootTabFrame} />
       </SafeAreaProvider>

@@ -7,7 +7,10 @@ interface Routes {
   routes: readonly { params?: object; state?: Routes }[];
 }
 
-/** The parameters of the visible page. The router's own hooks would decode them twice. */
+/**
+ * Reads the parameters of the visible page from the navigation state, because the router's own hooks would
+ * decode them twice.
+ */
 function visiblePageParams(root: Routes): Params {
   let params: object | undefined;
   for (let at: Routes | undefined = root; at; ) {

@@ -14,7 +14,6 @@ interface Props {
   onPage(page: number): void;
   /** False while another screen covers this one. The pager then does not scroll or call `onPage`. */
   presented: boolean;
-  /** One child for each page. */
   children: ReactNode;
 }
 

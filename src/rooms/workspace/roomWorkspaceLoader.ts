@@ -32,7 +32,7 @@ interface RoomParts {
 interface RoomWorkspaceReader {
   roomId: string;
   isSignedIn(): boolean;
-  /** Shown before anything is loaded. */
+  /** What the app already knows about the room. Shown until something newer is loaded. */
   known: RoomParts | null;
   /**
    * Calls `show` for each part once it is loaded. `isNewest`: whether the part comes from the

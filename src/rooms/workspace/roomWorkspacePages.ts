@@ -2,7 +2,7 @@ import type { ProfileAvatar } from '@/model/account/authUser';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { linkedAgentSessionId } from '@/rooms/roomMemberRules';
 
-/** One of the user's agents in a room. Each has a page with its private chat. */
+/** One of the user's agents in a room. Each agent has a page with its private chat. */
 export interface RoomWorkspaceAgent {
   membershipId: string;
   /** May be empty. */

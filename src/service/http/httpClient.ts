@@ -42,7 +42,7 @@ interface AuthBinding {
   getToken(): string | null;
   getRefreshToken(): string | null;
   getUser(): AuthUser | null;
-  /** Called after each successful request, with the id of the signed-in user. */
+  /** Called after each successful request of the signed-in user. It proves that the account still exists. */
   noteServed?(userId: string): void;
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   logout(): Promise<void>;
@@ -54,7 +54,7 @@ export interface ApiClientOptions {
   auth?: AuthBinding;
   /** Additional fields for the body of the refresh request. */
   getRefreshBody?(): Record<string, unknown>;
-  /** Replaces the refresh request. */
+  /** If given, this function gets the new tokens, and no refresh request is sent. */
   refreshAccessToken?(): Promise<RefreshAnswer>;
   /** How long to wait for an answer. 0 or less: no limit. */
   timeoutMs?: number;

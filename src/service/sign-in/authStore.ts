@@ -35,7 +35,6 @@ export interface AuthState extends AuthSession {
   logout(): Promise<void>;
   /** Resolves when all writes that have begun are finished. Never rejects. */
   flushStorage(): Promise<void>;
-  /** Restores the sign-in from the stored record, if there is one. */
   loadFromStorage(): Promise<void>;
 }
 
@@ -138,7 +137,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       await get().flushStorage();
       const before = get();
       const [status, record] = await readRecord(storage);
-      // If somebody has signed in or out while the record was read, it is out of date.
+      // If somebody has signed in or out meanwhile, the record is out of date.
       if (get() !== before) return;
       report(status);
       if (!record) return;

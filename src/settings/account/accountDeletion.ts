@@ -56,7 +56,8 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
     let outcome = await attempt(operation);
     while (outcome === 'unknown' && performance.now() < giveUpAt) {
       await delay(PAUSE_MS);
-      // If somebody else has signed in meanwhile, the request would delete that person's account.
+      // If somebody else has signed in meanwhile, the request is not repeated, because it would delete that
+      // person's account.
       outcome = isSignedIn(accountId) ? await attempt(operation) : 'deleted';
     }
     return outcome;

@@ -21,8 +21,8 @@ export async function signOut(accountId: string): Promise<void> {
 
 /**
  * Removes an account from this device, with its drafts and unsent messages. If somebody else has signed in
- * meanwhile, that person stays signed in. Don't call this when a sign-in has only expired, because drafts and
- * unsent messages are kept then.
+ * meanwhile, that person stays signed in. Not for a sign-in that has only expired, because drafts and unsent
+ * messages must survive that.
  */
 export async function removeAccountFromDevice(accountId: string): Promise<void> {
   const { user, logout } = useAuthStore.getState();

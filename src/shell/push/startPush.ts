@@ -44,8 +44,8 @@ function listenToSystem(): (() => void)[] {
   return [
     systemPush.onReceived(() => scheduleNativeBadgeSync()),
     systemPush.onOpened((notification) => {
-      // Removes the notification from the system. After the next renewal of the access token, the app would
-      // otherwise get it a second time.
+      // Removes the notification from the system, which would report it again after the next renewal of the
+      // access token.
       systemPush.takeLastOpened();
       open(notification);
     }),
@@ -56,8 +56,8 @@ function listenToSystem(): (() => void)[] {
 }
 
 /**
- * Opens notifications that arrive through JPush. Needed also while nobody is signed in: unlike the system,
- * JPush doesn't keep an opened notification until the app listens.
+ * Opens notifications that arrive through JPush. The app must listen even while nobody is signed in, because
+ * JPush, unlike the system, doesn't keep an opened notification until somebody listens.
  */
 export function listenToJPush(): () => void {
   if (!jpush) return () => {};

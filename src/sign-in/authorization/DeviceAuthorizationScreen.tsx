@@ -21,8 +21,8 @@ import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 
 /**
- * The screen on which a person approves a computer's sign-in. The device that shows this screen is not signed
- * in by this.
+ * The screen on which a person approves a computer's sign-in. This does not sign in the device with this
+ * screen.
  */
 export function DeviceAuthorizationScreen() {
   const { t } = useTranslation();

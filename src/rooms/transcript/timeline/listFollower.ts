@@ -17,7 +17,6 @@ const SETTLED_MS = 160;
 
 interface ListFollowerPorts {
   toEnd(options: { animated: boolean }): void;
-  /** Whether the person sees the list now. */
   isActive(): boolean;
   /**
    * Tells whether the reader is at or near the newest end. Called for the first position of the
