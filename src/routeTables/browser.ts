@@ -2,7 +2,9 @@ import type { ComponentType } from 'react';
 import type { RouteTable } from '@/routeTables/context';
 import { lazyPage } from '@/web/frame/lazyPage';
 
-/** Each page is loaded when it is opened. Readers of the guide, for example, load no room. */
+/**
+ * Each page is loaded when it is opened. Somebody who only reads the guide doesn't load the code of a room.
+ */
 const page = (load: () => Promise<ComponentType>) => {
   const Page = lazyPage(load);
   return () => ({ default: Page });

@@ -1,6 +1,6 @@
 import type { RouteTable } from '@/routeTables/context';
 
-/** Pages for developers and journeys. Without the setting, a build contains none of their code. */
+/** Pages for developers and journeys. Builds contain their code only if this variable is set. */
 export const workbenchRoutes: RouteTable =
   process.env.EXPO_PUBLIC_WORKBENCH === '1'
     ? {

@@ -12,7 +12,6 @@ import { fixedColors } from '@/ui/theme/fixedColors';
 interface Props {
   scanner: Scanner;
   Viewfinder: Camera['Viewfinder'];
-  /** Shown at the lower edge. */
   children: ReactNode;
 }
 

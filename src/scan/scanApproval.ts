@@ -18,7 +18,7 @@ type Confirm = (question: {
   confirmLabel: string;
 }) => Promise<boolean>;
 
-/** Approves the request of a code after the person has confirmed it. */
+/** Grants what a scanned code requests, after the person has confirmed this. */
 export function createScanApproval(t: TFunction, confirm: Confirm) {
   const pairing = createPairingClaim({ ...machineAccountClient, reloadMachines });
   /** The pairing code that the person has confirmed. Trying it once more needs no new confirmation. */
@@ -47,7 +47,8 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
       if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
       await confirmQrLogin(request.token);
     } else {
-      // Pairing may sign a computer in, and any text in a QR code is taken for a pairing code.
+      // Without this question, any QR code could start a pairing, because unknown texts count as pairing
+      // codes. And a pairing may sign a computer in.
       const isApproved =
         request.token === approvedToken ||
         (await ask(

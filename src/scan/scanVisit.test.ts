@@ -39,7 +39,7 @@ beforeEach(async () => {
 });
 afterEach(() => useMachinesStore.getState().setMachines([]));
 
-test('a code that stays in view is claimed once, and the alert closes the scanner', async () => {
+test('a code that stays in view pairs the machine only once, and the alert closes the scanner', async () => {
   const visit = visitWith();
   await Promise.all([1, 2, 3].map(() => visit.handleCameraCode('pair:abc')));
   await visit.handleCameraCode('pair:other');
@@ -55,7 +55,7 @@ test('a code that stays in view is claimed once, and the alert closes the scanne
   );
 });
 
-test('if only loading the list fails after a claim, the claim is not sent again', async () => {
+test('if the machine was paired but the list could not be loaded, the next attempt only loads the list', async () => {
   const visit = visitWith();
   service.answerOnce(LIST, {}, 500);
   await visit.handleCameraCode('abc');
@@ -200,10 +200,14 @@ test.each([
 });
 
 test.each<[string, Partial<ScanHost>, string]>([
-  ['no choice', { pickPicture: async () => null }, ''],
-  ['blank codes', { readQrCodes: async () => [' ', 'qr:'] }, t('scan_image_invalid')],
-  ['a broken file', { readQrCodes: () => Promise.reject(new Error()) }, t('scan_image_failed')],
-])('a picture with %s leaves the scanner ready', async (_case, device, error) => {
+  ['no picture is chosen', { pickPicture: async () => null }, ''],
+  ['the codes are empty', { readQrCodes: async () => [' ', 'qr:'] }, t('scan_image_invalid')],
+  [
+    'the file is broken',
+    { readQrCodes: () => Promise.reject(new Error()) },
+    t('scan_image_failed'),
+  ],
+])('the scanner can be used again if %s', async (_case, device, error) => {
   const visit = visitWith(device);
   await visit.handlePickQrImage();
   expect(visit.state()).toEqual({ processing: false, completed: false, error });

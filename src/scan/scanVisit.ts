@@ -75,7 +75,9 @@ export function createScanVisit(host: ScanHost) {
     }
   }
 
-  /** Whether this code has failed or was declined, and has been in view since. It is then ignored. */
+  /**
+   * Whether this code has failed or was declined, and has stayed in view ever since. Such a code is ignored.
+   */
   function isRefusedInView(text: string): boolean {
     if (performance.now() - refused.seenAt >= OUT_OF_VIEW_MS) refused.texts.clear();
     if (!refused.texts.has(text)) return false;

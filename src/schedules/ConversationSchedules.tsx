@@ -27,7 +27,10 @@ interface ConversationSchedulesProps extends ScheduleScope {
   /** The names of agents by identity id. A room's tasks show the agent's name. */
   agentNames?: Readonly<Record<string, string>>;
   showHeading?: boolean;
-  /** True inside another card: no own background, and loading and errors in one row. */
+  /**
+   * True inside another card. The tasks then have no background of their own, and one row shows
+   * that they are loading or have failed to load.
+   */
   embedded?: boolean;
   /** Called when there are no tasks, or when the last one has disappeared. */
   onEmpty?(): void;
@@ -82,8 +85,8 @@ function TaskSection(props: SectionProps) {
 
   const Ground = embedded ? View : Card;
   return (
-    // On Android, a modal is outside the app's gesture root. Rows that can be swiped therefore need
-    // this additional one.
+    // On Android, rows can be swiped only inside a gesture root. The app's own root does not
+    // contain modals, so the rows in a modal need this one.
     <GestureHandlerRootView style={[styles.section, divided]} testID="schedules">
       {showHeading && (
         <Text

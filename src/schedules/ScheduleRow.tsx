@@ -17,7 +17,7 @@ interface Props {
   disabled: boolean;
   /** Whether a line separates this row from the one above it. */
   divided: boolean;
-  /** The colour of the background. The row needs it to hide its swipe actions. */
+  /** The row covers its swipe actions with this colour until it is moved aside. */
   backgroundColor: string;
 }
 

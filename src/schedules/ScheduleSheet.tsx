@@ -24,7 +24,6 @@ interface Props {
   state: ScheduleListState;
 }
 
-/** The sheet in which a task's instructions and time can be changed. */
 export function ScheduleSheet({ list, state }: Props) {
   const styles = useStyles();
   const { colors } = useTheme();

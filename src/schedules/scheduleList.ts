@@ -75,8 +75,8 @@ function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
   const { prompt, time, sent } = open;
   const saved = savedIn(newer);
   const isOwnSave = !!sent && hasChanges(newer, 'update', sent);
-  // The saved time may look different from what the person typed. The field then counts as
-  // unchanged.
+  // The service may write the time in another way than the person. If the time is the one that was
+  // sent, the field counts as unchanged nevertheless.
   const isOwnTime = isOwnSave && timeToSend(open) === sent.timeDescription;
   return {
     task: newer,
@@ -147,7 +147,7 @@ export function createScheduleList(
   const { getState } = store;
   const loads = currentOnly();
   let isStarted = false;
-  let isReadable = true;
+  let lastLoadWorked = true;
   let poll: { everyMs: number; timer: ReturnType<typeof setInterval> } | undefined;
   let stopWaiting = () => {};
 
@@ -155,7 +155,7 @@ export function createScheduleList(
   function update(change: Partial<ScheduleListState>): void {
     store.setState(change);
     const { open, busy } = getState();
-    const everyMs = isStarted && !open && !busy ? (isReadable ? POLL_MS : RETRY_MS) : 0;
+    const everyMs = isStarted && !open && !busy ? (lastLoadWorked ? POLL_MS : RETRY_MS) : 0;
     if (poll?.everyMs === everyMs) return;
     clearInterval(poll?.timer);
     poll = everyMs ? { everyMs, timer: setInterval(load, everyMs) } : undefined;
@@ -175,7 +175,7 @@ export function createScheduleList(
     const isCurrent = loads.begin();
     const read = await client.list(scope).catch(() => null);
     if (!isCurrent()) return;
-    isReadable = !!read;
+    lastLoadWorked = !!read;
     if (read) show(read);
     update({ failed: !read, loading: false });
   }
@@ -187,8 +187,8 @@ export function createScheduleList(
 
   async function mutate(task: Schedule, action: ScheduleAction, changes?: ScheduleChanges) {
     if (getState().busy) return;
-    // A load that is still running would remove the error if this change fails, so its answer is
-    // ignored.
+    // If this change fails, the answer to a load that is still running would remove the error. That
+    // answer is therefore ignored.
     const isCurrent = loads.begin();
     update({ busy: true, failed: false, loading: false });
     let isDone = await client.mutate(task, action, changes).then(
@@ -206,8 +206,9 @@ export function createScheduleList(
     }
     if (isCurrent()) {
       const { open } = getState();
-      const isSettled = action === 'update' || action === 'delete' || !open || !isEdited(open);
-      if (isDone && isSettled) update({ open: null });
+      // After a pause, the sheet stays open if it contains unsaved texts.
+      const closesSheet = action === 'update' || action === 'delete' || !open || !isEdited(open);
+      if (isDone && closesSheet) update({ open: null });
       if (isDone) await reload();
       // For a task that has ended, the sheet shows its state instead of an error.
       else update({ failed: !open || isAliveSchedule(open.task) });

@@ -6,7 +6,6 @@ const DAY_MS = 86_400_000;
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-/** The text for the time in a task's row. */
 export function scheduleRowTime(task: Schedule, language: string): string {
   if (task.rule.kind !== 'once') return task.timeDescription;
   const locale = language.toLowerCase().startsWith('zh') ? 'zh-CN' : 'en-US';
@@ -37,7 +36,10 @@ function offsetText(minutes: number): string {
   return `${minutes < 0 ? '-' : '+'}${apart.join(':')}`;
 }
 
-/** The time as text for editing. For a single time it looks like "2031-03-09 09:30:00 +08:00". */
+/**
+ * The time as text for editing. If the task runs only once, the text looks like "2031-03-09
+ * 09:30:00 +08:00".
+ */
 export function scheduleEditTime({ rule, timezone, timeDescription }: Schedule): string {
   if (rule.kind !== 'once') return timeDescription;
   const offset = offsetAt(rule.at, timezone);
@@ -57,9 +59,9 @@ export function toTimeDescription(typed: string, opened: string, task: Schedule)
 }
 
 /**
- * Corrects the offset if the person has moved the task to a date with another offset (daylight
- * saving time) and only changed date and hour. They mean the hour on the clock, so the zone's
- * offset at the new date is sent.
+ * The typed time still ends with the offset of the old date. If daylight saving time begins or ends
+ * between the two dates, the task would run an hour too early or too late. So the time is sent with
+ * the zone's offset at the new date, unless the person has typed another offset.
  */
 function acrossClockChange(time: string, opened: string, { rule, timezone }: Schedule): string {
   const [, local, offset = ''] = /^(\S+T\S+)([+-]\d\d:\d\d)$/.exec(time) ?? [];
@@ -68,8 +70,10 @@ function acrossClockChange(time: string, opened: string, { rule, timezone }: Sch
   if (!isOffsetUnchanged || Number.isNaN(asUtc)) return time;
   const nearby = [offsetAt(asUtc - DAY_MS, timezone), offsetAt(asUtc + DAY_MS, timezone)] as const;
   // When the clock is set back, an hour occurs twice and has two valid offsets. When it is set
-  // forward, the skipped hour has none.
-  const valid = nearby.filter((own) => offsetAt(asUtc - own * 60_000, timezone) === own);
+  // forward, the skipped hour has none, and the offset of the day before is sent.
+  const valid = nearby.filter(
+    (minutes) => offsetAt(asUtc - minutes * 60_000, timezone) === minutes,
+  );
   if (valid.map(offsetText).includes(offset)) return time;
   return `${local}${offsetText(valid[0] ?? nearby[0])}`;
 }

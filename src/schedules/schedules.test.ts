@@ -61,10 +61,10 @@ test.each([
 test.each([
   ['into summer', '2031-04-09 09:15:00 +01:00', '2031-04-09T09:15:00+02:00'],
   ['within winter', '2031-03-20 09:15:00 +01:00', '2031-03-20T09:15:00+01:00'],
-  ['with an offset of its own', '2031-04-09 09:15:00 -03:00', '2031-04-09T09:15:00-03:00'],
+  ['into summer with another offset', '2031-04-09 09:15:00 -03:00', '2031-04-09T09:15:00-03:00'],
   ['to an hour that the clock skips', '2031-03-30 02:30:00 +01:00', '2031-03-30T02:30:00+01:00'],
-  ['to an hour that it shows twice', '2031-10-26 02:30 +01:00', '2031-10-26T02:30+01:00'],
-  ['to no date', '2031-13-09 09:15:00 +01:00', '2031-13-09T09:15:00+01:00'],
+  ['to an hour that the clock shows twice', '2031-10-26 02:30 +01:00', '2031-10-26T02:30+01:00'],
+  ['to an impossible date', '2031-13-09 09:15:00 +01:00', '2031-13-09T09:15:00+01:00'],
 ])('a single time in winter, moved %s, keeps the typed hour', (_, typed, sent) => {
   const rule = { kind: 'once', at: Date.parse('2031-03-09T08:15:00Z') };
   const task = { id: 't', sessionId: 's', state: 'active', rule, timezone: 'Europe/Berlin' };
@@ -97,7 +97,7 @@ test('the time is sent only when it was changed, and then as ISO 8601', async ()
   expect(sent()[1]).toMatchObject({ version: 2, timeDescription: '2031-04-01T08:00:00-03:00' });
 });
 
-test('a refused change keeps the sheet with its text, even if an older load ends later', async () => {
+test('after a refused change, the sheet stays open with its text, even if an older load ends later', async () => {
   const { list, state, client, daily, read, confirmDiscard } = await openTasks();
   await client.mutate(daily, 'pause');
   let answerPoll = (_tasks: Schedule[]) => {};
@@ -132,7 +132,7 @@ test('if another device has changed an edited field, its text is shown before â€
   });
   expect(replaced()).toEqual(['Theirs', null]);
 
-  // A new connection loads the tasks again.
+  // When the connection returns, the tasks are loaded again. The warning must stay.
   await list.reload();
   expect(replaced()).toEqual(['Theirs', null]);
   expect(sent()).toHaveLength(2);
@@ -250,7 +250,7 @@ test('tasks are loaded every 15 s, after a failure every 5 s, but not while one 
   expect(await readsIn(60_000)).toBe(0);
 });
 
-test('whether a session has tasks is known from the last answer until the next one, and a failure counts as "yes"', async () => {
+test('until the service answers, its last answer says whether a session has tasks, and a failure counts as "yes"', async () => {
   const { client, read, once, daily } = await openTasks();
   const active = started(createActiveSchedules(once.sessionId, client));
   await expect.poll(active.getState).toEqual({ hasActive: true });

@@ -3,10 +3,9 @@ import { deepEqual } from '@/model/value/deepEqual';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 
 /**
- * Requests a change and returns the answer. If the request fails, the change may have been made
- * nevertheless: the answer may have been lost, or another device may have made the same change. `find` then
- * looks for the result, which is returned as the answer. If the person does not have the right to make the
- * change, the request fails.
+ * Requests a change and returns the answer. If the request fails, the change may have been made nevertheless:
+ * the answer may have been lost, or another device may have made the same change. `find` then looks for the
+ * result, which is returned as the answer. If the service has forbidden the change, nothing is looked for.
  */
 export async function makeOrFind<Answer>(
   request: () => Promise<Answer>,

@@ -20,7 +20,7 @@ test.each([
   ['share:s1', { kind: 'share', token: 's1' }],
   ['pair:p1', { kind: 'pair', token: 'p1' }],
   ['p1', { kind: 'pair', token: 'p1' }],
-])('what a person wants to do with %j', (text, payload) => {
+])('the text %j is recognised', (text, payload) => {
   expect(parseScanPayload(text)).toMatchObject(payload);
 });
 

@@ -26,10 +26,7 @@ const PREFIXES = [
   ['pair:', 'pair'],
 ] as const;
 
-/**
- * A link ends before a Chinese character, because there may be no space between them, and before a full
- * stop.
- */
+/** A link ends before a Chinese character, which may follow without a space, and before a full stop. */
 const LINK = /https?:\/\/[!-~]*[\w/-]/gi;
 
 /** Returns the links in a pasted text. A shared invitation has other text around its link. */

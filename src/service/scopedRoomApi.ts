@@ -30,7 +30,7 @@ export async function scopedRoomApi<T = unknown>(
   );
 }
 
-/** Like `scopedRoomApi`, with a time limit. Use this for requests on which others have to wait. */
+/** Like `scopedRoomApi`, with a time limit. Use this if other requests wait for the answer. */
 export const promptGuestRoomApi = (
   roomId: string,
   path: string,

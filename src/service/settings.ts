@@ -8,7 +8,7 @@ const SERVICE_URL = (process.env.EXPO_PUBLIC_SERVER_URL || 'https://vantorel.exa
   '',
 );
 
-/** Whether the build sets the server's address. The app then does not check for another one. */
+/** Whether the build sets the server's address. If so, the app does not look for another one. */
 export const SERVER_IS_GIVEN = Boolean(process.env.EXPO_PUBLIC_SERVER_URL);
 
 /** Scheme and host, without a path. At present, both regions use the same server. */
@@ -38,30 +38,31 @@ export const SUPPORT_EMAIL = process.env.EXPO_PUBLIC_SUPPORT_EMAIL || '';
 /** Instructions for AI agents. An invitation to a room links to them. */
 export const ROOM_INVITE_INSTALL_URL = `${PUBLIC_SITE_URL}/install.md`;
 
-/** The product's page in the app store. */
 export const APP_STORE_URL =
   process.env.EXPO_PUBLIC_APP_STORE_URL || `${PUBLIC_SITE_URL}/download/ios`;
 
-/** The support room that is used if the service names none. Anybody can read this token in the bundle. */
+/**
+ * The support room that is used if the service names none. The token is no secret: anybody can read it in the
+ * bundle.
+ */
 export const officialRoomConfig = {
   roomId: process.env.EXPO_PUBLIC_OFFICIAL_ROOM_ID || '',
   inviteToken: process.env.EXPO_PUBLIC_OFFICIAL_ROOM_TOKEN || '',
 };
 
-/** The captcha vendor's challenge script. */
 export const CAPTCHA_SCRIPT_URL =
   process.env.EXPO_PUBLIC_CAPTCHA_SCRIPT_URL || 'https://turing.captcha.qcloud.com/TCaptcha.js';
 
-/** The service's name for the push service of the phone's own system. */
+/** The name under which our service knows the push service of the phone's own system. */
 export const PUSH_PROVIDER = process.env.EXPO_PUBLIC_PUSH_PROVIDER || 'expo';
 
 /** The id of the app at this push service. If empty, the id in the build configuration is used. */
 export const PUSH_PROJECT_ID = process.env.EXPO_PUBLIC_PUSH_PROJECT_ID || '';
 
-/** 24 hexadecimal digits. If empty, the push service JPush is not used. */
+/** The app's key for the push service JPush: 24 hexadecimal digits. If empty, JPush is not used. */
 export const JPUSH_APP_KEY = process.env.EXPO_PUBLIC_JPUSH_APP_KEY || '';
 
-/** The package registry with the program for machines. */
+/** The package registry from which machines get the daemon. */
 export const CLI_REGISTRY_URL =
   process.env.EXPO_PUBLIC_CLI_REGISTRY_URL || 'https://registry.vantorel.example';
 
@@ -95,7 +96,7 @@ export const PLAYS_THIS_COMPUTER = process.env.EXPO_PUBLIC_PLAYS_THIS_COMPUTER =
 /** Distinguishes builds with the same version. Usually empty. */
 export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';
 
-/** How many over-the-air updates this version has had. Empty if there were none. */
+/** The number of the over-the-air update that contains this code. Empty for the code in the installer. */
 export const OTA_VERSION_SUFFIX = process.env.EXPO_PUBLIC_OTA_VERSION_SUFFIX || '';
 
 /** The version of the desktop program for which this bundle is built. */

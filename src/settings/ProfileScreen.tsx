@@ -33,7 +33,6 @@ interface Props {
   version?: ReactNode;
 }
 
-/** The settings tab. */
 export function ProfileScreen({ leading, version }: Props) {
   const { t } = useTranslation();
   const router = useRouter();

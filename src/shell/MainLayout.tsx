@@ -40,6 +40,7 @@ function SignedInFrame() {
   useChatPageAhead();
 
   useEffect(() => startWaitingMessages(phoneChatPorts), []);
+  // A sign-out closes the open dialogs.
   useEffect(() => dismissDialogs, []);
 
   useEffect(() => {
@@ -52,7 +53,7 @@ function SignedInFrame() {
 
   return (
     <View style={styles.frame}>
-      {/* With their own provider, the screens leave no space for the system's bar while `SavingNotice` is below them. */}
+      {/* Measures the space for the screens alone: above `SavingNotice`, they need none for the system's bar. */}
       <SafeAreaProvider>
         <MainStack screenLayout={rootTabFrame} />
       </SafeAreaProvider>

@@ -10,8 +10,8 @@ const call = { animation: 'fade_from_bottom', gestureEnabled: false } as const;
 const pushed = getChatGestureOptions(os);
 
 /**
- * The screens of the signed-in group. A screen that is not listed here slides in from the right and has the
- * system's back gesture.
+ * The screens for signed-in people, in the route group "(main)". A screen that is not listed here slides in
+ * from the right and has the system's back gesture.
  */
 export function MainStack({ screenLayout }: Pick<ComponentProps<typeof Stack>, 'screenLayout'>) {
   return (

@@ -21,8 +21,8 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
-// On the phone, the sync engine in this process handles all requests to the account. The desktop's root
-// layout sets the desktop's host instead.
+// On the phone, the sync engine in this process handles all requests to the account. On the desktop, the host
+// answers them (see `DesktopRootLayout`).
 serveAccountBy(engineRuntime);
 initAppLogReporter();
 

@@ -46,6 +46,6 @@ export function SignInRedirect({ leadsBack = true, leftBy }: Props) {
 function returnPath(pathname: string, query: Record<string, unknown>): string {
   const roomId = read.text(query.roomId);
   if (roomId) return roomPath(roomId, read.text(query.invite));
-  // The router's path lacks the name of the route group, "(main)", which a path to return to must have.
+  // The path to return to must contain the route group "(main)", which the router leaves out.
   return roomAuthRedirectPathname(`/(main)${pathname === '/' ? '' : pathname}`);
 }

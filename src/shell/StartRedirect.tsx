@@ -1,6 +1,6 @@
 import { Redirect } from 'expo-router';
 
-/** For an address that has no screen on the phone. */
+/** Opens the start page for an address that has no screen on the phone. */
 export function StartRedirect() {
   return <Redirect href="/" />;
 }

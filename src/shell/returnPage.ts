@@ -7,7 +7,10 @@ interface Routes {
   routes: readonly { params?: object; state?: Routes }[];
 }
 
-/** The parameters of the visible page. The router's own hooks would decode them twice. */
+/**
+ * Reads the parameters of the visible page from the navigation state, because the router's own hooks would
+ * decode them twice.
+ */
 function visiblePageParams(root: Routes): Params {
   let params: object | undefined;
   for (let at: Routes | undefined = root; at; ) {
@@ -25,7 +28,8 @@ let remembered: { path: string; href: Href } | null = null;
 
 /**
  * Remembers a page with its parameters, such as the machine and folder of a project. The address of the
- * sign-in page contains only the path, so that nobody can choose the parameters with a link.
+ * sign-in page contains only the path of this page. If it contained the parameters too, anybody could choose
+ * them with a link to the sign-in.
  */
 export function rememberReturnPage(path: string, segments: readonly string[], root: Routes): void {
   remembered = {

@@ -29,7 +29,7 @@ const readyAtOnce = isInitialAppReady({
 
 /**
  * Whether another browser tab has the database files. Waits some seconds for that tab to close before it
- * returns true. Other failures are reported when the files are used.
+ * returns true. Other failures are ignored here, because they are reported when the files are used.
  */
 const isOpenElsewhere = (): Promise<boolean> =>
   claimDatabaseFiles().then(

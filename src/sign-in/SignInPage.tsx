@@ -15,7 +15,6 @@ interface Props {
   titleTestID?: string;
   subtitle?: string;
   children: ReactNode;
-  /** Shown at the lower edge. */
   footer: ReactNode;
 }
 

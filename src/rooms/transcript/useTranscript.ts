@@ -12,8 +12,8 @@ interface Inputs {
   members: readonly RoomMember[];
   currentUserId: string | undefined;
   /**
-   * Whether the person sees the list and all older messages are loaded. Messages that arrive then
-   * are new.
+   * Whether the person sees the list, and the list has caught up with the room. Only messages that
+   * are added after that are announced as new.
    */
   isWatched: boolean;
 }

@@ -1,7 +1,7 @@
 import { createContext } from 'react';
 import type { RoomActivationMode } from '@/model/room/room';
 
-/** The agent whose work mode the picker changes. */
+/** The agent whose work mode can be changed in its chat. */
 export interface RoomAgentModeTarget {
   roomId: string;
   /** May be empty. */

@@ -16,7 +16,7 @@ interface Props
   room: Room;
   agent: RoomWorkspaceAgent;
   presented: boolean;
-  /** The chat screen of the surface. */
+  /** The surface's own chat screen. By default, the phone's. */
   Chat?: ComponentType<ChatScreenProps>;
 }
 
@@ -56,8 +56,8 @@ export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...po
 }
 
 /**
- * The picture of an agent. If it has none, its own initial is shown, not that of its owner: all
- * agents here have the same owner.
+ * The picture of an agent or, without one, the initial of the agent's name. The owner's initial
+ * would be the same for all agents here, because they belong to one person.
  */
 export function WorkspaceAgentAvatar({ agent, size }: { agent: RoomWorkspaceAgent; size: number }) {
   const { name, avatar, ownerAvatar } = agent;

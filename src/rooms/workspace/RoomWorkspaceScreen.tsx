@@ -58,8 +58,8 @@ export function RoomWorkspaceScreen(props: Props) {
   }, [navigation, activeSessionId]);
 
   /**
-   * Set to open the settings of the active agent, as soon as its page is loaded. The value is the
-   * workspace, so that nothing opens if another workspace has replaced it meanwhile.
+   * The workspace in which the person has pressed the button for an agent's settings. The settings
+   * open when the agent's page is loaded, unless another workspace is shown by then.
    */
   const [settingsFor, setSettingsFor] = useState<object | null>(null);
   function openDetails(target: 'room' | 'agent'): void {

@@ -14,7 +14,6 @@ interface Props {
   onPage(page: number): void;
   /** False while another screen covers this one. The pager then does not scroll or call `onPage`. */
   presented: boolean;
-  /** One child for each page. */
   children: ReactNode;
 }
 
@@ -24,8 +23,8 @@ interface Props {
  */
 const REST_MS = 80;
 /**
- * If the pages have stopped between two positions, a finger is still holding them. A distance of up
- * to this part of their width is ignored.
+ * If the pages stop between two positions, a finger is still holding them. Pages that are off their
+ * position by less than this part of their width count as being in position.
  */
 const REST_TOLERANCE = 0.02;
 
@@ -74,7 +73,8 @@ export function WorkspacePager({ page, onPage, presented, children }: Props) {
       scrollEventThrottle={16}
       onLayout={({ nativeEvent: { layout } }) => layout.width > 0 && setWidth(layout.width)}
       onContentSizeChange={(contentWidth) => {
-        // The pager can scroll to a new page only after its content has been measured.
+        // When a page is added, the pager can scroll there only after the wider content has been
+        // measured.
         if (contentWidth !== motion.contentWidth) align();
         motion.contentWidth = contentWidth;
       }}

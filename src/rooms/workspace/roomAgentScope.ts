@@ -18,7 +18,10 @@ export function selectRoomParticipationAgent(
   return own.length === 1 ? (own[0] ?? null) : null;
 }
 
-/** The identity of the agent to which a workspace is restricted. */
+/**
+ * The identity of the agent to which a workspace is restricted. If only the agent's session is
+ * known, the identity is looked up in `agents`.
+ */
 export const resolveScopedAgentIdentity = (
   agents: readonly { sessionId: string; agentIdentityId: string }[],
   scopedSessionId?: MaybeId,

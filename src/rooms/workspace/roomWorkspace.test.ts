@@ -34,6 +34,7 @@ async function start({ replicas = true } = {}) {
 test('the open page stays with a restarted agent, and changes to the group when the agent is removed', async () => {
   const { phone, control, open, tester } = await start();
   const workspace = await open();
+  // There is no page 7, so the last page opens.
   workspace.selectPage(7);
   expect(workspace.getState().activeSessionId).toBe(tester);
 
@@ -110,7 +111,7 @@ test('a room that the service does not find for a while is shown again later', a
   expect(workspace.getState()).toMatchObject({ loadState: 'ready', room: { name: 'Later' } });
 });
 
-test('a failed load is repeated, a late answer is dropped, and the same answer changes nothing', async () => {
+test('a failed load is repeated, a late answer is ignored, and unchanged members are not replaced', async () => {
   const { phone, control, open } = await start({ replicas: false });
   control.next('GET /rooms/r', { type: 'refuse', status: 502 });
   const workspace = await open();

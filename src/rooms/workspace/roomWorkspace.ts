@@ -11,7 +11,9 @@ import {
   type RoomWorkspaceAgent,
 } from './roomWorkspacePages';
 
-/** How a workspace was opened. With a `scoped…` parameter, only that agent has a page. */
+/**
+ * How a workspace was opened. If a `scoped…` parameter names an agent, only this agent has a page.
+ */
 export interface RoomWorkspaceEntrance {
   initialAgentSessionId?: string;
   scopedAgentSessionId?: string;
@@ -29,8 +31,8 @@ export interface RoomWorkspaceState extends RoomWorkspaceData {
 
 /**
  * A room with its pages: first the group conversation, then one page for each of the user's agents.
- * A restarted agent gets another session. Which page is open, and to which agent the workspace is
- * restricted, is therefore remembered by the agent's identity.
+ * A restarted agent gets another session. The workspace therefore remembers agents by their
+ * identity: the one whose page is open, and the only one that may have a page.
  */
 export function createRoomWorkspace(
   accountId: string,
@@ -56,11 +58,13 @@ export function createRoomWorkspace(
   }
 
   /**
-   * If an agent has got a new session, keeps the unsent text of the old one, which will be deleted.
+   * When an agent was restarted, its old session will be deleted. Keeps the unsent text of this
+   * session for the new one.
    */
   function keepUnsentText(from: RoomWorkspaceAgent[], to: RoomWorkspaceAgent[]): void {
     for (const { membershipId, sessionId } of from) {
       const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;
+      // If `next` is a deleted session, `to` is older than `from`, and nothing was restarted.
       if (next && next !== sessionId && !isChatSessionDeleted(next))
         keepDraftForNextSession(accountId, sessionId);
     }
@@ -76,8 +80,8 @@ export function createRoomWorkspace(
       agents.find(({ sessionId }) => sessionId === wanted) ??
       agents.find(({ agentIdentityId }) => lastIdentity && agentIdentityId === lastIdentity) ??
       null;
-    // The stored members may not have the wanted agent yet. Keep its session until the service has
-    // answered.
+    // The wanted agent may be missing in the stored members. Its session therefore stays selected
+    // until the service has answered.
     const activeSessionId = activeAgent?.sessionId ?? (loaded.hasAsked ? null : wanted);
     shown.setState({ ...loaded, agents, activeSessionId, activeAgent });
   }

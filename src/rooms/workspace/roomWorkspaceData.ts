@@ -23,7 +23,10 @@ interface RoomWorkspacePorts {
   listed: ListedRoom;
 }
 
-/** Loads a workspace on the phone: from the list of rooms, then the store, then the service. */
+/**
+ * Loads a workspace on the phone. First shows what the list of rooms contains, then the stored
+ * room, and then the service's answer.
+ */
 export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
   const { accountId, roomId, isSignedIn, client, store, listed } = ports;
   const summary = listed.get();
@@ -47,6 +50,8 @@ export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
       if (!isWanted()) return;
       const fetched = { ...answer, members };
       show(fetched, true);
+      // If the room is no longer stored after the first load, it was deleted and must not be stored
+      // again.
       const onlyIfStored = hasFetched;
       hasFetched = true;
       await storeFetchedRoom(store, accountId, fetched, { onlyIfStored }).catch(() => {});

@@ -32,11 +32,12 @@ interface RoomParts {
 interface RoomWorkspaceReader {
   roomId: string;
   isSignedIn(): boolean;
-  /** Shown before anything is loaded. */
+  /** What the app already knows about the room. Shown until something newer is loaded. */
   known: RoomParts | null;
   /**
    * Calls `show` for each part once it is loaded. `isNewest`: whether the part comes from the
-   * service.
+   * service. `isWanted`: whether the result is still needed. `held`: the data that is shown
+   * already.
    */
   read(
     show: (parts: RoomParts, isNewest: boolean) => void,
@@ -47,7 +48,7 @@ interface RoomWorkspaceReader {
   isLost(failure: unknown): boolean;
   /** Deletes the stored data of a room that the person can't see. */
   forget?(failure: unknown): Promise<void>;
-  /** Calls `reload` for changes that send no room event. */
+  /** Calls `reload` when the room has changed without a room event. */
   watch?(reload: () => void, getShown: () => RoomWorkspaceData): () => void;
   /**
    * Whether a loading state is shown during a retry. If not, the error stays until the retry has
@@ -129,8 +130,9 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
     },
 
     /**
-     * Follows the room's changes, even while another screen covers the workspace. On that screen,
-     * an agent may be restarted and its old session deleted.
+     * Follows the room's changes, even while another screen covers the workspace. An agent may be
+     * restarted on that screen. Its page here must then change to the new session, because the old
+     * one is deleted.
      */
     start(): void {
       const reload = () => void load();

@@ -2,7 +2,7 @@ import type { ProfileAvatar } from '@/model/account/authUser';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { linkedAgentSessionId } from '@/rooms/roomMemberRules';
 
-/** One of the user's agents in a room. Each has a page with its private chat. */
+/** One of the user's agents in a room. Each agent has a page with its private chat. */
 export interface RoomWorkspaceAgent {
   membershipId: string;
   /** May be empty. */
@@ -47,6 +47,10 @@ export const getRoomWorkspaceSessionIdAtPage = (
   page: number,
 ): string | null => sessionIds[Math.min(page, sessionIds.length) - 1] ?? null;
 
+/**
+ * What the details button in the header opens: the settings of the agent whose page is open, or
+ * those of the room.
+ */
 export const getRoomWorkspaceHeaderDetailsTarget = (
   showsDetailsInline: boolean,
   activeSessionId: string | null,

@@ -1,6 +1,6 @@
 import { Redirect } from 'expo-router';
 
-/** Replaces the screen for voice calls on the desktop. Only the phone makes calls. */
+/** The desktop has this route in place of the screen for voice calls, because only the phone makes calls. */
 export default function RetiredVoiceRoute() {
   return <Redirect href="/" />;
 }

@@ -58,7 +58,7 @@ async function signedIn(timeoutMs?: number) {
       getToken: () => store.getState().token,
       getRefreshToken: () => store.getState().refreshToken,
       getUser: () => store.getState().user,
-      login: (...session) => store.getState().login(...session),
+      login: (...signIn) => store.getState().login(...signIn),
       logout: () => store.getState().logout(),
     },
     timeoutMs,

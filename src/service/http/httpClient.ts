@@ -42,7 +42,7 @@ interface AuthBinding {
   getToken(): string | null;
   getRefreshToken(): string | null;
   getUser(): AuthUser | null;
-  /** Called after each successful request, with the id of the signed-in user. */
+  /** Called after each successful request of the signed-in user. It proves that the account still exists. */
   noteServed?(userId: string): void;
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   logout(): Promise<void>;
@@ -54,7 +54,7 @@ export interface ApiClientOptions {
   auth?: AuthBinding;
   /** Additional fields for the body of the refresh request. */
   getRefreshBody?(): Record<string, unknown>;
-  /** Replaces the refresh request. */
+  /** If given, this function gets the new tokens, and no refresh request is sent. */
   refreshAccessToken?(): Promise<RefreshAnswer>;
   /** How long to wait for an answer. 0 or less: no limit. */
   timeoutMs?: number;
@@ -117,15 +117,15 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
    * Requests a new access token. If the person has signed out or changed the account meanwhile, the result
    * is ignored.
    */
-  function startRenewal(session: AuthBinding, refreshToken: string): Renewal {
+  function startRenewal(account: AuthBinding, refreshToken: string): Renewal {
     const refreshTokens = [refreshToken];
-    const isCurrent = () => hasOneOf(session, refreshTokens);
+    const isCurrent = () => hasOneOf(account, refreshTokens);
 
     async function refresh(): Promise<RefreshAnswer> {
       if (refreshAccessToken) return refreshAccessToken();
       const answer = await requestRefresh(refreshToken);
       if (answer.status !== 401 && answer.status !== 403) return parseAnswer(answer);
-      if (isCurrent()) await session.logout();
+      if (isCurrent()) await account.logout();
       throw sessionExpired();
     }
 
@@ -136,8 +136,8 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
 
       const nextRefreshToken = answer.refreshToken || refreshToken;
       refreshTokens.push(nextRefreshToken);
-      const user = readAuthUser(answer.user) ?? session.getUser();
-      if (user) await session.login(answer.token, nextRefreshToken, user);
+      const user = readAuthUser(answer.user) ?? account.getUser();
+      if (user) await account.login(answer.token, nextRefreshToken, user);
       return answer.token;
     }
 
@@ -247,7 +247,7 @@ export const { api, authApi } = createApiClient({
     },
     getUser: () => useAuthStore.getState().user,
     noteServed: noteAccountExists,
-    login: (...session) => useAuthStore.getState().login(...session),
+    login: (...signIn) => useAuthStore.getState().login(...signIn),
     // The client signs out because the service has refused the tokens. The sign-in screen then tells the
     // person why.
     logout() {

@@ -59,7 +59,6 @@ export function getPublicSiteUrl(): string {
   return PUBLIC_SITE_URL;
 }
 
-/** A page of the public site. */
 export const siteAddress = (path: string): string => PUBLIC_SITE_URL.replace(/\/+$/, '') + path;
 
 export function getWebAppUrl(): string {
@@ -79,11 +78,14 @@ export function isCanonicalWebAppHost(): boolean {
   return false;
 }
 
-/** Checks the service's address again if none is stored, or if the stored one is a week old. */
+/**
+ * Stores the built-in address if a server answers there. Does nothing if an address was stored within the
+ * last week.
+ */
 export async function ensureDetected(): Promise<void> {
   await loaded;
-  // If the build sets the server's address, that address is not stored. Otherwise, a developer who starts
-  // the service on another port would still get the old address.
+  // If the build sets the server's address, that address is not stored. A developer who then starts the
+  // service on another port would still get the stored address.
   if (SERVER_IS_GIVEN) return;
   if (current && Date.now() - current.detectedAt < VALID_FOR_MS) return;
   const { url } = SERVERS.cn;

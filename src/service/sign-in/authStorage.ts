@@ -13,13 +13,13 @@ interface AuthRecord {
 type StoredTokens = Omit<AuthRecord, 'user'> & { userId: string | null };
 
 /**
- * Stores the tokens of a sign-in in the keychain. The user record may be too large for the keychain, so it
- * is stored in the plain (unencrypted) store. The tokens are stored with their user's id. If the app is
- * closed between the two writes, this id does not match the user record, and nobody is signed in.
+ * Stores the tokens of a sign-in in the keychain. The user record may be too large for the keychain, so it is
+ * stored in the plain (unencrypted) store. The tokens are stored with their user's id. If the app is closed
+ * between the two writes, this id does not match the user record, and nobody is signed in.
  *
  * Earlier versions of the app stored tokens and user together in the plain store, under the same key. The
- * tokens in this earlier record are used until newer ones are in the keychain. Its user is used until the
- * new user record is written, which a full disk may delay.
+ * tokens in this earlier record are used until newer ones are in the keychain. A full disk may delay the new
+ * user record. Until that record is written, the user in the earlier record counts.
  */
 export function createKeychainAuthStorage(
   keychain: KeyValueStore,
@@ -48,8 +48,8 @@ export function createKeychainAuthStorage(
       const user: AuthUser | null = userText
         ? JSON.parse(userText)
         : (JSON.parse(earlierText || 'null')?.user ?? null);
-      const isOneSignIn = userId === (user?.id ?? null);
-      return isOneSignIn ? JSON.stringify({ ...tokens, user } satisfies AuthRecord) : null;
+      const belongTogether = userId === (user?.id ?? null);
+      return belongTogether ? JSON.stringify({ ...tokens, user } satisfies AuthRecord) : null;
     },
     async setItem(key, text) {
       const { token, refreshToken, user }: AuthRecord = JSON.parse(text);
@@ -59,8 +59,8 @@ export function createKeychainAuthStorage(
       await removeEarlierRecord(key);
     },
     async removeItem(key) {
-      // One successful removal is enough to sign the person out. All removals begin at once, so that a
-      // locked keychain does not delay the others.
+      // One successful removal is enough to sign the person out. All three begin at once, so that a locked
+      // keychain does not delay the other two.
       await Promise.all([
         keychain.removeItem(key),
         documents.removeItem(userKey(key)),
@@ -75,16 +75,19 @@ export const authStorage: KeyValueStore = secrets.isKeychain
   ? createKeychainAuthStorage(secrets, keyValue)
   : keyValue;
 
-const TRIAL_KEY = 'vantorel_auth_trial';
-const TRIAL_SIZE = 8192;
+const TEST_WRITE_KEY = 'vantorel_auth_trial';
+const TEST_WRITE_SIZE = 8192;
 const RETRY_PAUSES_MS = [10, 30];
 
 /**
  * Throws an error if nothing can be saved, for example because the disk is full. Call this before a request
- * with a sign-in code. A code works only once, and a sign-in that cannot be stored is undone: the person
- * would need another code.
+ * with a sign-in code, because a code works only once. If the sign-in could not be stored afterwards, the
+ * person would need another code.
  */
 export async function ensureCanSave(): Promise<void> {
-  await retryStorage(() => keyValue.setItem(TRIAL_KEY, ' '.repeat(TRIAL_SIZE)), RETRY_PAUSES_MS);
-  await keyValue.removeItem(TRIAL_KEY);
+  await retryStorage(
+    () => keyValue.setItem(TEST_WRITE_KEY, ' '.repeat(TEST_WRITE_SIZE)),
+    RETRY_PAUSES_MS,
+  );
+  await keyValue.removeItem(TEST_WRITE_KEY);
 }

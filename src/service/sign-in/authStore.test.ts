@@ -36,7 +36,8 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.useRealTimers();
-  // Otherwise, a sign-out whose record can't be removed would go on trying during the next test files.
+  // A sign-out goes on trying until it can remove its record. This lets it succeed before the next test file
+  // begins.
   for (const failures of allFailures.splice(0)) failures.removeItem = 0;
 });
 

@@ -12,8 +12,8 @@ import { authStorage } from '@/service/sign-in/authStorage';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /**
- * On the desktop, the program around the window has the real tokens. This store then contains this text
- * instead, which is never sent.
+ * On the desktop, the program around the window has the real tokens. In their place, the store contains this
+ * text, which is never sent.
  */
 export const DESKTOP_RENDERER_AUTH_SENTINEL = '__desktop_main_authenticated__';
 
@@ -35,7 +35,6 @@ export interface AuthState extends AuthSession {
   logout(): Promise<void>;
   /** Resolves when all writes that have begun are finished. Never rejects. */
   flushStorage(): Promise<void>;
-  /** Restores the sign-in from the stored record, if there is one. */
   loadFromStorage(): Promise<void>;
 }
 
@@ -109,6 +108,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       const isRenewal = isAuthenticated && oldUser?.id === user.id;
       try {
         await keep(write, isRenewal);
+        // This status also means that nothing is wrong.
         report('missing');
       } catch (error) {
         if (isRenewal) return;
@@ -137,7 +137,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       await get().flushStorage();
       const before = get();
       const [status, record] = await readRecord(storage);
-      // If somebody has signed in or out while the record was read, it is out of date.
+      // If somebody has signed in or out meanwhile, the record is out of date.
       if (get() !== before) return;
       report(status);
       if (!record) return;
@@ -147,8 +147,8 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
 }
 
 /**
- * Removes the stored record. If that fails, the record is overwritten with an empty one. Otherwise, the
- * user would be signed in again at the next start.
+ * Removes the stored record, with which the user would be signed in again at the next start. If the removal
+ * fails, the record is overwritten with an empty one.
  */
 async function forget(storage: KeyValueStore): Promise<void> {
   try {

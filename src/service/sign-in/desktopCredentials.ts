@@ -18,8 +18,8 @@ async function unavailable(_request: unknown): Promise<never> {
 }
 
 /**
- * No desktop program supports signing in yet. These functions throw an error, so that no tokens get into
- * the window.
+ * Signing in through the program around the window. No such program supports this yet, so these functions
+ * only throw an error. The window itself must not get any tokens.
  */
 export const requestDesktopPhoneCode = unavailable;
 export const loginWithDesktopPhone = unavailable;

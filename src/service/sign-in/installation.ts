@@ -47,7 +47,7 @@ export function getHydratedInstallationId(): string | null {
   return hydrated;
 }
 
-/** The name of this device in the list of the account's devices. */
+/** The platform and the name of this device for the list of the account's devices. */
 export function describeDevice(
   product: Surface,
   phone: Os,

@@ -16,7 +16,6 @@ import {
 import { getAuthDeviceMetadata } from '@/service/sign-in/installation';
 import type { GuestNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
-/** The service's public settings for signing in. */
 export interface AuthPublicConfig {
   /** If set, the person has to solve a captcha before a code is sent. */
   tencentCaptchaAppId: string | null;
@@ -60,8 +59,8 @@ export function isPhoneLoginCodeComplete(code: string): boolean {
 const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g, '');
 
 /**
- * Returns the digits of a typed or pasted phone number. Do not limit the length of the field itself: spaces
- * would count, too.
+ * Returns the digits of a typed or pasted phone number. The field itself must have no maximum length, because
+ * spaces would count too.
  */
 export function readPhoneLoginNumber(text: string): string {
   const digits = digitsOf(text);
@@ -124,7 +123,7 @@ export interface GuestRoomVerification {
   scopedRoomId?: string;
   /** Set to accept an invitation to this room. */
   scopedInviteRoomId?: string;
-  /** Only verifies the phone number. The person joins the room later. */
+  /** Set to only verify the phone number. The person joins the room later. */
   deferScopedInviteJoin?: boolean;
   /** The person's message to those who approve new members. */
   scopedJoinMessage?: string;
@@ -156,7 +155,7 @@ export function verifyScopedRoom(
     phone: internationalPhone(phone),
     code,
     rememberBrowser: false,
-    // An undefined field is left out of the JSON text.
+    // Empty texts become undefined, so that the JSON text does not contain these fields.
     roomId: scopedInviteRoomId || undefined,
     message: options.scopedJoinMessage?.trim() || undefined,
   };
@@ -170,7 +169,6 @@ const SEND_FAILURES = {
   failure_unreachable: 'error_send_code_network',
 } as const satisfies Record<Outage, string>;
 
-/** The key of the text that explains why no code was sent. */
 export function getSendCodeErrorTranslationKey(error: unknown) {
   const outage = outageOf(error);
   return outage ? SEND_FAILURES[outage] : 'error_send_code';
@@ -194,7 +192,6 @@ const VERIFY_FAILURES = {
   room_browser_session_limit_reached: 'room_browser_session_limit_reached',
 } as const;
 
-/** The key of the text that explains why a code was not accepted. */
 export function getVerifyCodeErrorTranslationKey(error: unknown) {
   return (
     lookUp(DESKTOP_FAILURES, textField(error, 'code')) ??

@@ -8,7 +8,7 @@ import { apiPath } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
 import { makeChange, makeOrFind } from '@/service/makeChange';
 
-/** The account requests that the sign-in needs. `profileAccountClient` has all account requests. */
+/** The account requests that the sign-in needs. `profileAccountClient` contains these and all others. */
 
 export async function getProfile(): Promise<AuthUser> {
   return readMember(await authApi('/auth/me'), 'user', readAuthUser);

@@ -26,7 +26,7 @@ export interface QrLoginAnswer {
  */
 export const qrLoginDeepLink = (qrId: string): string => `qr:${qrId}`;
 
-/** Asks the service for an id with which a phone can sign this device in. */
+/** Asks the service for the id to show as a QR code. A phone that scans the code can sign this device in. */
 export async function createQrLogin(): Promise<string> {
   const device = await getAuthDeviceMetadata();
   await ensureCanSave();

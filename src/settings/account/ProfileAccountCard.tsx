@@ -15,7 +15,10 @@ import { signOut } from './signOut';
 
 interface Props {
   user: AuthUser;
-  /** Called when the rows have been unfolded, because they may be below the edge of the screen. */
+  /**
+   * Called when the rows have been unfolded. They may be below the edge of the screen, so the screen has to
+   * scroll there.
+   */
   onUnfolded(): void;
 }
 

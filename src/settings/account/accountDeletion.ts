@@ -56,7 +56,8 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
     let outcome = await attempt(operation);
     while (outcome === 'unknown' && performance.now() < giveUpAt) {
       await delay(PAUSE_MS);
-      // If somebody else has signed in meanwhile, the request would delete that person's account.
+      // If somebody else has signed in meanwhile, the request is not repeated, because it would delete that
+      // person's account.
       outcome = isSignedIn(accountId) ? await attempt(operation) : 'deleted';
     }
     return outcome;
@@ -66,7 +67,7 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
     ...readable(store),
 
     async deleteAccount(): Promise<void> {
-      // The confirmation dialog may still be open after the person was signed out.
+      // The person may have been signed out while the confirmation dialog was open.
       if (getState().deleting || !isSignedIn(accountId)) return;
       setState({ deleting: true });
       operationId ??= randomUUID();
@@ -92,8 +93,8 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
 }
 
 /**
- * Removes the account from this device as soon as the account is signed out. If the deletion note no longer
- * exists then, the account was not deleted, and its data stays.
+ * Removes the account from this device as soon as the account is signed out. If the account turns out to
+ * exist still, the note of its deletion (`deletionNote.ts`) is removed before that, and the data stays.
  */
 function removeOnceSignedOut(accountId: string): void {
   const unsubscribe = useAuthStore.subscribe(removeIfSignedOut);
@@ -108,10 +109,11 @@ function removeOnceSignedOut(accountId: string): void {
 
 /**
  * Called at the start of the app. If the app was closed while an account was being deleted, the account's
- * drafts and unsent messages are still on the device, and are deleted now.
+ * drafts and unsent messages are still on the device. They are deleted as soon as the account is signed out.
  */
 export async function finishDeletion(): Promise<void> {
-  // While the phone is locked, the app can't read who is signed in.
+  // While the phone is locked, the app can't read who is signed in. This function runs again after the phone
+  // was unlocked.
   if (useAuthRecovery.getState().issue === 'credential-store-unavailable') return;
   await restoreDeletionNote();
   const accountId = notedDeletion();

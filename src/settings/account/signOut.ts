@@ -5,7 +5,8 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/localData';
 
 /**
- * Signs an account out. The service is told first, because this needs the tokens, which are then deleted.
+ * Signs an account out. First tells the service, because this request needs the tokens. Then deletes the
+ * tokens and the account's data from this device.
  */
 export async function signOut(accountId: string): Promise<void> {
   // Drafts and unsent messages are deleted before the first `await`. Otherwise they would stay if the app
@@ -19,8 +20,9 @@ export async function signOut(accountId: string): Promise<void> {
 }
 
 /**
- * Removes an account from this device, with its drafts and unsent messages. (These are kept if the sign-in
- * has only expired.) If somebody else has signed in meanwhile, that person stays signed in.
+ * Removes an account from this device, with its drafts and unsent messages. If somebody else has signed in
+ * meanwhile, that person stays signed in. Not for a sign-in that has only expired, because drafts and unsent
+ * messages must survive that.
  */
 export async function removeAccountFromDevice(accountId: string): Promise<void> {
   const { user, logout } = useAuthStore.getState();

@@ -11,7 +11,8 @@ export interface OfficialRoomTarget {
 }
 
 /**
- * "invite" means that nobody can join the room directly. The page of the invitation then says what to do.
+ * "invite": the person can't join with one press, for example because new members need an approval. The page
+ * of the invitation opens and says what to do.
  */
 export type OfficialRoomOutcome = 'joined' | 'pending_approval' | 'invite';
 

@@ -14,7 +14,6 @@ export type OfficialRoomRoute =
   | { pathname: '/(main)/room-workspace'; params: { roomId: string } }
   | { pathname: '/spaces/[roomId]'; params: { roomId: string; invite: string } };
 
-/** Joins the support room with one press. */
 export function createOfficialRoomJoin(open: (route: OfficialRoomRoute) => void) {
   const store = createStore<OfficialRoomJoinState>()(() => ({ joining: false, notice: null }));
   const { getState, setState } = store;

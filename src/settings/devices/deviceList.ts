@@ -12,7 +12,6 @@ import { refreshProfileDevices } from '@/sync/account/refreshProfileDevices';
 export interface DeviceListState {
   open: boolean;
   failed: boolean;
-  /** The ids of the devices that are being signed out. */
   revoking: readonly string[];
 }
 

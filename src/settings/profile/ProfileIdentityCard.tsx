@@ -13,7 +13,7 @@ import type { ProfileEditor } from './profileEditor';
 
 const LONGEST_NICKNAME = 40;
 
-/** The person's picture and nickname; a press on either changes it. */
+/** The person's picture and nickname. Each can be pressed to change it. */
 export function ProfileIdentityCard({ user, editor }: { user: AuthUser; editor: ProfileEditor }) {
   const { t } = useTranslation();
   const { editing, draft, saving, avatarBusy } = useModelState(editor);

@@ -16,7 +16,7 @@ export interface ProfileEditorState {
   initialName: string;
   draft: string;
   saving: boolean;
-  /** From opening the picker until the picture is stored. */
+  /** True from the opening of the picker until the picture is stored. */
   avatarBusy: boolean;
 }
 
@@ -95,8 +95,8 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Depend
     async saveNickname(): Promise<void> {
       const { saving, initialName, draft } = getState();
       if (saving) return;
-      // An unchanged name is not sent: another device may have changed it meanwhile. Saving a provisional
-      // name confirms it, even unchanged.
+      // An unchanged name is not sent, because it would replace a name that another device has saved
+      // meanwhile. A provisional name is sent even if it is unchanged, because this confirms the name.
       const isProvisional = signedInUser()?.nameSetupRequired;
       if (draft && draft === initialName && !isProvisional) return setState({ editing: false });
       setState({ saving: true });

@@ -27,7 +27,10 @@ export interface AppUpdateInputs extends AppUpdaterState {
 
 export interface AppUpdateState {
   status: AppUpdateStatus;
-  /** False for an update over the air, which is installed without the person's help. */
+  /**
+   * Whether a dot points to the update. An update over the air needs none, unless the service refuses the
+   * installed version.
+   */
   hasUpdateBadge: boolean;
   /** Whether there is a button that opens the download page or the store. */
   offersInstaller: boolean;
@@ -64,7 +67,7 @@ export function resolveAppUpdateState(inputs: AppUpdateInputs, t: TFunction): Ap
   const hasNothingToLoad =
     status === 'unsupported' ||
     status === 'not-available' ||
-    // This updater has not checked, but another one has.
+    // This updater has not checked, but another one has found nothing.
     (status === 'idle' && inputs.updatesState.checked);
   const required = isNativeBuildUpgradeRequired(compatibility) || (blocked && hasNothingToLoad);
   const offered = getNativeReleaseVersionForPlatform(release, os);

@@ -8,14 +8,17 @@ import { restartBetweenWrites } from '@/storage/database/database';
 import { fetchNativeRelease } from './nativeRelease';
 import { getOtaUpdateVersionLabel } from './versionLabels';
 
-/** The results of this updater's own checks and downloads. */
+/**
+ * What this updater has found and downloaded. The state of `Updates` also includes the work of other
+ * updaters.
+ */
 export interface AppUpdaterState {
   manualStatus: 'idle' | 'checking' | 'downloading' | 'downloaded' | 'not-available' | 'error';
   foundLabel: string | null;
   releaseCheckFailed: boolean;
 }
 
-/** How long to wait after the start of the app, which has more urgent requests then. */
+/** The automatic check waits this long, because the app has more urgent requests at its start. */
 const AUTO_CHECK_DELAY_MS = 3500;
 
 /**
@@ -40,8 +43,8 @@ export function createAppUpdater(updates: Updates) {
     setState({ manualStatus: 'checking' });
     try {
       const offered = await updates.check().catch((error) => {
-        // After a failed check, the next tab bar checks again. A failed download is not repeated
-        // automatically, because it may be large.
+        // After a failed check, the updater of the next tab bar that opens checks again. A failed download is
+        // not repeated automatically, because it may be large.
         checkedAutomatically.delete(updates);
         throw error;
       });

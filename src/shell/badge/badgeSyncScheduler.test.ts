@@ -46,7 +46,7 @@ test.each<[what: string, requests: Request[], runsBegin: number[]]>([
     setTimeout(() => (wait === 'now' ? scheduler.runNow() : scheduler.schedule(wait)), at);
   }
   await vi.runAllTimersAsync();
-  // A timer without delay fires with the next millisecond.
+  // A timer without delay fires a millisecond later, so the times are rounded.
   expect(began.map((at) => Math.round(at / 10) * 10)).toEqual(runsBegin);
 });
 

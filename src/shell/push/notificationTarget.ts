@@ -8,7 +8,10 @@ export interface NotificationTarget {
 
 const textOf = (value: unknown) => (typeof value === 'string' && value ? value : undefined);
 
-/** Reads the target from a notification's data or a route's parameters. An id must be a single text. */
+/**
+ * Reads the target from a notification's data or a route's parameters. An id that is not a single text is
+ * ignored.
+ */
 export function readNotificationTarget(data: unknown): NotificationTarget {
   const { roomId, sessionId } = (data ?? {}) as Record<string, unknown>;
   return { roomId: textOf(roomId), sessionId: textOf(sessionId) };

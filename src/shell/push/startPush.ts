@@ -24,7 +24,7 @@ const register = (provider: string, token: string): Promise<void> =>
 function listenToSystem(): (() => void)[] {
   const handled = new Set<string>();
 
-  // The notification that started the app can be reported twice.
+  // The system can report the notification that started the app twice. It is opened only once.
   function open({ id, data }: OpenedNotification): void {
     if (id && handled.has(id)) return;
     if (id) handled.add(id);
@@ -44,8 +44,8 @@ function listenToSystem(): (() => void)[] {
   return [
     systemPush.onReceived(() => scheduleNativeBadgeSync()),
     systemPush.onOpened((notification) => {
-      // Otherwise the system would report this notification again after the next renewal of the access
-      // token.
+      // Removes the notification from the system, which would report it again after the next renewal of the
+      // access token.
       systemPush.takeLastOpened();
       open(notification);
     }),
@@ -56,8 +56,8 @@ function listenToSystem(): (() => void)[] {
 }
 
 /**
- * Opens notifications that arrive through JPush. Needed also while nobody is signed in: unlike the system,
- * JPush doesn't keep an opened notification until the app listens.
+ * Opens notifications that arrive through JPush. The app must listen even while nobody is signed in, because
+ * JPush, unlike the system, doesn't keep an opened notification until somebody listens.
  */
 export function listenToJPush(): () => void {
   if (!jpush) return () => {};

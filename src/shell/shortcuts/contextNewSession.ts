@@ -11,6 +11,7 @@ interface Situation {
   pathname: string;
   sessions: readonly Session[];
   hasOpenModal: boolean;
+  /** True on the desktop, where this shortcut creates no session. */
   desktopControlSurface: boolean;
 }
 

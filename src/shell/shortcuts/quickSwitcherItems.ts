@@ -16,6 +16,7 @@ export type QuickSwitcherItem = { title: string; subtitle: string } & (
   | { kind: 'project'; machineId: string; workDir: string }
 );
 
+/** How many sessions, projects and machines are searched, and how many results are shown. */
 const MOST = { sessions: 30, projects: 20, machines: 20, shown: 24 };
 
 interface Account {

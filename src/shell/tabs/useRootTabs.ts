@@ -11,8 +11,8 @@ import {
 import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
 
 /**
- * The tab that was just pressed. Each root screen has its own tab bar, so the focus moves to the next
- * screen's bar.
+ * The tab that was just pressed. Each root screen has its own tab bar, so a screen reader's focus has to move
+ * to the bar of the screen that opens.
  */
 let tabToFocus: MobileRootTab | null = null;
 

@@ -13,8 +13,8 @@ interface Props {
 }
 
 /**
- * The two ways to approve a computer's sign-in: by phone number or by QR code. A QR code stays valid while it
- * is hidden.
+ * The two ways to approve a computer's sign-in: by phone number or by QR code. While the QR code is hidden,
+ * it stays mounted, because a phone may still approve it.
  */
 export function ApprovalMethods({ intentId, login, onApproved }: Props) {
   const { t } = useTranslation();

@@ -20,7 +20,10 @@ import type { Tone } from '@/ui/theme/tones';
 import { typography } from '@/ui/theme/typography';
 import { useModel } from '@/ui/useModel';
 
-/** The screen on which a person approves a computer's sign-in. This device is not signed in itself. */
+/**
+ * The screen on which a person approves a computer's sign-in. This does not sign in the device with this
+ * screen.
+ */
 export function DeviceAuthorizationScreen() {
   const { t } = useTranslation();
   const [intentId] = [useLocalSearchParams<{ intentId?: string | string[] }>().intentId].flat();

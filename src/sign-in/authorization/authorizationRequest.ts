@@ -7,7 +7,8 @@ import { offerScopedNicknameSetup } from '@/service/sign-in/nicknameSetup';
 /**
  * loading ─┬─▶ open ─ by phone code or by QR code ─▶ approved
  *    ▲     ├─▶ expired
- *    └─────┴─▶ failed
+ *    │     └─▶ failed ─┐
+ *    └── another try ──┘
  */
 export type AuthorizationState =
   | { phase: 'loading' | 'expired' | 'approved' }

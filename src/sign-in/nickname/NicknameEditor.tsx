@@ -27,7 +27,8 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
         </Text>
         <View style={styles.group}>
           <Field
-            // Not on a touch screen, where the first tap selects the name and opens the keyboard.
+            // On a touch screen, the field gets the focus only from a tap, which also selects the name and
+            // opens the keyboard.
             autoFocus={hasFinePointer()}
             label={t('profile_nickname')}
             value={name}

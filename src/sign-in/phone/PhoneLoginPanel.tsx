@@ -16,12 +16,10 @@ import { Text } from '@/ui/Text';
 import { metrics } from '@/ui/theme/metrics';
 
 interface Props {
-  /** The digits of the number, without the country code. */
   phone: string;
   setPhone: (phone: string) => void;
   code: string;
   setCode: (code: string) => void;
-  /** Seconds until another code may be requested. */
   countdown: number;
   sendingCode: boolean;
   loading: boolean;

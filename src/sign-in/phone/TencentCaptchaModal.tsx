@@ -13,7 +13,6 @@ interface Props {
   appId: string;
   onClose: () => void;
   onVerified: (ticket: string, randstr: string) => void;
-  /** Called if the captcha could not be shown. */
   onFailed: () => void;
 }
 

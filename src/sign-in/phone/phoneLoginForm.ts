@@ -123,7 +123,8 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
       startCountdown();
     } catch (error) {
       setState({ error: host.translate(getSendCodeErrorTranslationKey(error)) });
-      // The service may now require a captcha, or another one, so its id is requested again.
+      // The service may now require a captcha, or a different one. Its id is therefore requested again at the
+      // next attempt.
       if (!outageOf(error)) setState({ captchaAppId: null });
     } finally {
       setState({ sendingCode: false });

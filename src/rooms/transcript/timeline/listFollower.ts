@@ -3,20 +3,25 @@ import type { ScrollPosition } from '@/platform/steadyScroll/types';
 /** A reader counts as following the conversation if the newest end is nearer than this. */
 const FOLLOWING_DISTANCE = 120;
 /**
- * Over a longer distance than this many view heights, scrolling is not animated, because it would
- * pass undrawn rows.
+ * Scrolling is animated only if the distance is shorter than this many view heights. A longer
+ * animation would pass rows that are not drawn yet.
  */
 const LONGEST_GLIDE = 2;
-/** Messages that follow each other faster than this are not scrolled to with an animation. */
+/**
+ * If a message arrives sooner than this after the previous one, the list jumps to its end without
+ * an animation.
+ */
 const CALM_MS = 600;
-/** The list counts as at rest this long after its last movement by wheel or finger. */
+/** The list counts as at rest when wheel and finger have not moved it for this long. */
 const SETTLED_MS = 160;
 
 interface ListFollowerPorts {
   toEnd(options: { animated: boolean }): void;
-  /** Whether the person sees the list now. */
   isActive(): boolean;
-  /** Whether the reader is at the newest end. Called at first, and whenever this changes. */
+  /**
+   * Tells whether the reader is at or near the newest end. Called for the first position of the
+   * list, and whenever the answer changes.
+   */
   onFollowing(follows: boolean): void;
 }
 
@@ -65,6 +70,10 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
 
   const isCalm = () => performance.now() - lastArrival > CALM_MS;
 
+  /**
+   * When the last block ends, scrolls to the messages that have arrived meanwhile, if the reader is
+   * still near the end.
+   */
   function unblock(block: 'touch' | 'motion' | 'selection'): void {
     if (!blocks.delete(block) || blocks.size > 0) return;
     if (place === 'pinned' ? last.fromEnd > 1 : place === 'near' && hasMissed) pin(isCalm());
@@ -78,7 +87,7 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
   }
 
   return {
-    /** Whether the list is at its end or scrolling there. */
+    /** Whether the list is at its end or scrolling there, and nothing in `blocks` stops it. */
     isPinned: () => place === 'pinned' && blocks.size === 0,
 
     onScroll(position: ScrollPosition, byReader: boolean): void {
@@ -95,10 +104,13 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
       if (hasNews) lastArrival = performance.now();
       if (blocks.size > 0) {
         hasMissed ||= hasNews;
-        // During a touch or a scroll, new messages increase the distance to the end, but the reader
-        // has not moved away. A selection can last longer, so then the distance counts.
+        // New messages increase the distance to the end, although the reader has not moved. During
+        // a touch or a scroll, the place therefore stays the same. A selection can last long, so
+        // the new distance decides.
         moveTo(blocks.has('selection') ? placeAt(position) : place);
       } else if (place === 'pinned') {
+        // If only the heights of rows have changed, the scrolling goes on as it began, with or
+        // without an animation.
         if (position.fromEnd > 1) pin(hasNews ? glidesToNews : glides);
         else moveTo(place);
       } else if (place === 'near' && (hasNews || isSmaller)) pin(glidesToNews);
@@ -107,8 +119,8 @@ export function createListFollower(ports: ListFollowerPorts, opensAt = 0) {
 
     onWheelOrKey: onMotion,
 
-    onTouch(rests: boolean): void {
-      if (rests) blocks.add('touch');
+    onTouch(isTouching: boolean): void {
+      if (isTouching) blocks.add('touch');
       else unblock('touch');
     },
 

@@ -32,7 +32,7 @@ test.each([
     { top: 5000, bottom: 6000 },
     { from: 9, to: 10 },
   ],
-])('of ten rows of 100 px, %j touches %j', (stretch, span) => {
+])('of ten rows of 100 px, those between %j are the rows %j', (stretch, span) => {
   expect(rowsWithin(() => 100, 10, stretch)).toEqual(span);
 });
 

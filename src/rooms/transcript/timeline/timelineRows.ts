@@ -8,7 +8,7 @@ export interface RowSpan {
 
 type HeightOf = (index: number) => number;
 
-/** The estimated height of a row, until it has been drawn. */
+/** Estimates the height of a row that has not been drawn yet. */
 export function estimateRoomMessageHeight({ text, attachments }: RoomMessage): number {
   const height = 70 + 24 * Math.ceil(text.length / 38) + 180 * attachments.length;
   return Math.max(90, Math.min(height, 1800));
@@ -21,9 +21,11 @@ export function estimateRoomMessageHeight({ text, attachments }: RoomMessage): n
  */
 export class RowHeights {
   private readonly measured = new Map<string, number>();
+  /** By which factor the estimates have to be corrected. Null until this is known. */
   private scale: number | null = null;
+  /** The total heights of the first drawn rows: as estimated, and as measured. */
   private estimated = 0;
-  private found = 0;
+  private actual = 0;
 
   of(message: RoomMessage): number {
     return this.measured.get(message.id) ?? (this.scale ?? 1) * estimateRoomMessageHeight(message);
@@ -32,14 +34,14 @@ export class RowHeights {
   measure(message: RoomMessage, height: number): void {
     if (this.scale === null) {
       this.estimated += estimateRoomMessageHeight(message);
-      this.found += height;
+      this.actual += height;
     }
     this.measured.set(message.id, height);
   }
 
   /** Call this after the first rows have been measured. */
   correctEstimates(): void {
-    if (this.found > 0) this.scale ??= this.found / this.estimated;
+    if (this.actual > 0) this.scale ??= this.actual / this.estimated;
   }
 }
 
@@ -49,7 +51,10 @@ export function heightBetween(heightOf: HeightOf, { from, to }: RowSpan): number
   return height;
 }
 
-/** The rows between two positions, measured from the top of the first row. At least one row. */
+/**
+ * Returns the rows between two positions, which are measured from the top of the first row. Always
+ * contains at least one row.
+ */
 export function rowsWithin(
   heightOf: HeightOf,
   count: number,
@@ -63,7 +68,10 @@ export function rowsWithin(
   return { from, to };
 }
 
-/** The span and a single row outside it, from top to bottom. Without such a row, only the span. */
+/**
+ * Adds a single row to a span of rows. If the span already contains the row, returns only the span,
+ * otherwise both in their order on the screen.
+ */
 export function withSingleRow(span: RowSpan, row: number | undefined): [RowSpan, RowSpan?] {
   if (row === undefined || (row >= span.from && row < span.to)) return [span];
   const single = { from: row, to: row + 1 };
