@@ -18,7 +18,7 @@ const POSSIBLY_UNREAD = publishedSessions(`(
     published.attentionCount IS NOT sessions.userState ->> 'lastReadAttentionCount'
     OR published.lastAttentionId IS NOT sessions.userState ->> 'lastReadAttentionId'))`);
 
-/** Queries about all sessions that run often, and therefore don't read every record. */
+/** Queries that look for some of all sessions. They are needed often, so they don't load every record. */
 export function createSessionLookups(opener: () => Promise<Database>) {
   const ids = async (condition: string, ...parameters: string[]): Promise<string[]> => {
     const rows = await (await opener()).all<{ id: string }>(
@@ -42,8 +42,8 @@ export function createSessionLookups(opener: () => Promise<Database>) {
     },
 
     /**
-     * The sessions whose stored conversation is behind the revision in their record, or behind the
-     * `announced` revision.
+     * The sessions of whose conversation some messages are not stored yet: the stored revision is lower than the
+     * one in the session's record, or than the one that its machine has `announced`.
      */
     async getSessionsBehind(
       accountId: string,
