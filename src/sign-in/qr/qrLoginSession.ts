@@ -91,8 +91,8 @@ export function createQrLoginSession(onSignedIn: () => void) {
 }
 
 /**
- * Whether the sign-in page offers a QR code. The code is scanned with a phone, so phones and browser windows as
- * narrow as a phone don't offer it. The desktop offers it at any width.
+ * Whether the sign-in page offers a QR code. The code is scanned with a phone, so phones and browser windows
+ * as narrow as a phone don't offer it. The desktop offers it at any width.
  */
 export const canShowQrLogin = (platform: string, width: number, isDesktop: boolean): boolean =>
   platform === 'web' && (isDesktop || width >= 768);

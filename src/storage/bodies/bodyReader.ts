@@ -34,8 +34,8 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
   },
 
   /**
-   * The messages that meet all given options, in ascending sequence. If there are more than `limit`, the newest
-   * are returned.
+   * The messages that meet all given options, in ascending sequence. If there are more than `limit`, the
+   * newest are returned.
    */
   async getMessages(
     accountId: string,

@@ -101,8 +101,8 @@ export const publishedFields = [
 ] as const;
 
 /**
- * SQL that copies `publishedFields` of those sessions whose conversation is stored. `CAST` is needed because an
- * earlier version stored the revision as a text, and for SQLite any text is greater than any number.
+ * SQL that copies `publishedFields` of those sessions whose conversation is stored. `CAST` is needed because
+ * an earlier version stored the revision as a text, and for SQLite any text is greater than any number.
  */
 const publish = (which: string): string => `
   INSERT INTO personal_session_published_index (accountId, sessionId, ${publishedFields.join(', ')})

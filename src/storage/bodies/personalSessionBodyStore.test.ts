@@ -84,10 +84,18 @@ describe('a delta', () => {
     ['a wrong end', { ...delta(5, { id: 'x' }), toRevision: 8 }, 'delta range does not match'],
     ['no mutation', delta(5), 'delta range does not match mutations'],
     ["another session's change", delta(5, { id: 'x', sessionId: 't' }), 'delta mutation identity'],
-    ["another daemon's change", delta(5, { id: 'x', daemonInstallationId: 'y' }), 'delta authority'],
+    [
+      "another daemon's change",
+      delta(5, { id: 'x', daemonInstallationId: 'y' }),
+      'delta authority',
+    ],
     ['no message', delta(5, { id: 'x', message: undefined }), 'visible mutation requires message'],
     ['a bad state', delta(5, { id: 'x', deliveryState: null as never }), 'invalid delivery state'],
-    ['another data epoch', { ...delta(5, { id: 'x' }), dataEpoch: 1 }, 'invalid personal authority'],
+    [
+      'another data epoch',
+      { ...delta(5, { id: 'x' }), dataEpoch: 1 },
+      'invalid personal authority',
+    ],
     ["another message's sequence", delta(5, { id: 'x' }, { id: 'y', sequence: 1 }), 'UNIQUE'],
   ])('with %s changes nothing', async (_, refused, message) => {
     await store.applyDelta('u', delta(0, ...five));

@@ -33,8 +33,8 @@ afterAll(() => rmSync(directory, { recursive: true }));
 
 /**
  * Starts the writer and kills it a moment after it has printed `afterLines` lines. The first line is printed
- * before the database is opened, so with 1 the writer is killed while it opens the database. Returns everything
- * that the writer has reported.
+ * before the database is opened, so with 1 the writer is killed while it opens the database. Returns
+ * everything that the writer has reported.
  */
 async function writeUntilKilled(
   databaseDirectory: string,

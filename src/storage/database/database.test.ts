@@ -98,7 +98,10 @@ describe('opening', () => {
       'an indexed column',
       'DROP INDEX idx_sessions_last_activity; ALTER TABLE sessions DROP COLUMN lastActivityAt',
     ],
-    ['nothing but has a dropped index', 'CREATE INDEX idx_personal_body_state_lru ON sessions (id)'],
+    [
+      'nothing but has a dropped index',
+      'CREATE INDEX idx_personal_body_state_lru ON sessions (id)',
+    ],
   ])(
     'a file that lacks %s becomes like a new one, and the next start changes nothing',
     async (_, spoil) => {

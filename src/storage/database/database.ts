@@ -77,8 +77,8 @@ export function restartBetweenWrites(restart: () => Promise<void>): Promise<void
 }
 
 /**
- * Stores a position in a list, unless rows before that position were lost (see `watchForLoss`). Asks `isIntact`
- * inside the transaction, because the transaction itself may be the first to notice a loss.
+ * Stores a position in a list, unless rows before that position were lost (see `watchForLoss`). Asks
+ * `isIntact` inside the transaction, because the transaction itself may be the first to notice a loss.
  */
 export const writePosition = (
   connection: Database,

@@ -43,7 +43,9 @@ export async function openLastingDatabase(
   /** The database in memory, while it replaces the file. */
   let memory: Database | null = null;
 
-  /** Called with a failure when a full disk keeps changes in memory. Called without one when they are written. */
+  /**
+   * Called with a failure when a full disk keeps changes in memory, and without one when these are written.
+   */
   const onHolding = (failure: unknown) => {
     if (failure) noteUnsaved('changes', failure, async () => (await current).save());
     else noteSaved('changes');

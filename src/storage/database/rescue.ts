@@ -31,8 +31,8 @@ const GROUPS = [
 ];
 
 /**
- * Exceptions: these tables keep their rows even if another table of their group is missing, because each row is
- * complete by itself. Files of an early version lack some of the tables.
+ * Exceptions: these tables keep their rows even if another table of their group is missing, because each row
+ * is complete by itself. Files of an early version lack some of the tables.
  */
 const INDEPENDENT = ['session_deletions', 'sessions', 'machines', 'projects'];
 

@@ -34,8 +34,8 @@ export interface ChatDraft extends ComposedDraft {
   /** The room and the agent, if the session belongs to an agent in a room. */
   place?: ChatPlace;
   /**
-   * What the user chose for a new session. If the session's record is lost before it has a message, the session
-   * is created again from these choices.
+   * What the user chose for a new session. If the session's record is lost before it has a message, the
+   * session is created again from these choices.
    */
   origin?: SessionLaunchPayload;
   /**

@@ -23,8 +23,8 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Stores a list of rooms, and removes the rooms that it lacks. Rooms in `spared` stay, and so do those with
-     * `isVisited`, because the service's lists never contain them.
+     * Stores a list of rooms, and removes the rooms that it lacks. Rooms in `spared` stay, and so do those
+     * with `isVisited`, because the service's lists never contain them.
      */
     async replaceRoomSummaries(
       accountId: string,

@@ -46,9 +46,9 @@ export async function writeSessions(
 }
 
 /**
- * Whether writing `next` would change nothing. `bodyStorageMode` is compared separately, because a record lacks
- * it if the stored mode is unknown to this app. For such a record, `sessionToRow` returns the usual mode, not the
- * stored one.
+ * Whether writing `next` would change nothing. `bodyStorageMode` is compared separately, because a record
+ * lacks it if the stored mode is unknown to this app. For such a record, `sessionToRow` returns the usual mode
+ * instead of the stored one.
  */
 const isUnchanged = (stored: Session | undefined, next: Session): boolean =>
   !!stored &&

@@ -51,9 +51,9 @@ function publishedColumn(column: string): string {
 }
 
 /**
- * The sessions that lists show: those whose conversation is stored on the phone, and those that were created on
- * this phone. Their preview, counts and times describe the stored conversation, even if the service already has
- * newer messages.
+ * The sessions that lists show: those whose conversation is stored on the phone, and those that were created
+ * on this phone. Their preview, counts and times describe the stored conversation, even if the service already
+ * has newer messages.
  */
 export const publishedSessions = (condition = 'TRUE'): string =>
   packed(

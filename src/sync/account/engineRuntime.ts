@@ -51,8 +51,8 @@ function relay() {
 const observations = new Map<string, (() => void)[]>();
 
 /**
- * Returns whether the session is a draft session. If it is one, first runs `act`, and the session stays a draft
- * session until `act` has ended.
+ * Returns whether the session is a draft session. If it is one, first runs `act`, and the session stays a
+ * draft session until `act` has ended.
  */
 const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<boolean> =>
   draftQueue.run(sessionId, async () => {

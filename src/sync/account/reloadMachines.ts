@@ -27,7 +27,10 @@ export async function reloadMachines(): Promise<Machine[]> {
   return useMachinesStore.getState().machines;
 }
 
-/** Fetches the machines if the store has none, because a machine that is not there counts as offline. Never fails. */
+/**
+ * Fetches the machines if the store has none, because a machine that is missing there counts as offline. Never
+ * fails.
+ */
 export async function ensureMachinesLoaded(): Promise<void> {
   if (useMachinesStore.getState().machines.length === 0) await reloadMachines().catch(() => {});
 }

@@ -6,7 +6,10 @@ import type { SyncAudience } from '@/sync/syncAudience';
 
 const DEFERRED_CLEAR_MS = 2000;
 
-/** Not cleared when the lifecycle stops: a sign-out closes the main screens, which stops the lifecycle. */
+/**
+ * Deletes the data once more after a sign-out (see `clearUnlessSignedIn`). This timer goes on when the
+ * returned function is called, because a sign-out also closes the main screens, which call it.
+ */
 let deferredClear: ReturnType<typeof setTimeout> | undefined;
 
 /** Runs a `SyncLifecycle` for the signed-in account, until the returned function is called. */

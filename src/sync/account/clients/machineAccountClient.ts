@@ -99,8 +99,8 @@ export const machineAccountClient = {
   },
 
   /**
-   * Deletes the session at the service, but nothing on this device. So call this only for a session that was just
-   * created and is in no list yet. For all others, call `accountRuntime.deleteSession`.
+   * Deletes the session at the service, but nothing on this device. So call this only for a session that was
+   * just created and is in no list yet. For all others, call `accountRuntime.deleteSession`.
    */
   async deleteSession(sessionId: string): Promise<void> {
     const request = jsonRequest('DELETE', { nativeCleanupPolicy: 'none' });
