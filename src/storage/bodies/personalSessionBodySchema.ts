@@ -124,9 +124,9 @@ const publishAll = publish(`NOT EXISTS (
     AND published.bodyRevision = sessions.bodyRevision)`);
 
 /**
- * Lets lists show those of the given sessions whose stored conversation has reached the revision in the
- * session's record. Returns the number of entries written. An entry with a newer `indexRevision` stays as it
- * is.
+ * Publishes sessions, so that lists show them: those of the given ones whose stored conversation has reached
+ * the revision in the session's record. Returns the number of entries written. An entry with a newer
+ * `indexRevision` stays as it is.
  */
 export const publishReadySessions = (
   database: Statements,

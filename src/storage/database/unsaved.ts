@@ -53,7 +53,7 @@ const saveAll = singleFlight(async (): Promise<void> => {
   failures += 1;
   for (const [what, unsaved] of waiting) {
     await unsaved.save().then(
-      // If `save` has reported a new failure itself, the entry is another one and stays.
+      // If a newer failure was noted during `save`, its entry has replaced this one and stays.
       () => waiting.get(what) === unsaved && noteSaved(what),
       (error) => {
         unsaved.isDiskTrouble = isDiskFailure(error);

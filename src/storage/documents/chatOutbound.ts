@@ -39,7 +39,7 @@ export interface OutboundChatMessage {
   lastAttemptAt: string;
   queueMessageId?: string;
   attachments?: StoredAttachment[];
-  /** What the user chose for a new session, if this message was written before the session had any other. */
+  /** What the user chose for a new session, if the session had no messages when this one was written. */
   origin?: SessionLaunchPayload;
   /** The room and the agent, if the session belongs to an agent in a room. */
   place?: ChatPlace;

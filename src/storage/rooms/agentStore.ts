@@ -171,8 +171,8 @@ export function createAgentStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Call this after a machine was removed. Its agents become unavailable. Its sessions are removed from all
-     * agents, and the members that used these sessions from their rooms.
+     * Call this after a machine was removed. The agents on this machine become unavailable. All agents lose
+     * their sessions on it, and all rooms lose the members that used these sessions.
      */
     async markMachineAgentsUnavailable(accountId: string, machineId: string): Promise<void> {
       await change(async (statements) => {

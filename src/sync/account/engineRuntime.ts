@@ -144,7 +144,9 @@ export const engineRuntime = {
     relay().reconnectNow(reason);
   },
 
-  /** The app receives the machine's events until `unobserveMachine`. False if nobody is signed in. */
+  /**
+   * The app receives the machine's events until `unobserveMachine`. Fails or returns false while signed out.
+   */
   async observeMachine(machineId: string): Promise<boolean> {
     const manager = relay();
     const release = subscribeToMachine(machineId, { onState() {} });

@@ -7,8 +7,8 @@ import type { SyncAudience } from '@/sync/syncAudience';
 const DEFERRED_CLEAR_MS = 2000;
 
 /**
- * Deletes the data once more after a sign-out (see `clearUnlessSignedIn`). This timer goes on when the
- * returned function is called, because a sign-out also closes the main screens, which call it.
+ * Runs `clearUnlessSignedIn` after a sign-out. The timer is not cleared when the sync stops, because the
+ * sign-out itself closes the main screens, and so stops the sync.
  */
 let deferredClear: ReturnType<typeof setTimeout> | undefined;
 
