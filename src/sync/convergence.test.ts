@@ -8,7 +8,7 @@ import { seededRun } from '@/sync/testing/seededRun';
 
 /** How many random runs the test makes. Set `RUNS` to search longer for a failure. */
 const numRuns = Number(process.env.RUNS ?? 50);
-/** A run takes half a second. The limit ends a run that hangs, but not one on a busy machine. */
+/** A run takes half a second. The limit ends a run that hangs, but not a slow one on a busy computer. */
 const RUN_MS = 10_000;
 /** Time for reducing a failure to fewer steps. */
 const SHRINK_MS = 40_000;

@@ -57,6 +57,7 @@ export function createQrLoginSession(onSignedIn: () => void) {
       if (!isCurrent()) return;
       store.setState({ qrStatus: status });
       if (status === 'expired') clearInterval(ticking);
+      // If the tokens are missing or can't be read, the next poll asks for them again.
       const signIn = status === 'confirmed' && readSignIn(answer);
       if (!signIn) return;
 
@@ -90,8 +91,8 @@ export function createQrLoginSession(onSignedIn: () => void) {
 }
 
 /**
- * Phones, and browser windows of their size, offer no QR code, because another device has to scan it. The
- * desktop (`compact`) offers one at any width.
+ * Whether the sign-in page offers a QR code. The code is scanned with a phone, so phones and browser windows
+ * as narrow as a phone don't offer it. The desktop offers it at any width.
  */
-export const canShowQrLogin = (platform: string, width: number, compact: boolean): boolean =>
-  platform === 'web' && (compact || width >= 768);
+export const canShowQrLogin = (platform: string, width: number, isDesktop: boolean): boolean =>
+  platform === 'web' && (isDesktop || width >= 768);

@@ -33,7 +33,10 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
     return rows.map(stateFromRow);
   },
 
-  /** The newest messages within the bounds, in ascending sequence. */
+  /**
+   * The messages that meet all given options, in ascending sequence. If there are more than `limit`, the
+   * newest are returned.
+   */
   async getMessages(
     accountId: string,
     sessionId: string,
@@ -58,6 +61,7 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
     const order = messageIds ? '+sequence' : 'sequence';
     const rows = await (await provider()).all<MessageRow>(
       `${query} ORDER BY ${order} DESC LIMIT ?`,
+      // For SQLite, -1 means no limit.
       [...parameters, limit ?? -1],
     );
     return rows.reverse().map(messageFromRow);

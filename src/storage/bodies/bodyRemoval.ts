@@ -21,8 +21,8 @@ const BODY_TABLES = [
 ];
 
 /**
- * Removes stored conversations. Only `markDeleted` also stores that the conversation was deleted, so that
- * data which arrives later is refused.
+ * Removes stored conversations, and restores deleted ones. Only `markDeleted` also stores that a conversation
+ * was deleted. Its messages are then refused if they arrive later.
  */
 export function createBodyRemoval(
   provider: () => Promise<Database>,
@@ -32,7 +32,10 @@ export function createBodyRemoval(
     withWriteTransaction(await provider(), operation);
 
   return {
-    /** Empties a deleted conversation so that it can be fetched again from its beginning. */
+    /**
+     * Ends the deletion of a conversation. The conversation is still empty then, and its messages are fetched
+     * again from the beginning. Does nothing if the conversation is not deleted.
+     */
     async restoreSession(
       accountId: string,
       sessionId: string,

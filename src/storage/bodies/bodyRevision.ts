@@ -63,13 +63,13 @@ export interface PersonalBodySnapshot extends PersonalSyncIdentity {
   firstAvailableSeq: number | null;
 }
 
-/** Follows the snapshot with the same revision, and has the messages before those of the snapshot. */
+/** Older messages, which a machine sends after a snapshot. The page has the same revision as its snapshot. */
 export type PersonalBodyPage = PersonalBodySnapshot;
 
 type PersonalBodyRevisionErrorCode =
   'invalid_payload' | 'revision_gap' | 'stale_snapshot' | 'session_deleted';
 
-/** Thrown when data from a machine is refused. Nothing of the data was stored then. */
+/** Thrown when data from a machine is refused. Nothing of the refused data is stored. */
 export class PersonalBodyRevisionError extends Error {
   override name = 'PersonalBodyRevisionError';
 
@@ -95,6 +95,7 @@ export function assertIdentity(accountId: string, sessionId: string): void {
   if (!accountId || !sessionId) throw invalid('accountId and sessionId are required');
 }
 
+/** Throws if the data has another protocol or data epoch than this app, or doesn't name the sending daemon. */
 export function assertAuthorityIdentity(record: PersonalSyncIdentity): void {
   if (
     record.protocolVersion !== SESSION_SYNC_PROTOCOL_VERSION ||

@@ -24,7 +24,7 @@ import {
 import { publishSessionIndexIfBodyReady } from '@/storage/bodies/personalSessionBodySchema';
 import { withWriteTransaction } from '@/storage/database/database';
 
-/** Whether the machine has older messages than the phone. */
+/** Whether the machine has messages before the first one that is stored on the phone. */
 const stillHasOlder = (source: PersonalBodySnapshot, firstCachedSeq: number | null): boolean =>
   source.hasOlder &&
   (firstCachedSeq === null ||
@@ -76,6 +76,7 @@ export function createBodyUpdates(
       assertIdentity(accountId, sessionId);
       assertAuthorityIdentity(snapshot);
       assertRevision(snapshotRevision, 'snapshotRevision');
+      // Skips a snapshot if the phone already has the whole conversation up to its revision.
       const before = await readState(await provider(), accountId, sessionId);
       if (
         before &&
@@ -121,7 +122,7 @@ export function createBodyUpdates(
       });
     },
 
-    /** Adds older messages to the latest snapshot. */
+    /** Adds the messages of a page, which are older than those of the latest snapshot. */
     async applyPage(accountId: string, page: PersonalBodyPage): Promise<PersonalSessionBodyState> {
       const { sessionId, snapshotRevision, messages } = page;
       assertIdentity(accountId, sessionId);

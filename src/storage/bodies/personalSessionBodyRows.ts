@@ -22,7 +22,7 @@ export interface PersonalSessionBodyState {
   hasOlder: boolean;
   lastSyncedAt: string | null;
   lastAccessedAt: string;
-  /** The number of the latest deletion or restoration. Those with a lower number are ignored. */
+  /** The number of the latest deletion or restoration. An older one, with a lower number, has no effect. */
   deletionRevision: number;
   /** Whether the conversation was deleted. Until it is restored, all data for it is refused. */
   deleted: boolean;
@@ -90,6 +90,7 @@ export async function readState(
   return row && stateFromRow(row);
 }
 
+/** Returns the state of a conversation. Throws if the conversation is deleted and so takes no messages. */
 export async function requireWritableState(
   statements: Statements,
   accountId: string,
@@ -178,6 +179,7 @@ async function removeMessages(
   tombstones: readonly PersonalBodyMutation[],
 ): Promise<void> {
   const rows = JSON.stringify(tombstones.map(({ messageId, revision }) => [messageId, revision]));
+  // Without `WHERE TRUE`, SQLite would read `ON` as the condition of a join.
   await statements.run(
     `INSERT INTO personal_session_message_tombstones (accountId, sessionId, messageId, revision)
      SELECT ?, ?, value ->> 0, value ->> 1 FROM json_each(?) WHERE TRUE

@@ -79,8 +79,9 @@ export const personalSessionBodySchema: Schema = {
 };
 
 /**
- * The fields of a session that describe its conversation, such as the preview. Lists show a copy of them from
- * `personal_session_published_index`. It is updated when the phone has stored the described messages.
+ * The fields of a session that describe its conversation, such as the preview. Lists don't read these fields
+ * from `sessions`, but their copy in `personal_session_published_index`. The copy is updated only when the
+ * phone has stored the messages that the new values describe.
  */
 export const publishedFields = [
   'indexRevision',
@@ -100,8 +101,8 @@ export const publishedFields = [
 ] as const;
 
 /**
- * SQL that copies the fields of sessions whose conversation is stored. `CAST`: an earlier version stored the
- * revision as a text, and for SQLite any text is greater than any number.
+ * SQL that copies `publishedFields` of those sessions whose conversation is stored. `CAST` is needed because
+ * an earlier version stored the revision as a text, and for SQLite any text is greater than any number.
  */
 const publish = (which: string): string => `
   INSERT INTO personal_session_published_index (accountId, sessionId, ${publishedFields.join(', ')})
@@ -115,7 +116,7 @@ const publish = (which: string): string => `
     WHERE excluded.indexRevision >= CAST(personal_session_published_index.indexRevision AS INTEGER)`;
 
 const publishSome = publish('sessions.id IN (SELECT value FROM json_each(?))');
-/** Runs at every start, so it skips the entries that are up to date. */
+/** Runs at every start. Skips the entries that are up to date, so that the start isn't delayed. */
 const publishAll = publish(`NOT EXISTS (
   SELECT 1 FROM personal_session_published_index AS published
   WHERE published.accountId = sessions.userId AND published.sessionId = sessions.id
@@ -123,9 +124,9 @@ const publishAll = publish(`NOT EXISTS (
     AND published.bodyRevision = sessions.bodyRevision)`);
 
 /**
- * Lists show a session only when it is published. Publishes those of the given sessions whose stored
- * conversation has reached the revision in the session's record. Returns the number of entries written. An
- * entry with a newer `indexRevision` stays as it is.
+ * Publishes sessions, so that lists show them: those of the given ones whose stored conversation has reached
+ * the revision in the session's record. Returns the number of entries written. An entry with a newer
+ * `indexRevision` stays as it is.
  */
 export const publishReadySessions = (
   database: Statements,

@@ -62,7 +62,7 @@ const user = { role: 'user' } as const;
 beforeEach(() => store.removeAccount('u'));
 
 describe('a delta', () => {
-  test('from revision 0 starts the replica', async () => {
+  test('from revision 0 creates the stored conversation', async () => {
     const listener = vi.fn();
     const unsubscribe = store.subscribe('u', 's', listener);
     const state = await store.applyDelta('u', delta(0, { id: 'a' }, { id: 'b' }));
@@ -81,14 +81,22 @@ describe('a delta', () => {
   test.each([
     ['an older start', delta(4, { id: 'x' }), 'expected delta from 5, received 4'],
     ['a gap', delta(5, { id: 'x' }, { id: 'y', revision: 8 }), 'expected mutation revision 7'],
-    ['another end', { ...delta(5, { id: 'x' }), toRevision: 8 }, 'delta range does not match'],
-    ['nothing', delta(5), 'delta range does not match mutations'],
-    ['a foreign mutation', delta(5, { id: 'x', sessionId: 't' }), 'delta mutation identity'],
-    ['a foreign daemon', delta(5, { id: 'x', daemonInstallationId: 'y' }), 'delta authority'],
+    ['a wrong end', { ...delta(5, { id: 'x' }), toRevision: 8 }, 'delta range does not match'],
+    ['no mutation', delta(5), 'delta range does not match mutations'],
+    ["another session's change", delta(5, { id: 'x', sessionId: 't' }), 'delta mutation identity'],
+    [
+      "another daemon's change",
+      delta(5, { id: 'x', daemonInstallationId: 'y' }),
+      'delta authority',
+    ],
     ['no message', delta(5, { id: 'x', message: undefined }), 'visible mutation requires message'],
     ['a bad state', delta(5, { id: 'x', deliveryState: null as never }), 'invalid delivery state'],
-    ['another epoch', { ...delta(5, { id: 'x' }), dataEpoch: 1 }, 'invalid personal authority'],
-    ['a taken sequence', delta(5, { id: 'x' }, { id: 'y', sequence: 1 }), 'UNIQUE'],
+    [
+      'another data epoch',
+      { ...delta(5, { id: 'x' }), dataEpoch: 1 },
+      'invalid personal authority',
+    ],
+    ["another message's sequence", delta(5, { id: 'x' }, { id: 'y', sequence: 1 }), 'UNIQUE'],
   ])('with %s changes nothing', async (_, refused, message) => {
     await store.applyDelta('u', delta(0, ...five));
     const before = await store.getState('u', 's');
@@ -115,7 +123,7 @@ describe('a delta', () => {
     ]);
   });
 
-  test('keeps attachments without their previews', async () => {
+  test('stores attachments without previews and invalid details', async () => {
     const file = { path: '/a', name: 'a', mimeType: 'image/png', kind: 'image' };
     const bad = { ...file, byteSize: -1, sha256: 'b'.repeat(63), previewData: 'data:x' };
     const payload = { v: 1, type: 'user', content: 'hi', attachments: [bad] };
@@ -149,7 +157,7 @@ describe('a snapshot', () => {
     expect(await store.getState('u', 's')).toMatchObject({ cachedBodyRevision: 1 });
   });
 
-  test('can be followed by pages of older messages, which are refused without it', async () => {
+  test('can be followed by pages of older messages; without a snapshot, a page is refused', async () => {
     const page = snapshot(9, [entry('a', 1)], { hasOlder: true });
     await expect(store.applyPage('u', page)).rejects.toMatchObject({ code: 'revision_gap' });
     await store.applySnapshot('u', snapshot(9, [entry('b', 2)], { hasOlder: true }));

@@ -9,8 +9,8 @@ import { getDb } from '@/storage/database/database';
 type StateListener = (state: PersonalSessionBodyState) => void;
 
 /**
- * The phone's copy of conversations. The originals are on the machines that run the sessions. The states of a
- * conversation's row:
+ * The phone's copy of conversations. The originals are on the machines that run the sessions. Each
+ * conversation has a row in `personal_session_body_state`:
  *
  *     no row ── delta from 0, snapshot ──▶ live ── next delta, newer snapshot ──▶ live
  *     live, no row ── markDeleted ──▶ deleted: all data is refused
@@ -30,7 +30,9 @@ export function createPersonalSessionBodyStore(provider: () => Promise<Database>
     ...createBodyUpdates(provider, notify),
     ...createBodyRemoval(provider, notify),
 
-    /** The listener is called after messages of the conversation were stored, or it was restored. */
+    /**
+     * Calls the listener whenever messages of the conversation were stored, and when a deletion was undone.
+     */
     subscribe(accountId: string, sessionId: string, listener: StateListener): () => void {
       assertIdentity(accountId, sessionId);
       const key = listenerKey(accountId, sessionId);

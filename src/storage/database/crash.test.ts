@@ -19,6 +19,7 @@ beforeAll(() =>
     external: ['better-sqlite3'],
     plugins: [
       {
+        // Replaces the phone's database by the one for Node.
         name: 'device',
         setup: ({ onResolve }) =>
           onResolve({ filter: /^@\/platform\/database$/ }, () => ({
@@ -31,8 +32,9 @@ beforeAll(() =>
 afterAll(() => rmSync(directory, { recursive: true }));
 
 /**
- * Starts the writer and kills it a moment after it has printed `afterLines` lines. It prints the first line
- * before it opens the database. Returns everything that it reported.
+ * Starts the writer and kills it a moment after it has printed `afterLines` lines. The first line is printed
+ * before the database is opened, so with 1 the writer is killed while it opens the database. Returns
+ * everything that the writer has reported.
  */
 async function writeUntilKilled(
   databaseDirectory: string,
@@ -65,7 +67,7 @@ test('a writer that is killed a hundred times loses no completed write and store
     const databaseDirectory = join(directory, String(lane));
     mkdirSync(databaseDirectory);
     let done = { messages: 0, machines: 0 };
-    // Each run first reads what the run before it has written.
+    // Each run uses the same database, and first reports what it has found there.
     for (let run = 0; run <= 20; run += 1) {
       const { found, ...reported } = await writeUntilKilled(databaseDirectory, 1 + (run % 7));
       if (found) {

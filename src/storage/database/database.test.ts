@@ -98,13 +98,16 @@ describe('opening', () => {
       'an indexed column',
       'DROP INDEX idx_sessions_last_activity; ALTER TABLE sessions DROP COLUMN lastActivityAt',
     ],
-    ['nothing', 'CREATE INDEX idx_personal_body_state_lru ON sessions (id)'],
+    [
+      'nothing but has a dropped index',
+      'CREATE INDEX idx_personal_body_state_lru ON sessions (id)',
+    ],
   ])(
     'a file that lacks %s becomes like a new one, and the next start changes nothing',
-    async (_, removeParts) => {
+    async (_, spoil) => {
       const created = await (await start()).getDb();
       const complete = await readSchema(created);
-      await created.exec(removeParts);
+      await created.exec(spoil);
       expect(await readSchema(created)).not.toEqual(complete);
 
       const opened = await (await start()).getDb();
@@ -126,6 +129,7 @@ describe('opening', () => {
 
   test('a failed opening is tried again by the next caller', async () => {
     const file = await openDatabase('vantorel.db');
+    // Opening fails, because it drops the old table `messages`, and SQLite refuses to drop a view as a table.
     await file.exec('CREATE VIEW messages AS SELECT 1');
     await file.close();
     const { db } = await start();

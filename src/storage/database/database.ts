@@ -22,9 +22,9 @@ export const subscribeDatabaseLosses = losses.subscribe;
 let lossCount = 0;
 
 /**
- * For code that stores the rows of a list, and then a position: how far it has read the list. Call this
- * before the first row is stored. The returned function is true while the database has lost no rows since
- * then. `writePosition` calls it inside its transaction, because a loss may only be noticed by the write.
+ * Returns a function that tells whether all rows written since this call are still stored. Code that stores a
+ * list, and then how far it has read the list, calls `watchForLoss` before it stores the first row, and passes
+ * the function to `writePosition`. So no position is stored if rows before it were lost.
  */
 export function watchForLoss(): () => boolean {
   const before = lossCount;
@@ -52,8 +52,8 @@ export function getDb(): Promise<Database> {
 const writes = keyedQueue<'write'>();
 
 /**
- * Runs a change after all changes queued before it, even if one of them has failed. Reads don't use
- * this queue, so a screen waits for at most one change and not for the whole queue.
+ * Runs a change after all changes that were queued earlier, even if one of these has failed. Reads don't join
+ * the queue: they wait only for the change that is running, and not for those that are queued.
  */
 export const withWrite = <Result>(operation: () => Promise<Result>): Promise<Result> =>
   writes.run('write', operation);
@@ -76,7 +76,10 @@ export function restartBetweenWrites(restart: () => Promise<void>): Promise<void
   return Promise.race([withWrite(begin), delay(LONGEST_WRITE_MS).then(begin)]);
 }
 
-/** Stores a position in a list, unless rows before that position were lost. See `watchForLoss`. */
+/**
+ * Stores a position in a list, unless rows before that position were lost (see `watchForLoss`). Asks
+ * `isIntact` inside the transaction, because the transaction itself may be the first to notice a loss.
+ */
 export const writePosition = (
   connection: Database,
   isIntact: () => boolean,
@@ -96,8 +99,8 @@ export const withWriteTransaction = <Result>(
 ): Promise<Result> => withWrite(() => connection.transaction(operation));
 
 /**
- * Removes the text of deleted rows from the files. SQLite leaves it in the database file, and the text of
- * the latest changes in its log. Never fails: if the disk refuses, the erasing is repeated later.
+ * Erases the text of deleted rows from the disk. After a deletion, SQLite leaves the text in the database file
+ * and in its log. Never fails: if the disk refuses, the text is erased later.
  */
 export async function eraseRemains(connection: Database): Promise<void> {
   const erase = () => withWrite(() => connection.exec('VACUUM; PRAGMA wal_checkpoint(TRUNCATE);'));

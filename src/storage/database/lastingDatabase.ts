@@ -8,8 +8,8 @@ import { copyEverything, copyWhatIsOnlyHere } from '@/storage/database/rescue';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /**
- * Marks the database in memory that replaces a failed file. A sign-out deletes the mark with everything
- * else. If the mark is missing when the file can be used again, the file is deleted too.
+ * Marks the database in memory that replaces a failed file. A sign-out deletes all rows in memory, and with
+ * them this mark, but can't empty the failed file. So if the mark is missing later, the file is deleted.
  */
 const MARK = "INSERT OR REPLACE INTO meta (key, value) VALUES ('standsIn', '1')";
 const HAS_MARK = "SELECT 1 FROM meta WHERE key = 'standsIn'";
@@ -43,7 +43,9 @@ export async function openLastingDatabase(
   /** The database in memory, while it replaces the file. */
   let memory: Database | null = null;
 
-  /** Called when a full disk keeps changes in memory, and without a failure when they are written. */
+  /**
+   * Called with a failure when a full disk keeps changes in memory, and without one when these are written.
+   */
   const onHolding = (failure: unknown) => {
     if (failure) noteUnsaved('changes', failure, async () => (await current).save());
     else noteSaved('changes');
@@ -116,6 +118,7 @@ export async function openLastingDatabase(
     }
   }
 
+  /** Returns from the database in memory to the file. Fails if the disk still fails. */
   const leaveMemory = singleFlight(async (): Promise<void> => {
     if (!memory) return;
     // The check of a large file takes seconds. Until it ends, callers use the database in memory.
@@ -128,6 +131,7 @@ export async function openLastingDatabase(
   });
 
   async function returnToFile(from: Database, isUsable: boolean): Promise<Database> {
+    // Looks for the mark again, because the person may have signed out while the file was checked.
     if (!isUsable || !(await from.get(HAS_MARK))) await deleteDatabase(name).catch(() => {});
     const { file, failure } = await openFile();
     try {
@@ -161,6 +165,7 @@ export async function openLastingDatabase(
       return await work(used);
     } catch (error) {
       if (!isDamagedFile(error) && !isDiskFailure(error)) throw error;
+      // Another call may have replaced the failed database already.
       current = current.then((now) =>
         now === used ? moveToMemory(used, error).catch(() => used) : now,
       );

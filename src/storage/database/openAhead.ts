@@ -2,14 +2,17 @@ import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
 import { connect, openedAhead, startWorker } from '@/platform/database/worker/startWorker';
 import { DATABASE_FILE, DATABASE_SETTINGS, FIRST_QUERIES } from '@/storage/database/firstQueries';
 
-/** The app uses this script's copy of these functions, because their state contains the opened database. */
+/**
+ * The app and this script are separate bundles. The app gets these functions from this script and not from a
+ * copy of its own, because only this script's copy knows the database that was opened.
+ */
 export * from '@/platform/database/worker/startWorker';
 
 const IS_READING = /^\s*(SELECT|PRAGMA)\b/i;
 
 /**
- * Sends the settings and the first queries at once. When the app later runs the same queries, it gets the
- * answers that are already there. The first write drops them, because they may be out of date then.
+ * Runs the settings and the first queries immediately. When the app later runs the same queries, it gets the
+ * stored answers. The first write drops these answers, because they may be out of date after it.
  */
 function queryAhead(driver: DatabaseDriver): DatabaseDriver {
   const settingsWorked = driver.exec(DATABASE_SETTINGS).then(
@@ -45,7 +48,7 @@ function queryAhead(driver: DatabaseDriver): DatabaseDriver {
  * the app. If the file lacks a table or column, some queries fail here, and the app runs them again.
  */
 export async function openAhead(workerUrl: string): Promise<void> {
-  // In a native shell the page gets the lists from the shell, and reads only conversations from the file.
+  // In a native shell the lists come from the shell, so reading them here would be useless.
   if ('vantorelDesktop' in globalThis) return;
   const call = await startWorker(() => new Worker(workerUrl));
   if (!call) return;

@@ -4,8 +4,8 @@ type Row = Record<string, SqlValue>;
 type ReadRows = (rowIds: readonly number[]) => Promise<Row[]>;
 
 /**
- * Table name to the SQL condition for rows that exist only on this device: no service or machine could send
- * them again. `meta` contains the account that they belong to.
+ * Table name to the SQL condition for rows that no service or machine could send again. The entries in `meta`
+ * tell which account these rows belong to, and which version of the stored data they have.
  */
 const ONLY_HERE: Record<string, string> = {
   meta: "key IN ('accountId', 'syncCacheVersion')",
@@ -31,8 +31,8 @@ const GROUPS = [
 ];
 
 /**
- * Tables that keep their rows if other tables of their group are missing, as in files of an early version.
- * Their rows are complete without the other tables.
+ * Exceptions: these tables keep their rows even if another table of their group is missing, because each row
+ * is complete by itself. Files of an early version lack some of the tables.
  */
 const INDEPENDENT = ['session_deletions', 'sessions', 'machines', 'projects'];
 

@@ -57,6 +57,7 @@ async function addMissing(
   ];
 
   if (tables.length > 0) await database.exec(tables.join('\n'));
+  // Adding a column fails if another connection has just added it. The table is then complete all the same.
   for (const column of columns) await database.exec(column).catch(() => {});
   // Indexes come last, because some of their columns may have been added just now.
   if (indexes.length > 0) await database.exec(indexes.join('\n'));

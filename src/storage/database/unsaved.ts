@@ -5,6 +5,7 @@ import { subscribeAppActivity } from '@/platform/appState';
 import { isDiskFailure } from '@/platform/database/failures';
 
 interface Unsaved {
+  /** Tries again to write the changes. */
   save: () => Promise<unknown>;
   isDiskTrouble: boolean;
 }
@@ -52,6 +53,7 @@ const saveAll = singleFlight(async (): Promise<void> => {
   failures += 1;
   for (const [what, unsaved] of waiting) {
     await unsaved.save().then(
+      // If a newer failure was noted during `save`, its entry has replaced this one and stays.
       () => waiting.get(what) === unsaved && noteSaved(what),
       (error) => {
         unsaved.isDiskTrouble = isDiskFailure(error);

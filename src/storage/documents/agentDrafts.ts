@@ -10,7 +10,7 @@ export interface AgentWords {
 /** Texts that the user has typed into the form of a named agent and not saved. */
 export interface AgentDraft {
   words: AgentWords;
-  /** The texts that the form shows without this draft. */
+  /** The agent's texts before the user changed them. They tell which of the texts the user has changed. */
   unedited: AgentWords;
 }
 

@@ -31,10 +31,17 @@ export interface ChatDraft extends ComposedDraft {
   leaving?: (ComposedDraft & { id: string })[];
   /** The ids of messages that came back into this draft, but may still be in the outbound cache on disk. */
   returned?: string[];
+  /** The room and the agent, if the session belongs to an agent in a room. */
   place?: ChatPlace;
-  /** What the user chose for a new session. Kept until the session has a conversation. */
+  /**
+   * What the user chose for a new session. If the session's record is lost before it has a message, the
+   * session is created again from these choices.
+   */
   origin?: SessionLaunchPayload;
-  /** Whether the draft's session was deleted. The next session of the same `place` gets the draft. */
+  /**
+   * Whether the draft's session was deleted. When the agent gets its next session in the same room, the draft
+   * moves to that session.
+   */
   isOrphan?: true;
 }
 
@@ -71,6 +78,7 @@ const drafts = draftCache<ChatDraft>(
       ...(fields.isOrphan === true && { isOrphan: true }),
     };
   },
+  // An empty draft is removed. With `leaving`, it may contain the only copy of a sent message.
   ({ text, attachments, leaving }) => !text && attachments.length === 0 && !leaving,
 );
 

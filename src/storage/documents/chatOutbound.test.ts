@@ -47,11 +47,11 @@ test.each([
   expect(fresh.getChatOutboundSessionIds('u')).toEqual(['s']);
 });
 
-test('after seven days a message is dropped only if its machine has it', () => {
+test('after seven days a message is dropped, but only if its machine has accepted it', () => {
   vi.useFakeTimers({ now: 100 * DAY });
-  const taken = { deliveryState: 'committed' } as const;
-  saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }), taken);
-  saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }), taken);
+  const accepted = { deliveryState: 'committed' } as const;
+  saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }), accepted);
+  saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }), accepted);
   saveChatOutboundMessage('u', 's', message('c', { ts: 90 * DAY }));
   expect(getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
 });
@@ -66,13 +66,13 @@ test('saving a message again keeps its delivery fields and the order of the mess
   ]);
 });
 
-test('for a deleted session no message is saved any more', () => {
+test('a message of a deleted session is not saved', () => {
   markChatOutboundSessionDeleted('s');
   saveChatOutboundMessage('u', 's', message('a'));
   expect(saved()).toBeUndefined();
 });
 
-test('a message is removed only by its own id, and an account without messages is removed too', async () => {
+test("a message is removed by its `id`, not by its machine's id, and an account without messages is removed too", async () => {
   saveChatOutboundMessage('u', 's', message('a'), { messageId: 'machine-a' });
   saveChatOutboundMessage('u', 's', message('b'), { clientMessageId: 'client-b' });
   saveChatOutboundMessage('v', 's', message('c'));

@@ -39,8 +39,9 @@ export interface OutboundChatMessage {
   lastAttemptAt: string;
   queueMessageId?: string;
   attachments?: StoredAttachment[];
-  /** What the user chose for a new session, if it had no conversation yet when the message was written. */
+  /** What the user chose for a new session, if the session had no messages when this one was written. */
   origin?: SessionLaunchPayload;
+  /** The room and the agent, if the session belongs to an agent in a room. */
   place?: ChatPlace;
   /** Whether a request with the message was sent, and the machine has not refused it. */
   mayHaveArrived?: true;
@@ -126,7 +127,10 @@ const outbound = accountDocument<readonly OutboundChatMessage[]>(
   },
 );
 
-/** Their messages are not saved any more. Otherwise a late answer could restore a deleted message. */
+/**
+ * The sessions that were deleted since the app started. No message is saved for them, because the late answer
+ * to a request could otherwise restore a deleted message.
+ */
 const deletedSessions = new Set<string>();
 
 const messagesOf = (document: OutboundDocument, accountId: string, sessionId: string) =>
@@ -174,7 +178,7 @@ export function getLatestSendingChatOutboundPreview(accountId: string, sessionId
   return newestSending?.content.trim() ?? '';
 }
 
-/** Delivery fields that the patch leaves out keep their stored values. */
+/** Adds or replaces the message. Delivery fields that `patch` leaves out keep their stored values. */
 export function saveChatOutboundMessage(
   accountId: string,
   sessionId: string,

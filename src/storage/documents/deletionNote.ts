@@ -19,6 +19,7 @@ const readNote = read.record<DeletionNote>({
 
 let note: DeletionNote | undefined;
 
+/** The id of the account that the service was asked to delete, while the outcome is not known. */
 export const notedDeletion = (): string | undefined => note?.accountId;
 
 /** Settles when the note is on disk, and also if it can't be written. */
@@ -40,8 +41,8 @@ export function forgetDeletion(accountId: string): void {
 }
 
 /**
- * Called when the service has carried out a request of this account. After `LONGEST_DELETION_MS` that
- * proves that the account was not deleted.
+ * Call this when the service has carried out a request of this account. If that happens later than
+ * `LONGEST_DELETION_MS` after the request to delete the account, the account was not deleted.
  */
 export function noteAccountExists(accountId: string): void {
   if (note && Date.now() - note.askedAt > LONGEST_DELETION_MS) forgetDeletion(accountId);

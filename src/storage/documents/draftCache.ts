@@ -30,7 +30,7 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     /** A copy, which the caller may change. */
     get: (accountId: string, id: string): Draft | null => parseDraft(drafts.get()[accountId]?.[id]),
 
-    /** Pairs of conversation id and draft. */
+    /** Pairs of session or room id and draft. */
     all: (accountId: string) => Object.entries(drafts.get()[accountId] ?? {}),
 
     /** Saves the draft, or removes the stored one if the new one is empty. */

@@ -60,6 +60,7 @@ export function persistentMap<Document extends object>(options: {
   const read = singleFlight(async () => {
     if (!changesBeforeRead) return;
     const text = await getItem(key);
+    // `clear` may have emptied the document while it was being read.
     if (!changesBeforeRead) return;
     const stored = parse(readObject(text));
     document = changesBeforeRead.reduce((result, change) => change(result), stored);
@@ -98,8 +99,8 @@ export function persistentMap<Document extends object>(options: {
         await delay(backoff(failures, READ_RETRY));
       }
     }
-    // The app starts without the stored document and reads it later. A locked phone refuses the read,
-    // for example.
+    // The document can't be read now, for example because the phone is locked. The app starts without it and
+    // reads it later.
     setTimeout(() => void hydrate(), READ_AGAIN_MS);
   });
 

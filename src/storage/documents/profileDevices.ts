@@ -4,6 +4,7 @@ import { listOf } from '@/model/read/fields';
 import { readProfileDevice } from '@/model/read/readProfileDevice';
 import { getItem, removeItem, setItem } from '@/platform/keyValue';
 
+/** The devices on which the account is signed in, as the settings list them. */
 interface ProfileDevicesState {
   /** The account that `devices` belongs to. */
   userId: string | null;
@@ -33,6 +34,7 @@ export async function hydrateProfileDevices(userId: string | null | undefined): 
   useProfileDevicesStore.setState({ devices: cached ?? [], loaded: cached !== null });
 }
 
+/** Shows the service's list, and caches it for the next start. */
 export function seedProfileDevices(userId: string, devices: ProfileDevice[]): void {
   useProfileDevicesStore.setState({ userId, devices, loaded: true, refreshing: false });
   setItem(storageKey(userId), JSON.stringify(devices)).catch(() => {});

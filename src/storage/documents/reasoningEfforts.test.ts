@@ -49,7 +49,7 @@ test('the 241st choice replaces the oldest', async () => {
   expect(storage.getReasoningEffortPreference('codex', 'm239')).toBeNull();
 });
 
-test('pairs whose ids join to the same text are not mistaken for each other', async () => {
+test('a choice counts only for its own agent and model, even if other ids join to the same key', async () => {
   const storage = await start();
   storage.saveReasoningEffortPreference('custom:a', 'b', 'low');
   storage.saveReasoningEffortPreference('custom', 'a:b', 'high');

@@ -52,6 +52,7 @@ export const subscribeReasoningEfforts = preferences.subscribe;
 export const clearAllReasoningEffortPreferences = preferences.clear;
 
 export function getReasoningEffortPreference(agentType: string, modelId: string): string | null {
+  // Agent types and model ids may contain a colon, so different pairs can have the same key.
   const found = preferences.get()[keyOf(agentType, modelId)];
   return found?.agentType === agentType && found.modelId === modelId ? found.effort : null;
 }

@@ -41,7 +41,10 @@ export interface EnteredRoomDraft extends Contents {
 
 /** What the user has written in a room and the service does not have. */
 export interface RoomDraft extends Contents {
-  /** Messages that the user has sent already. Their texts are the first lines of `text`. */
+  /**
+   * Messages that the user has sent, but that may not have reached the room. Their texts are also the first
+   * lines of `text`. After a restart, they are in the field again.
+   */
   entered?: EnteredRoomDraft[];
 }
 

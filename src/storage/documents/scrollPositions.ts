@@ -17,8 +17,8 @@ export interface ChatScrollPosition {
 }
 
 /**
- * Removes the positions that earlier versions have stored. They are not used any more: a conversation always
- * opens at its end.
+ * Removes the positions that earlier versions have stored. The phone now always opens a conversation at its
+ * end, and the desktop keeps its positions elsewhere (`desktop/window/windowState`).
  */
 export async function clearAllChatScrollPositions(): Promise<void> {
   await setItem('vantorel:chatScrollPositions', '{}').catch(() => {});

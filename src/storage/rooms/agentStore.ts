@@ -124,6 +124,7 @@ export function createAgentStore(opener: () => Promise<Database>) {
     return rows.flatMap((row) => agentFromRow(row) ?? []);
   }
 
+  /** Whether exactly these agents are stored. A list that has not changed is then not written again. */
   async function areStored(accountId: string, agents: readonly Agent[]): Promise<boolean> {
     const stored = new Map((await getAgents(accountId)).map((agent) => [agent.id, agent]));
     return (
@@ -147,8 +148,8 @@ export function createAgentStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Removes the agents that the list lacks. If some records of the list could not be read, no agent is
-     * removed, because the missing agents may be among these records.
+     * Stores the list, and removes the agents that it lacks. If some records of the list could not be read, no
+     * agent is removed, because the missing agents may be among these records.
      */
     async replaceAgents(accountId: string, agents: Readonly<ReadList<Agent>>): Promise<void> {
       if (await areStored(accountId, agents)) return;
@@ -169,7 +170,10 @@ export function createAgentStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** Call this after a machine was removed. Removes its sessions from agents and rooms. */
+    /**
+     * Call this after a machine was removed. The agents on this machine become unavailable. All agents lose
+     * their sessions on it, and all rooms lose the members that used these sessions.
+     */
     async markMachineAgentsUnavailable(accountId: string, machineId: string): Promise<void> {
       await change(async (statements) => {
         const agents = readPayloads(

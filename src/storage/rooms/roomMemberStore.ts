@@ -24,7 +24,10 @@ export function createRoomMemberStore(opener: () => Promise<Database>) {
   const { change } = createWriter(opener);
 
   return {
-    /** In the order in which the members were stored. Waits until all queued changes are written. */
+    /**
+     * In the order in which the members were stored. Waits for all queued changes, so that a list of members
+     * that is about to be written is returned already.
+     */
     async getRoomMembers(accountId: string, roomId: string): Promise<StoredRoomMember[]> {
       const connection = await opener();
       return readPayloads(

@@ -16,7 +16,7 @@ import {
 export interface RoomMessageWindow {
   before?: RoomSequence;
   after?: RoomSequence;
-  /** If there are more messages between the bounds, the newest are returned. */
+  /** If more messages than this lie between `after` and `before`, the newest are returned. */
   limit?: number;
 }
 
@@ -25,10 +25,13 @@ export interface RoomProgress {
   window: RoomSyncState | null;
 }
 
-/** Sorts after every `sequenceKey`. */
+/** Sorts after every `sequenceKey`, because these consist of digits, and a colon sorts after the digit 9. */
 const ABOVE_EVERY_KEY = ':';
 
-/** Leaves out messages from deleted history, since they may arrive after the deletion. */
+/**
+ * Stores the messages, except those that the user has deleted from the room's history. Such messages may still
+ * arrive if they were requested before the deletion.
+ */
 function messagesStatement(
   accountId: string,
   roomId: string,
@@ -88,6 +91,7 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
           roomId,
           after == null ? '' : sequenceKey(after),
           before == null ? ABOVE_EVERY_KEY : sequenceKey(before),
+          // For SQLite, -1 means no limit.
           limit || -1,
         ],
       );
@@ -148,7 +152,7 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
       });
     },
 
-    /** Deletes older messages. A message without a date stays. */
+    /** Deletes the messages that were sent before `retentionCutoff`. A message without a date stays. */
     async pruneRoomMessagesBefore(
       accountId: string,
       roomId: string,

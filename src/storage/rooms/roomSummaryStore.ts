@@ -23,7 +23,8 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Removes all other rooms, except those in `spared` and those with `isVisited`, which no list contains.
+     * Stores a list of rooms, and removes the rooms that it lacks. Rooms in `spared` stay, and so do those
+     * with `isVisited`, because the service's lists never contain them.
      */
     async replaceRoomSummaries(
       accountId: string,

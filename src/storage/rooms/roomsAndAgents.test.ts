@@ -66,7 +66,7 @@ describe('room messages', () => {
     ]);
   });
 
-  test('replace those with the same id or sequence, and a batch is stored as a whole or not at all', async () => {
+  test('replace stored ones with the same id or sequence, and a batch is stored as a whole or not at all', async () => {
     await db.saveRoomMessages('u', 'r', [message('1'), message('2')]);
     await db.saveRoomMessages('u', 'r', [
       message('1', { id: 'other' }),

@@ -46,8 +46,9 @@ export async function writeSessions(
 }
 
 /**
- * Whether writing `next` would change nothing. `bodyStorageMode` is compared separately: if it is missing,
- * `sessionToRow` writes the usual mode, and the two rows look the same although the records differ.
+ * Whether writing `next` would change nothing. `bodyStorageMode` is compared separately, because a record
+ * lacks it if the stored mode is unknown to this app. For such a record, `sessionToRow` returns the usual mode
+ * instead of the stored one.
  */
 const isUnchanged = (stored: Session | undefined, next: Session): boolean =>
   !!stored &&
@@ -97,6 +98,7 @@ export const createSessionChanges = (opener: () => Promise<Database>) => ({
     const rows = JSON.stringify(deletions.map((item) => [item.sessionId, item.deletedAt ?? null]));
     const ids = deletions.map(({ sessionId }) => sessionId);
     return withWriteTransaction(await opener(), async (statements) => {
+      // Read before the deletions are stored, because afterwards all sessions would be found here.
       const traces = await statements.all<{ sessionId: string }>(
         `SELECT sessionId FROM session_deletions WHERE sessionId ${LISTED_IDS}
          UNION SELECT sessionId FROM personal_session_body_state WHERE sessionId ${LISTED_IDS}`,

@@ -89,7 +89,7 @@ describe('lists show', () => {
     expect(await db.getSession('s')).toMatchObject(newer);
   });
 
-  test('a session that was created on this phone at once, but not a deleted one', async () => {
+  test('a session that was created on this phone, even without a conversation, until it is deleted', async () => {
     const figures = { bodyRevision: 5, attentionCount: 5, lastMessagePreview: 'x' };
     await db.putSession(session('draft', { localCreationState: 'draft', ...figures }));
     expect(await db.getSession('draft')).toMatchObject({
@@ -169,6 +169,7 @@ describe('machines and projects', () => {
     const connection = await getDb();
     const writing = db.putMachines([machine('new')]);
     const reads = await Promise.all(
+      // Each read begins at another moment of the write.
       Array.from({ length: 20 }, async (_, turn) => {
         for (let wait = 0; wait < turn; wait += 1) await Promise.resolve();
         return connection.all('SELECT id FROM machines');

@@ -337,6 +337,7 @@ export class MobileSQLiteStore {
    */
   async claimForAccount(accountId: string, { erases = false } = {}): Promise<void> {
     const connection = await this.opener();
+    // At most starts the owner is the same, and then nothing is written.
     const owner = await withWrite(() => this.getMeta('accountId'));
     if (owner === accountId && !erases) return;
     const hadOtherOwner = await withWriteTransaction(connection, async (statements) => {

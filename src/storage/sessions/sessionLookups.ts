@@ -18,7 +18,7 @@ const POSSIBLY_UNREAD = publishedSessions(`(
     published.attentionCount IS NOT sessions.userState ->> 'lastReadAttentionCount'
     OR published.lastAttentionId IS NOT sessions.userState ->> 'lastReadAttentionId'))`);
 
-/** Queries about all sessions that run often, and therefore don't read every record. */
+/** Frequent queries that search all sessions. They load only the records that they find, to be fast. */
 export function createSessionLookups(opener: () => Promise<Database>) {
   const ids = async (condition: string, ...parameters: string[]): Promise<string[]> => {
     const rows = await (await opener()).all<{ id: string }>(
@@ -42,8 +42,8 @@ export function createSessionLookups(opener: () => Promise<Database>) {
     },
 
     /**
-     * The sessions whose stored conversation is behind the revision in their record, or behind the
-     * `announced` revision.
+     * The sessions with messages that are not stored yet: the stored revision of the conversation is lower
+     * than the one in the session's record, or than the one that its machine has `announced`.
      */
     async getSessionsBehind(
       accountId: string,

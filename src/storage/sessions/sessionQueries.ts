@@ -24,10 +24,7 @@ const packed = (source: string, order: string): string => `
     SELECT json_array(${names(sessionColumns)}) AS session FROM ${source} ORDER BY ${order}
   )`;
 
-/**
- * When the user last wrote. The service's time or the time of the newest user message that is stored here,
- * whichever is later.
- */
+/** When the user last wrote: the service's time, or that of the newest stored user message if it is later. */
 const LAST_USER_MESSAGE_AT = `nullif(max(
   coalesce(sessions.lastUserMessageAt, ''),
   coalesce((
@@ -55,8 +52,8 @@ function publishedColumn(column: string): string {
 
 /**
  * The sessions that lists show: those whose conversation is stored on the phone, and those that were created
- * on it. Their preview, counts and times describe the stored conversation, even if the service already knows
- * of newer messages.
+ * on this phone. Their preview, counts and times describe the stored conversation, even if the service already
+ * has newer messages.
  */
 export const publishedSessions = (condition = 'TRUE'): string =>
   packed(

@@ -17,7 +17,7 @@ const columnNames = Object.keys(sessionColumns) as SessionColumn[];
 
 const toJson = (value: unknown): string | null => (value == null ? null : JSON.stringify(value));
 
-/** The position of the first required value that is missing; -1 if none is. */
+/** The column number of the first required value that is missing; -1 if all are there. */
 export const missingSessionValue = (session: Session): number =>
   columnNames.findIndex(
     (column) =>
@@ -86,8 +86,8 @@ function json<Value>(reader: read.Reader<Value>): read.Reader<Value | null> {
 }
 
 /**
- * These two fields have no column: `sessionFromRow` takes them from `managerConfig`. Each record already has
- * them when it is created, because adding a property to a large object later makes the engine copy the object.
+ * These two fields have no column: `sessionFromRow` takes them from `managerConfig`. `readRow` creates each
+ * record with both fields, because adding a field to a large object later makes the script engine copy it.
  */
 const managerDefaults = ['managerDefaultWorkerAgentType', 'managerDefaultWorkerModelId'] as const;
 

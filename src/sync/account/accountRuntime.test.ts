@@ -188,9 +188,10 @@ describe('machines', () => {
     ]);
   });
 
-  test('an observation goes on after a renewed token, and its end affects no other user of the machine', async () => {
+  test('an observation goes on after a renewed token, and ending it leaves those of other screens', async () => {
     const { phone, runtime } = await signedIn();
-    // The sync itself observes the account's machines, so this one is not among them.
+    // The sync itself observes all machines of the account. So the test uses a machine that is not in the
+    // list.
     const isObserved = () => phone.app.getRelayManager()?.getClient('unlisted') !== null;
     expect(await runtime.observeMachine('unlisted')).toBe(true);
     await phone.signIn();

@@ -5,30 +5,30 @@ export type { MachineRequestOptions } from '@/sync/account/engineRuntime';
 /** Everything that screens do with the account's sessions, projects and machines. */
 export type AccountRuntime = typeof engineRuntime;
 
-/** Used in a guest's browser, which has no account and no connection to machines. */
-const nobody: Partial<AccountRuntime> = {
+/** Answers in a guest's browser, which has no account and no connection to machines. All other calls fail. */
+const withoutAccount: Partial<AccountRuntime> = {
   forgetAccount: async () => {},
   getConnectivitySnapshot: () => null,
   subscribeConnectivity: () => () => {},
 };
 
-let server = nobody;
+let current = withoutAccount;
 
 /**
  * Sets the object to which `accountRuntime` forwards its calls. On the phone this is `engineRuntime`, and on
  * the desktop an object that asks the program around the window. Call this before any screen is mounted.
  */
 export function serveAccountBy(runtime: AccountRuntime): void {
-  server = runtime;
+  current = runtime;
 }
 
-type Call = (...args: unknown[]) => unknown;
+type Method = (...args: unknown[]) => unknown;
 
 function forward<Name extends keyof AccountRuntime>(name: Name): AccountRuntime[Name] {
-  const call: Call = (...args) => {
-    const answer = server[name] as Call | undefined;
-    if (!answer) throw new Error('Account sync is unavailable');
-    return answer(...args);
+  const call: Method = (...args) => {
+    const method = current[name] as Method | undefined;
+    if (!method) throw new Error('Account sync is unavailable');
+    return method(...args);
   };
   return call as AccountRuntime[Name];
 }

@@ -7,7 +7,7 @@ export interface AskOptions extends MachineRequestOptions {
   refusalText?: string;
 }
 
-/** Returns the payload of the machine's answer, unchecked. Fails without an answer, or if it is a refusal. */
+/** Returns the payload of the machine's answer, unchecked. Fails if the machine refuses or doesn't answer. */
 export async function askMachine(
   machineId: string,
   method: AccountMachineRequestMethod,

@@ -47,12 +47,12 @@ function relay() {
   return current;
 }
 
-/** For each machine, the functions that end its observations, which outlast a change of the account. */
+/** For each machine, the functions that end its observations. These go on if another account signs in. */
 const observations = new Map<string, (() => void)[]>();
 
 /**
- * If the session is a draft session, runs `act`, and keeps it a draft session until `act` has ended. Returns
- * whether it was one.
+ * Returns whether the session is a draft session. If it is one, first runs `act`, and the session stays a
+ * draft session until `act` has ended.
  */
 const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<boolean> =>
   draftQueue.run(sessionId, async () => {
@@ -115,6 +115,7 @@ export const engineRuntime = {
     lastReadAt?: string,
     readWatermark?: ReadWatermark,
   ): Promise<void> {
+    // A draft session has no messages that could be read.
     if (await whileDraft(sessionId)) return;
     await engine().markSessionRead(sessionId, lastReadAt, readWatermark);
   },
@@ -143,7 +144,9 @@ export const engineRuntime = {
     relay().reconnectNow(reason);
   },
 
-  /** The app receives the machine's events until `unobserveMachine`. False if nobody is signed in. */
+  /**
+   * The app receives the machine's events until `unobserveMachine`. Fails or returns false while signed out.
+   */
   async observeMachine(machineId: string): Promise<boolean> {
     const manager = relay();
     const release = subscribeToMachine(machineId, { onState() {} });

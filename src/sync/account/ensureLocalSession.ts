@@ -27,5 +27,5 @@ export const createSessionPromoter = (lookUp: (sessionId: string) => Session | u
     accountId: () => useAuthStore.getState().user?.id ?? '',
   });
 
-/** Creates the session at the service if it is still a draft. Settles when the session exists there. */
+/** Creates the session at the service if it is still a draft session. Settles when the service has it. */
 export const ensureLocalSession = createSessionPromoter(() => undefined);

@@ -29,6 +29,7 @@ afterEach(async () => {
 
 test('the last known list is shown after a restart, and stays if a refresh fails', async () => {
   seedProfileDevices('ada', [device('d1')]);
+  // Removes Ada's list from memory, as a restart does. It is then only in the cache.
   seedProfileDevices('ben', []);
   await hydrateProfileDevices('ada');
   expect(state()).toMatchObject({ userId: 'ada', devices: [device('d1')], loaded: true });

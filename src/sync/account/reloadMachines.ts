@@ -14,11 +14,12 @@ const accountId = () => useAuthStore.getState().user?.id;
  */
 export async function reloadMachines(): Promise<Machine[]> {
   const asker = accountId();
-  // If a screen calls this in its first effect, the engine may not exist yet: the layout around the screen
-  // starts it, and the layout's effect runs after the screen's. So this waits for one tick.
+  // Waits for one tick, because the engine may not exist yet if a screen calls this in its first effect. The
+  // layout around the screen starts the engine, and the layout's effect runs after the screen's.
   await Promise.resolve();
   const engine = getSyncEngine();
-  // Outside the main screens no engine runs. Then there are no events either that could be newer.
+  // The engine puts the list into the store itself, and keeps newer values. Outside the main screens no engine
+  // runs and no events arrive. So nothing in the store is newer, and the list is stored below.
   const listed = await (engine ? engine.reloadMachines() : machineAccountClient.listMachines());
   if (accountId() !== asker) throw new Error('The account has changed');
   const store = useMachinesStore.getState();
@@ -26,7 +27,10 @@ export async function reloadMachines(): Promise<Machine[]> {
   return useMachinesStore.getState().machines;
 }
 
-/** Fetches the machines if the store has none. Otherwise they would all count as offline. Never fails. */
+/**
+ * Fetches the machines if the store has none, because a machine that is missing there counts as offline. Never
+ * fails.
+ */
 export async function ensureMachinesLoaded(): Promise<void> {
   if (useMachinesStore.getState().machines.length === 0) await reloadMachines().catch(() => {});
 }

@@ -42,10 +42,12 @@ interface InventoryEffects {
 export class MachineInventory {
   private readonly queue = keyedQueue<'lists'>();
   private lastNumber = 0;
+  /** The request number of the newest stored list. */
   private newestList = 0;
   private known = new Set<string>();
+  /** Whether the newest list had no unreadable machine. */
   private knowsAll = true;
-  /** The removed machines, with the number of the event or list that showed it. Their status is ignored. */
+  /** The removed machines, with the number of the event or list that removed them. Their status is ignored. */
   private readonly removed = new Map<string, number>();
   private readonly lastSeen = new Map<string, number>();
   /** The latest event of each kind for each machine. */

@@ -25,6 +25,7 @@ export function judgeSessionReport(
     return isComplete ? 'merge' : 'repair';
   }
   const ahead = (report.indexRevision ?? 0) - (stored.indexRevision ?? 0);
+  // Merging an older report is harmless: only the user's own state is taken from it.
   if (report.indexRevision != null && ahead < 0) return 'merge';
   return hasCoherentPreviewTuple(report) && (ahead <= 1 || isComplete) ? 'merge' : 'repair';
 }
@@ -42,6 +43,10 @@ export function createReportMerger({
 }: Pick<SessionActivities, 'withNewestActivity'>) {
   const newestUserState = new Map<string, number>();
 
+  /**
+   * Returns the user state that is merged into the stored one. Until the service has confirmed a read mark of
+   * this device, the stored `manualUnread` stays. If the report is late, the stored pin stays too.
+   */
   function reportedUserState(stored: Session, report: SessionReport): SessionReport['userState'] {
     const { userState } = report;
     if (userState === undefined) return undefined;

@@ -63,9 +63,9 @@ type SyncEvent = {
 }[EventName];
 
 /** Returns null for other events, and for events without the values that they need. */
-export function parseSyncEvent({ event, payload: told = {} }: RelayEventFrame): SyncEvent | null {
+export function parseSyncEvent({ event, payload: raw = {} }: RelayEventFrame): SyncEvent | null {
   if (!Object.hasOwn(PAYLOADS, event)) return null;
-  const payload = PAYLOADS[event as EventName](told);
+  const payload = PAYLOADS[event as EventName](raw);
   if (payload) return { event, payload } as SyncEvent;
   console.warn(`[read] dropped the event ${event}`);
   return null;

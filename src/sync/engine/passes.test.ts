@@ -165,6 +165,7 @@ it('ends a pass even if the service always returns the same full page', async ()
   expect(asked('GET /sessions').length).toBeLessThan(6);
 });
 
+// Another version deletes all personal data. Without a version, only the database was emptied, by a sign-out.
 test.each([
   { stored: 'personal-data-epoch:1:cutover:2', draft: undefined },
   { stored: null, draft: 'unsent' },

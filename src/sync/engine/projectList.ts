@@ -28,7 +28,10 @@ export class ProjectList {
     return projects && (() => this.options.onChange.onProjectsChange(projects));
   }
 
-  /** Fetches the service's list. Returns the function that stores it, or null without an answer. */
+  /**
+   * Fetches the service's list. Returns the function that stores it, or null without an answer. With
+   * `machineIds`, that function leaves out the projects of other machines.
+   */
   async request(): Promise<((machineIds?: readonly string[]) => Promise<void>) | null> {
     const requestedAt = this.edits.length;
     try {
@@ -49,6 +52,9 @@ export class ProjectList {
     }
   }
 
+  /**
+   * Stores a project that was created or changed on this device. If it lacks defaults, the known ones stay.
+   */
   save(project: Project): Promise<void> {
     return this.edit((projects) => {
       const lacksDefaults = project.defaultAgentType === undefined;

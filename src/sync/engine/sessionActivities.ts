@@ -47,7 +47,10 @@ export class SessionActivities {
     private readonly readNewestSessions: () => Promise<void>,
   ) {}
 
-  /** Numbers a report that is handled later. Reports that arrive until then get higher numbers. */
+  /**
+   * Returns a number for a report that is handled later. Reports that arrive in the meantime get higher
+   * numbers, and so count as newer.
+   */
   newReportNumber(): number {
     this.reportCount += 1;
     return this.reportCount;
@@ -78,7 +81,7 @@ export class SessionActivities {
     return known ? { ...session, activity: known.activity } : session;
   };
 
-  /** Stores the activities that were last stored more than a minute ago. */
+  /** Stores the activities that were not stored within the last minute. Their times may have changed since. */
   async flush(): Promise<void> {
     const now = performance.now();
     const due = [...this.newest].filter(
@@ -94,7 +97,7 @@ export class SessionActivities {
     const listed = readList(await api('/sessions/activities'), 'activities', readListedActivity);
     const running = new Map(listed.map(({ sessionId, ...activity }) => [sessionId, activity]));
     const ran = [...this.newest].flatMap(([id, { activity }]) => (activity ? id : []));
-    // An unreadable activity may belong to any session. No run counts as ended then.
+    // If an activity of the list is unreadable, it may belong to any session. So no run counts as ended.
     const maybeEnded = listed.dropped ? [] : [...ran, ...(await store.getWorkingSessionIds())];
     for (const id of new Set([...running.keys(), ...maybeEnded])) {
       this.report(id, running.get(id) ?? null, requestNumber);

@@ -55,7 +55,7 @@ test.each([
   ['request', EVERYTHING],
   ['answer', NOTHING],
 ] as const)(
-  'the session is shown or deleted as the service has it, if the app dies before the %s arrives',
+  'if the app dies before the %s of a deletion arrives, the next start does what the service has done',
   async (kind, left) => {
     const { phone, whatIsLeft, remove } = await start();
     phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');

@@ -35,8 +35,9 @@ type Page = ReadList<SessionReport>;
  * all sessions, which is read only once (the backfill). For each list, a cursor is stored that tells how far
  * it was read.
  *
- * If a page has an unreadable record, the stored cursor stays before that page, so that the next start reads
- * the page again. Until then, reading goes on with a cursor in memory (`changesPastGap`, `backfillPastGap`).
+ * An unreadable record in a page is a gap. The stored cursor stays before that page, so that the next start
+ * reads the page again. Until then, reading goes on with a cursor in memory (`changesPastGap`,
+ * `backfillPastGap`).
  */
 export class SessionLists {
   private readonly projectLoads = new Map<string, CurrentOnly>();
@@ -81,6 +82,7 @@ export class SessionLists {
 
   /** Reads all sessions once, page by page. After a failure or a restart, continues with the next page. */
   readonly backfillAllSessionMetadata = singleFlight(async (): Promise<void> => {
+    // Between two pages, other work gets a turn.
     while (await this.backfillNextPage()) await new Promise((resume) => setTimeout(resume));
   });
 
@@ -91,6 +93,7 @@ export class SessionLists {
     const { store } = this.options;
     this.backfillPage.cancel();
     await Promise.all([store.setSessionBackfillCursor(0), store.setSessionBackfillComplete(false)]);
+    // A page may have been requested during these writes, with the old cursor.
     this.backfillPage.cancel();
     this.backfillPastGap = null;
   }

@@ -86,7 +86,8 @@ export class SessionRecords {
     const { lastActivityAt, lastUserMessageAt, lastVisibleEventAt } = session;
     await this.options.store.changeSessions([session.id], (_id, stored) => {
       if (!stored) return normalizeSession(session);
-      // The stored record may be newer than the screen's. But the screen has just set these times.
+      // If the stored record is newer, the first merge ignores the screen's fields. The second one takes these
+      // times all the same, because the screen has just set them.
       const times = { lastActivityAt, lastUserMessageAt, lastVisibleEventAt };
       return mergeSessionPatch(mergeSessionPatch(stored, session), times);
     });
@@ -149,13 +150,17 @@ export class SessionRecords {
     return written.map(({ id }) => id);
   }
 
-  /** Shows the given sessions, or all listed ones. Removes none from the screens. */
+  /**
+   * Call this after sessions of a list were stored. Shows the given sessions, or all listed ones, and lets the
+   * replica fetch their new messages. Removes no session from the screens.
+   */
   async announceList(sessionIds?: readonly string[]): Promise<void> {
     if (sessionIds?.length === 0) return;
     await this.show(sessionIds);
     this.options.onChange.onSessionIndexTargetChange();
   }
 
+  /** Only shows the given sessions, or all listed ones. */
   async show(sessionIds?: readonly string[]): Promise<void> {
     const { store, onChange } = this.options;
     const sessions = await store.getSessions(sessionIds).catch(() => []);
@@ -163,12 +168,14 @@ export class SessionRecords {
       onChange.onSessionBatchUpdate(sessions.map(this.activities.withNewestActivity));
   }
 
+  /** Shows one session, unless lists leave it out. */
   async publish(sessionId: string): Promise<void> {
     const session = await this.options.store.getSession(sessionId).catch(() => undefined);
     if (!session || !isProjectVisibleSession(session)) return;
     this.options.onChange.onSessionUpdate(this.activities.withNewestActivity(session));
   }
 
+  /** Shows exactly the stored sessions. All others disappear from the screens. */
   async publishAll(): Promise<void> {
     const show = await this.readStored();
     show?.();
@@ -183,6 +190,7 @@ export class SessionRecords {
       this.options.onChange.onSessionsChange(visible.map(this.activities.withNewestActivity));
   }
 
+  /** Like `announceList`, for one session. If lists now leave the session out, the screens remove it. */
   private async announce(session: Session, before?: Session): Promise<void> {
     const { onChange } = this.options;
     if (!before) incrementRuntimeMetric('sync.session_realtime_insert');

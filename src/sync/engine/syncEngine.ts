@@ -41,8 +41,8 @@ interface BootOptions {
   /** Shows the stored lists, and sends no requests. */
   localOnly?: boolean;
   /**
-   * Settles when the relay is ready to report changes. Only then are the service's lists read. Otherwise a
-   * change between the two would be missed.
+   * Settles when the relay is ready to report changes. The service's lists are read only then. If they were
+   * read earlier, a change that is made before the relay is ready would be missed.
    */
   listening?: Promise<void>;
 }
@@ -132,7 +132,7 @@ export class SyncEngine {
     return this.latestPass;
   }
 
-  /** Returns at once. The events of one session are handled one after the other. */
+  /** Returns before the event is handled. The events of one session are handled one after the other. */
   handleRelayEvent(frame: RelayEventFrame): void {
     const event = parseSyncEvent(frame);
     switch (event?.event) {
@@ -275,6 +275,7 @@ export class SyncEngine {
       ...readDeleted(answer).deletedSessionIds,
       ...drafts.map(({ id }) => id),
     ]);
+    // If the answer was lost, or the project was gone already, the list of changes has the deleted sessions.
     if (!answer) await this.current.readChanges();
     await this.current.projects.remove(projectId);
   }
@@ -482,7 +483,9 @@ export class SyncEngine {
     return list;
   }
 
-  /** Handles an event after earlier ones, and only when `open` is done, which may empty the tables. */
+  /**
+   * Handles an event after the session's earlier ones. Waits for `open`, because that may empty the tables.
+   */
   private inTurn(sessionId: string, work: () => Promise<unknown>): void {
     this.records.enqueue(sessionId, () =>
       this.isOpen && this.isClaimed ? work() : this.open().then(work),

@@ -56,11 +56,15 @@ export interface SyncChangeHandlers {
   onSessionActivity(sessionId: string, activity: SessionActivity | null): void;
   /** Gets sessions as the service sent them, including fields that are not stored. */
   onSessionsReported(reports: readonly SessionReport[]): void;
-  /** Called when stored sessions have changed, also if they are not listed. */
+  /**
+   * Called when stored sessions have changed, also unlisted ones. Some of their messages may now be missing.
+   */
   onSessionIndexTargetChange(): void;
   /** The session was deleted. All its data on this device has to be deleted too. */
   onSessionDelete(sessionId: string, deletionRevision?: number): void;
-  /** The sessions were removed with their machine or project. If that returns, they return too. */
+  /**
+   * The sessions were removed with their machine or project. If the machine or project returns, so do they.
+   */
   onSessionsDropped(sessionIds: string[]): void;
   onMachinesChange(machines: Machine[]): void;
   onMachineRemoved(machineId: string): void;

@@ -54,7 +54,7 @@ async function emptyDatabase(clear: () => Promise<void>): Promise<void> {
     .catch(() => {});
 }
 
-/** Runs at the start. The app may have been closed before all data was deleted. */
+/** Runs at the start. If the app was closed before all data was deleted, deletes the rest. */
 export async function finishWipe(): Promise<void> {
   const wasWiping = await getItem(WIPING).catch(() => null);
   if (!wasWiping) return;
@@ -65,8 +65,8 @@ export async function finishWipe(): Promise<void> {
 }
 
 /**
- * Deletes the account's data, except drafts, unsent messages and the files that were picked for them. The
- * sign-in may only have expired, and the user may sign in again.
+ * Deletes the account's data. Drafts, unsent messages and the files that were picked for them stay, because
+ * the sign-in may only have expired, and the user may sign in again.
  */
 export function wipeAccount(): void {
   emptyDatabase(() => db.clearAll()).then(

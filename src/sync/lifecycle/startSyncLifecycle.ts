@@ -6,7 +6,10 @@ import type { SyncAudience } from '@/sync/syncAudience';
 
 const DEFERRED_CLEAR_MS = 2000;
 
-/** Not cleared when the lifecycle stops: a sign-out closes the main screens, which stops the lifecycle. */
+/**
+ * Runs `clearUnlessSignedIn` after a sign-out. The timer is not cleared when the sync stops, because the
+ * sign-out itself closes the main screens, and so stops the sync.
+ */
 let deferredClear: ReturnType<typeof setTimeout> | undefined;
 
 /** Runs a `SyncLifecycle` for the signed-in account, until the returned function is called. */

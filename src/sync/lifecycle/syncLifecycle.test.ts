@@ -27,7 +27,7 @@ const EVERYTHING = ['session a', 'Hello, a', HOME.machineId, 'project'];
 
 const passes = ({ asked }: World) => asked('GET /projects').length;
 
-it('shows everything without the service', async () => {
+it('shows all stored lists at a start without the service', async () => {
   const world = await start();
   await world.service.close();
   await world.phone.launch();
@@ -215,7 +215,7 @@ it('keeps drafts until their user signs out, even if somebody else signs in mean
   await phone.pass(5000);
   expect([phone.app.getSyncEngine(), phone.openSockets, shown(world)]).toEqual([null, 0, []]);
 
-  await phone.signIn('+8613900139000');
+  await phone.signIn(OTHER_PHONE);
   await phone.idle();
   await phone.signIn();
   await phone.idle();

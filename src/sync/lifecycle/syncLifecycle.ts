@@ -39,6 +39,7 @@ const SYNC_CACHE_VERSION = `personal-data-epoch:${SESSION_SYNC_DATA_EPOCH}:cutov
 const RELAY_PATIENCE_MS = 1000;
 /** Pauses between attempts while the relay refuses a valid token. */
 const REFUSAL_RETRY = { baseMs: 1000, maxMs: 15_000 };
+/** If the relay has refused nothing for this long, the next refusal is followed by an immediate attempt. */
 const REFUSALS_FORGOTTEN_MS = 60_000;
 
 type RecoveryReason = 'relay-reconnect' | 'app-foreground' | 'network-restored';
@@ -197,10 +198,10 @@ export class SyncLifecycle {
   }
 
   /**
-   * The first pass waits for this promise. Otherwise a change would be missed if it is made after a list was
-   * read, but before the relay is connected. If the relay needs longer than `RELAY_PATIENCE_MS`, the pass
-   * starts without it, and another one follows when it is connected. The rooms are read without waiting, so
-   * they are always read again.
+   * Settles when the relay is connected. The first pass waits for this, because the relay reports no change
+   * that is made before. If the relay needs longer than `RELAY_PATIENCE_MS`, the pass starts without it, and
+   * another pass follows when the relay is connected. The rooms are read without waiting, so they are always
+   * read again.
    */
   private firstConnection(): Promise<void> {
     return new Promise((resolve) => {
@@ -253,7 +254,7 @@ export class SyncLifecycle {
     }
   }
 
-  /** Starts another pass after the running one, which may have missed changes: the relay was away. */
+  /** Starts another pass after the running one, which may have missed changes while the relay was away. */
   private recoverAfterRunningPass(): void {
     const running = this.latestPass;
     void Promise.all([running, this.engine.passEnded()]).then(() => {

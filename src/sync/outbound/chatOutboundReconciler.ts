@@ -30,7 +30,7 @@ const keyOf = (sessionId: string, { id }: OutboundChatMessage) => `${sessionId}\
 
 /**
  * Whether to ask the machine about the message. Not if the message waits on this device or is being sent
- * (`chat/sending` handles these), and not if it is already completed.
+ * (`chat/sending` handles these), and not if it has ended or the user has deleted it.
  */
 const isUnsettled = ({ id, deliveryState, withdrawn }: OutboundChatMessage) =>
   deliveryState !== 'local_pending' &&

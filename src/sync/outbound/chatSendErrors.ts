@@ -26,6 +26,7 @@ export function ensureChatSendAccepted(
 export const isEphemeralDesktopSendFailure = (error: unknown): boolean =>
   error instanceof ChatSendRejectedError && error.message === CODEX_DESKTOP_SEND_UNAVAILABLE;
 
+/** Whether the machine certainly has not received the message, so that its text can return to the composer. */
 export const shouldRestoreComposerAfterSendError = (error: unknown): boolean =>
   error instanceof ChatSendRejectedError || !OUTCOME_UNKNOWN.test(errorMessage(error));
 

@@ -99,7 +99,7 @@ export async function requestDurableMessageStatus(
   try {
     return parseMessageStatusResponse(response, identity);
   } catch (error) {
-    // The machine has not refused if the service can't reach it, or if the connection was lost.
+    // An error is no refusal by the machine if the service couldn't reach it, or if the connection was lost.
     const isFromMachine =
       response &&
       response.error !== 'machine_offline' &&
@@ -130,6 +130,8 @@ export async function sendWithDurableRecovery(
   identity: DurableSendIdentity,
 ): Promise<DurableSendResult> {
   const response = await send(request).catch(() => undefined);
+  // A desktop agent that can't accept messages has certainly not received this one, so the machine isn't
+  // asked.
   if (response?.ok || response?.error === CODEX_DESKTOP_SEND_UNAVAILABLE) {
     return { ack: requireDurableSendAck(response, identity), response };
   }

@@ -5,11 +5,11 @@ import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodySt
 import { db } from '@/storage/database/db';
 
 /**
- * This program writes to the database until `crash.test.ts` kills it. After each write, it prints such a
- * report as a line of JSON.
+ * The program in this file writes to the database until `crash.test.ts` kills it. It reports what it does in
+ * lines of JSON, one after each write.
  */
 export interface CrashWriterReport {
-  /** The database as it was at the start. */
+  /** The database as it was at the start. A machine's name is the revision at which it was written. */
   found?: { revision: number; messages: number; machines: string[] };
   /** The revision of the latest completed write of each kind. */
   messages?: number;
@@ -33,6 +33,7 @@ function nextBatch(fromRevision: number): PersonalBodyDelta {
 }
 
 async function writeForever(): Promise<never> {
+  // Tells the test that the program runs, before the database is opened.
   print({});
   const state = await personalSessionBodyStore.getState('u', 's');
   let revision = state?.cachedBodyRevision ?? 0;

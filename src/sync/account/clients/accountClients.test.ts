@@ -85,7 +85,7 @@ describe('machines', () => {
     await machines.updateMachine(ODD_ID, 'Studio');
     expect((await machines.listMachines())[1]).toMatchObject({ id: ODD_ID, name: 'Studio' });
     await machines.removeMachine(ODD_ID);
-    // A removal is repeated when its answer was lost.
+    // If the answer is lost, the removal is repeated. So removing a machine that is gone must succeed.
     await machines.removeMachine(ODD_ID);
     expect(await machines.listMachines()).toMatchObject([{ id: HOME.machineId }]);
     expect(await machines.listAgentCatalog()).toBeInstanceOf(Array);
@@ -170,7 +170,7 @@ test('an agent is made, changed, given a session and deleted', async () => {
 test('changes of an agent succeed even if the answer is lost, and fail if they are refused', async () => {
   const { id } = await agents.createAgent(scout);
   const guide = { ...scout, displayName: 'Guide' };
-  const wear = () => agents.setAgentAvatar(id, picture, 'image/jpeg');
+  const setAvatar = () => agents.setAgentAvatar(id, picture, 'image/jpeg');
   const changes: [call: string, change: () => Promise<unknown>, answer: unknown][] = [
     ['PATCH /agents/*', () => agents.updateAgent(id, guide), expect.objectContaining(guide)],
     [
@@ -178,7 +178,7 @@ test('changes of an agent succeed even if the answer is lost, and fail if they a
       () => agents.updateAgent(id, { pinned: true }),
       expect.objectContaining({ pinnedAt: expect.any(String) }),
     ],
-    ['PUT /agents/*/avatar', wear, expect.objectContaining({ mediumUrl: expect.any(String) })],
+    ['PUT /agents/*/avatar', setAvatar, expect.objectContaining({ mediumUrl: expect.any(String) })],
     ['DELETE /agents/*/avatar', () => agents.removeAgentAvatar(id), undefined],
     ['DELETE /agents/*', () => agents.deleteAgent(id), undefined],
   ];
@@ -209,7 +209,7 @@ describe('rooms', () => {
     expect(await rooms.createRoom('Mine')).toMatchObject(room);
   });
 
-  test('a room is set up, forbidden and dissolved', async () => {
+  test('a room is changed, refuses access, and is dissolved', async () => {
     expect(await rooms.updateRoom(id, { name: 'Done' })).toMatchObject({ name: 'Done' });
     const pinnedAt = await rooms.updatePreference(id, true);
     expect(await rooms.listRooms()).toMatchObject([{ name: 'Done', pinnedAt }]);
@@ -230,7 +230,7 @@ describe('rooms', () => {
     expect([isRoomAccountNotFound(gone), isRoomAccountForbidden(gone)]).toEqual([true, false]);
   });
 
-  test('the desktop surface reports the same refusals as codes', () => {
+  test("a refusal is recognised by its code too, which is all that the desktop's errors have", () => {
     const errors = [{ code: 'FORBIDDEN' }, { code: 'NOT_FOUND' }, 'FORBIDDEN', null];
     expect(errors.map(isRoomAccountForbidden)).toEqual([true, false, false, false]);
   });

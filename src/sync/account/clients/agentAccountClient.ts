@@ -19,6 +19,7 @@ const avatarOf = async (agentId: string): Promise<ProfileAvatar | null> =>
 
 type AgentChanges = AgentWorkspaceDraft | { pinned: boolean };
 
+/** Whether the service has made the changes. `permissionConfirmation` is only part of the request. */
 function hasChanges(agent: Agent, changes: AgentChanges): boolean {
   if ('pinned' in changes) return !!agent.pinnedAt === changes.pinned;
   const { permissionConfirmation, ...configuration } = changes;

@@ -49,6 +49,7 @@ export const machineAccountClient = {
     await authApi(apiPath`/machines/${machineId}`, { method: 'DELETE' }).catch(unlessGone);
   },
 
+  /** Each grant lets another account use the machine. */
   async listGrants(machineId: string): Promise<ReadList<MachineGrant>> {
     const path = apiPath`/machines/${machineId}/grants`;
     return readList(await authApi(path), 'grants', readMachineGrant);
@@ -98,8 +99,8 @@ export const machineAccountClient = {
   },
 
   /**
-   * Only for a session that was just created and is in no list yet, because nothing on this device is deleted.
-   * When the user deletes a session, call `accountRuntime.deleteSession`.
+   * Deletes the session at the service, but nothing on this device. So call this only for a session that was
+   * just created and is in no list yet. For all others, call `accountRuntime.deleteSession`.
    */
   async deleteSession(sessionId: string): Promise<void> {
     const request = jsonRequest('DELETE', { nativeCleanupPolicy: 'none' });

@@ -9,7 +9,9 @@ import { authApi } from '@/service/http/httpClient';
 
 export type RoomInvitationClient = typeof roomInvitationClient;
 
-/** Joins a room by its invitation link: `exchange` turns the link's token into a handle, `join` uses it. */
+/**
+ * Joins a room by its invitation link: `exchange` turns the link's token into the handle that `join` needs.
+ */
 export const roomInvitationClient = {
   async exchange(request: { roomId: string; token: string }): Promise<RoomInvitationExchange> {
     const exchange = await authApi('/room-invites/native/exchange', jsonRequest('POST', request));

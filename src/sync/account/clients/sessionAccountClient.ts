@@ -1,6 +1,5 @@
 import { readMember } from '@/model/read/answers';
 import { readSession } from '@/model/read/readSession';
-
 import type { Session } from '@/model/session/session';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
@@ -22,7 +21,7 @@ export const sessionAccountClient = {
   },
 
   /**
-   * Creates the session at the service at once. `machineAccountClient.createSession` only makes a draft
+   * Creates the session at the service immediately. `machineAccountClient.createSession` only makes a draft
    * session.
    */
   async createSession(body: NewSession): Promise<Session> {
