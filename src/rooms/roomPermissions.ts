@@ -90,8 +90,8 @@ export function resolveDesktopRoomPermissions(
 }
 
 /**
- * Whether the desktop's list offers "rename". The list knows the person's role, but not the members
- * of the room.
+ * Whether the desktop's list offers "rename". The list doesn't know the members of the room, so the
+ * person's role decides.
  */
 export const canRenameListedRoom = ({
   status,

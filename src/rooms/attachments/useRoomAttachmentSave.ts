@@ -11,8 +11,8 @@ interface RoomAttachmentSaveNotice {
 }
 
 /**
- * Saves an attachment, and returns the notice about the result. If the attachment changes, the
- * state starts anew.
+ * Saves an attachment, and returns the notice about the result. The notice disappears when another
+ * attachment is passed.
  */
 export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAttachment) {
   const { t } = useTranslation();

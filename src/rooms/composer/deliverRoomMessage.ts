@@ -6,8 +6,9 @@ import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerContents';
 
 /**
- * What sending needs from a room's conversation. A "trace" has the text and files of a request, by
- * which the message can be found if the answer was lost.
+ * What sending needs from a room's conversation. A "trace" describes the request of a message: its
+ * text, its files and when it was sent. If the answer is lost, the app searches the room for a
+ * message that fits the trace.
  */
 export interface RoomSendPorts {
   /** The sequence of the newest known message. */
@@ -37,8 +38,8 @@ interface RoomDeliveryPorts {
 }
 
 /**
- * Sends a message, and repeats the request with the same id until the service answers. If no answer
- * comes, the room is searched for the message.
+ * Sends a message. If the request gets no answer, it is repeated up to twice with the same id. If
+ * no repetition gets an answer either, the app searches the room for the message.
  */
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,
@@ -46,11 +47,13 @@ export async function deliverRoomMessage(
 ): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
   const { text, attachmentIds } = message;
-  const patience = performance.now() + PATIENCE_MS;
+  const giveUpAt = performance.now() + PATIENCE_MS;
   let { trace } = entered;
   let mayHaveArrived = trace !== undefined;
 
   async function attempt(): Promise<RoomMessageEnd> {
+    // The text was changed after the last request. If that request has reached the room, the
+    // service would ignore the changed message, which has the same id.
     if (trace && !isAsSent({ ...entered, trace })) {
       if (await room().hasSent(trace)) return 'sentBefore';
       trace = undefined;
@@ -70,11 +73,12 @@ export async function deliverRoomMessage(
     } catch (error) {
       if (isDenied(error)) break;
       mayHaveArrived = true;
-      if (pause === null || performance.now() > patience) break;
+      if (pause === null || performance.now() > giveUpAt) break;
       await delay(pause);
       if (!isWanted()) return 'failed';
     }
   }
+  // The service has refused the only request, so no trace of it is needed.
   if (!mayHaveArrived) await saveTrace(undefined);
   else if (trace && isAsSent({ ...entered, trace })) {
     const hasArrived = await room()

@@ -55,6 +55,8 @@ export function mentionsInText(
 ): RoomMention[] {
   return mentions.flatMap((mention) => {
     const { id } = mention;
+    // Until the members are known, a mention from a stored draft stays as long as there is any
+    // text.
     if (mention.alias === null && members.length === 0) return text ? mention : [];
     const alias = mention.alias ?? members.find((member) => member.id === id)?.displayAlias;
     return alias !== undefined && containsMentionToken(text, alias) ? { id, alias } : [];

@@ -36,7 +36,7 @@ export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'm
    * Opens the room's draft and outgoing messages. The caller calls `release` when it has finished.
    */
   openWriting(): { writing: RoomWriting; release(): void };
-  /** Returns the current values. */
+  /** Returns the room's members, as far as they are loaded, and whether the device is offline. */
   situation(): { members: readonly RoomMember[]; offline: boolean };
   /** Asks whether the room's agents may read the person's messages. */
   askConsent(): Promise<boolean>;
@@ -88,7 +88,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   const canSend = () =>
     writing !== undefined && roomSendBlockReason(getState(), ports.situation().offline) === null;
 
-  /** Cuts the text to the limit, but never below its present length: a mention may exceed it. */
+  /**
+   * Cuts the text to the limit. If a mention has already made the text longer than that, the text
+   * may keep its present length.
+   */
   const withinLimit = (text: string) =>
     cutText(text, Math.max(ports.maxLength, getState().text.length));
 
@@ -173,8 +176,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       // On a phone, the picker leaves the focus in the message. A name typed there keeps the picker
       // open, a blank closes it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
-      // The person may go on typing without having noticed that a message has returned. But a
-      // message that the person has recalled is expected. Such a message has no `notice`.
+      // If a message has just returned to the empty field, the person may type on without having
+      // noticed this. The new text is then kept apart from the returned message. If the person has
+      // recalled the message, they expect it in the field, and `notice` is null.
       const isUnseen =
         notice !== null && exchange?.before === '' && performance.now() <= exchange.until;
       if (isUnseen) void keepApart(exchange.text);
@@ -241,6 +245,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (early) write([getState().text, early].filter(Boolean).join('\n'));
       dictation.start();
     },
+    /**
+     * Called when the composer closes. Resolves when the dictated text has arrived and a running
+     * `submit` has ended.
+     */
     leave(): Promise<unknown> | undefined {
       const heard = dictation.leave();
       return heard || submission ? Promise.all([heard, submission]) : undefined;

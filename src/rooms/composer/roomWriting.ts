@@ -27,7 +27,10 @@ export interface RoomWritingState extends RoomComposerContents {
   entered: readonly EnteredRoomMessage[];
   /** The messages that have returned to the field, where they are the first lines. */
   returned: readonly EnteredRoomMessage[];
-  /** Why the messages have returned. Null again when the person sends once more. */
+  /**
+   * Why the messages have returned. Null if this was the person's own choice, and again after the
+   * next "send".
+   */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
   /** The last change of the field's text that was made by sending or returning a message. */
   exchange: ExchangedText | null;
@@ -128,15 +131,16 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
     write(contents: Partial<RoomComposerContents>): void {
       setState(contents);
-      // If the person empties the field, the next text is not a changed version of the returned
-      // messages.
+      // If the person empties the field, the returned messages are forgotten, because the next text
+      // is not a changed version of them.
       const { text, attachments, returned, notice } = getState();
       if (returned.length === 0 || text || attachments.length > 0) return;
       setState({ returned: [], notice: notice === 'sentBefore' ? null : notice });
     },
     /**
      * The text as the person typed it. Right after the app has changed the field's text, a phone
-     * still reports the old text plus the newly typed character.
+     * still reports the old text plus the newly typed character. Only this character is then added
+     * to the new text.
      */
     asTyped(reported: string): string {
       const { text, exchange } = getState();

@@ -22,6 +22,7 @@ export function useFilesFromOutside(
   const handlers: FileDropHandlers = {
     onFiles: (files) => composer.attach(async () => files.map(droppedRoomFile)),
     onDirectories: () =>
+      // Shows the notice that the files could not be added.
       composer.attach(() => Promise.reject(new Error('A room takes no folders'))),
   };
   useDesktopFileDrop(handlers.onFiles, mayDrop, { ...handlers, target: dropTarget });
