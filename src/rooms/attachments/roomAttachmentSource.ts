@@ -37,7 +37,7 @@ export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number,
     size: 0,
   });
 
-/** A file dropped on the page. Only a browser has pages, so it is always a `File`. */
+/** A dropped file. Files can only be dropped in a browser, where each is a `File`. */
 export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource => ({
   file: dropped as File,
   name: dropped.name,
@@ -60,9 +60,8 @@ export async function readRoomAttachmentBytes(source: RoomAttachmentSource): Pro
 }
 
 /**
- * The body of an upload. In a browser, this is the chosen `File` itself, which the browser reads
- * piece by piece while sending. The browser would copy `bytes` first, and the page would freeze
- * meanwhile.
+ * The body of an upload. In a browser, this is the chosen `File`, which is read piece by piece
+ * while sending. `bytes` would be copied first, and the page would freeze meanwhile.
  */
 export const roomAttachmentBody = (source: RoomAttachmentSource, bytes: Bytes): Blob | Bytes =>
   source.readBytes ? bytes : (source.file ?? bytes);

@@ -20,10 +20,7 @@ import { useModel, useModelState } from '@/ui/useModel';
 import { createBrowserAuthorizations } from './browserAuthorizations';
 import { type BrowserSessions, createBrowserSessions } from './browserSessions';
 
-/**
- * The number of browsers signed in to a room as this person, and the model of the sheet that lists
- * them.
- */
+/** The number of browsers signed in to a room as this person, and the model of the sheet below. */
 export function useRoomBrowserAccess(roomId: string) {
   const [count, authorizations] = useModel(
     () => createBrowserAuthorizations(roomId, accountPagePorts()),

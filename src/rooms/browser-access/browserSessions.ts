@@ -44,8 +44,8 @@ export function createBrowserSessions(
   let stopFollowing = () => {};
 
   /**
-   * Loads the rows. The error "revoke" stays: if one of several sign-outs has failed, the others
-   * cause a reload, which must not hide the failure.
+   * Loads the rows. The error "revoke" stays, because successful sign-outs cause a reload, which
+   * must not hide that another one has failed.
    */
   async function load(): Promise<void> {
     const isWanted = loads.begin();

@@ -88,7 +88,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
 
   const needsNoKeyboard = pickerOpen || !isShown;
   useEffect(() => {
-    // This closes the keyboard. `Keyboard.dismiss` would also take the focus from the picker's
+    // `Keyboard.dismiss` would close the keyboard too, but also take the focus from the picker's
     // search field.
     if (needsNoKeyboard) input.current?.blur();
   }, [needsNoKeyboard, input]);

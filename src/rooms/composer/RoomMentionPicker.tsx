@@ -42,15 +42,12 @@ export function RoomMentionPicker(props: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   /**
-   * A device with a mouse also has a keyboard. There, people type the name right after the "@", so
-   * the search field gets the focus.
+   * On a device with a mouse and keyboard, people type the name right after the "@", so the search
+   * field gets the focus.
    */
   const focusesSearch = hasFinePointer();
   const [search, setSearch] = useState('');
-  /**
-   * Counts how often the picker was opened. Each time, a new search field is mounted, which gets
-   * the focus.
-   */
+  /** Counts how often the picker was opened. Each time, a new search field takes the focus. */
   const [opening, setOpening] = useState(0);
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {

@@ -6,9 +6,8 @@ import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerContents';
 
 /**
- * What sending needs from a room's conversation. A "trace" describes the request of a message: its
- * text, its files and when it was sent. If the answer is lost, the app searches the room for a
- * message that fits the trace.
+ * What sending needs from a room's conversation. A "trace" describes a request. If its answer is
+ * lost, the app searches the room for a message that fits the trace.
  */
 export interface RoomSendPorts {
   /** The sequence of the newest known message. */
@@ -17,9 +16,7 @@ export interface RoomSendPorts {
   send(message: RoomMessageDraft): Promise<RoomMessage>;
   /** Asks the service whether it has the message. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
-  /** Whether the conversation already shows the message. */
   shows(trace: RoomMessageTrace): boolean;
-  /** Calls the listener when the conversation has changed. Returns the unsubscribe function. */
   subscribe(listener: () => void): () => void;
 }
 
@@ -38,8 +35,8 @@ interface RoomDeliveryPorts {
 }
 
 /**
- * Sends a message. If the request gets no answer, it is repeated up to twice with the same id. If
- * no repetition gets an answer either, the app searches the room for the message.
+ * Sends a message. A request without an answer is repeated up to twice with the same id. After
+ * that, the app searches the room for the message.
  */
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,

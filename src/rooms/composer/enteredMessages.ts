@@ -52,8 +52,7 @@ export function messagesIn(
   const files = field.attachments.filter(({ status }) => status !== 'failed');
   const { text: unchangedText } = joined(unchanged);
   const text = unchangedText ? field.text.slice(unchangedText.length + 1) : field.text;
-  // The changed message keeps the id of its last request. The service accepts each id only once, so
-  // a late request can't bring the old text into the room too.
+  // The changed message keeps its id. The reason stands at `clientMessageId`.
   const changed = returned.slice(unchanged.length).find((message) => message.trace);
   const rest: EnteredRoomMessage = {
     clientMessageId: changed?.clientMessageId ?? createId(),

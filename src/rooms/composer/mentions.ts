@@ -6,8 +6,8 @@ export interface TextSelection {
 const TRAILING_QUERY = /@([^\s@]*)$/;
 
 /**
- * Whether the person has just typed an "@" at the end of the text. The cursor's place is not known
- * here, so an "@" in the middle never opens the picker.
+ * Whether the person has just typed an "@" at the end of the text. Elsewhere, an "@" doesn't open
+ * the picker.
  */
 export const shouldOpenMentionPicker = (previous: string, next: string): boolean =>
   next.length > previous.length && next.endsWith('@') && !previous.endsWith('@');

@@ -12,8 +12,8 @@ interface SharedWriting {
 
 const writings = new Map<string, SharedWriting>();
 /**
- * The files whose upload was interrupted by a sign-out. They are kept until the same account has
- * signed in again.
+ * The files whose upload was interrupted because the sign-in expired or another account signed in.
+ * They are kept until the same account has signed in again.
  */
 const interrupted = new Map<string, readonly RoomPendingAttachment[]>();
 
@@ -24,8 +24,8 @@ function close(key: string): void {
 
 export const closeRoomWritings = (): void => [...writings.keys()].forEach(close);
 
-// After a sign-out, all writings are closed, so that no message is sent in the name of another
-// account.
+// When the signed-in account changes, all writings are closed, so that no message is sent in the
+// name of the wrong account.
 useAuthStore.subscribe(({ user }, before) => {
   if (user?.id === before.user?.id) return;
   for (const [key, { writing }] of writings) interrupted.set(key, writing.unfinishedFiles());
@@ -42,8 +42,7 @@ function open(create: () => RoomWriting, key: string): RoomWriting {
 /**
  * Opens the _writing_ of a room, that is its draft and outgoing messages. All composers of the room
  * share the same object. When the last composer releases the writing, it is closed, unless a
- * message is still being sent or a file uploaded. In that case it stays open, so that this work
- * continues.
+ * message is still being sent or a file uploaded.
  */
 export function shareRoomWriting(key: string, create: () => RoomWriting) {
   const shared = writings.get(key) ?? { writing: open(create, key), users: 0 };

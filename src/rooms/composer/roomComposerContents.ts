@@ -25,7 +25,6 @@ interface RoomMention {
   alias: string | null;
 }
 
-/** The contents of a room's composer. */
 export interface RoomComposerContents {
   text: string;
   attachments: readonly RoomPendingAttachment[];

@@ -592,14 +592,13 @@ describe('files', () => {
   });
 
   test.each(['entered', 'in the field'])(
-    'an upload that a sign-out has interrupted shows as failed after the next sign-in (file: %s)',
+    'an upload that was interrupted by the sign-in of another account shows as failed afterwards (file: %s)',
     async (where) => {
       const before = open();
       hold(upload);
       await before.pick('a');
       if (where === 'entered') await before.say('Look');
       else before.change('Look');
-      // Another account signs in, so "me" is signed out.
       useAuthStore.setState({ user: { id: where } as AuthUser });
       before.stop();
       const composer = open();

@@ -38,9 +38,7 @@ export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'm
   openWriting(): { writing: RoomWriting; release(): void };
   /** Returns the room's members, as far as they are loaded, and whether the device is offline. */
   situation(): { members: readonly RoomMember[]; offline: boolean };
-  /** Asks whether the room's agents may read the person's messages. */
   askConsent(): Promise<boolean>;
-  /** The longest text of a message. */
   maxLength: number;
   createDictation(target: VoiceDraftTarget): VoiceDraft;
   /** Resolves once no input method is composing in the field. */
@@ -185,7 +183,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
 
     mention,
-    /** Ignores a press on a row while the picker fades out. */
+    /** Called when a row of the picker is pressed. Does nothing while the picker fades out. */
     pickMention(member: RoomMember, options?: { replaceQuery: boolean }): void {
       if (getState().pickerOpen) mention(member, options);
     },
@@ -245,10 +243,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (early) write([getState().text, early].filter(Boolean).join('\n'));
       dictation.start();
     },
-    /**
-     * Called when the composer closes. Resolves when the dictated text has arrived and a running
-     * `submit` has ended.
-     */
+    /** Resolves when the dictated text has arrived and a running `submit` has ended. */
     leave(): Promise<unknown> | undefined {
       const heard = dictation.leave();
       return heard || submission ? Promise.all([heard, submission]) : undefined;

@@ -154,7 +154,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
       // The notice "sentBefore" said that an earlier version has reached the room. A person who
-      // sends the changed version anyway wants both in the room, so it gets a new id.
+      // sends the changed version anyway wants both in the room, so the changed one gets a new id.
       const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
       const messages = messagesIn(field, again, createId).flatMap((message) =>
         withinLimits(message, maxLength, createId),
@@ -205,12 +205,11 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
         ({ status }) => status !== 'ready',
       ),
     /**
-     * Adds the files whose upload was interrupted by a sign-out. Call this after the person has
-     * signed in again. The files show as failed: if they were missing, the text could be sent
-     * without them unnoticed.
+     * Call this with the interrupted files after the person has signed in again. The files show as
+     * failed: if they were missing, the text could be sent without them unnoticed.
      */
     restoreUploads(files: readonly RoomPendingAttachment[]): void {
-      // If the person signed out on purpose, the draft was deleted. The files are then dropped too.
+      // If the person has signed out, the draft was deleted. The files are then dropped too.
       if (!known || files.length === 0) return;
       const failed = files.map((card) => ({ ...card, status: 'failed' as const }));
       setState({ attachments: [...getState().attachments, ...failed] });

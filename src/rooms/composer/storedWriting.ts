@@ -19,7 +19,7 @@ function storedMessage(message: EnteredRoomMessage): EnteredRoomDraft {
 
 /**
  * The draft as stored. Its text begins with the unsent messages, because they are in the field
- * after a restart. `entered` has the same messages once more, with their ids.
+ * after a restart. `entered` has these messages again, with their ids.
  */
 export function toStored({ entered, returned, ...field }: Written): RoomDraft {
   const messages = [...entered, ...returned].map(storedMessage);

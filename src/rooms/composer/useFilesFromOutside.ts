@@ -8,9 +8,7 @@ interface Options {
   /** Files pasted here are added to the message. */
   input: RefObject<object | null>;
   mayDrop: boolean;
-  /**
-   * Files dropped here are added too. Without a target, files can be dropped anywhere on the page.
-   */
+  /** Without a target, files can be dropped anywhere on the page. */
   dropTarget?: RefObject<object | null>;
 }
 

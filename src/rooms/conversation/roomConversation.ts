@@ -51,11 +51,8 @@ interface RoomConversationPorts {
   listed: ListedRoom;
   isSignedIn(): boolean;
   subscribeEvents: typeof subscribeRoomEvents;
-  /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
-  /**
-   * Calls `poll` regularly while the service can be reached. Returns the function that stops this.
-   */
+  /** Calls `poll` regularly while the service can be reached. */
   startPolling(poll: () => void): () => void;
 }
 
@@ -92,15 +89,9 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   let isStored = false;
   let contextStep: Promise<unknown> = Promise.resolve();
   let isActive = false;
-  /**
-   * Whether the person reads older messages. While they do, newer messages must not replace the
-   * older ones on the screen.
-   */
+  /** While the person reads older messages, newer ones must not replace them on the screen. */
   let isReadingOlder = false;
-  /**
-   * Whether the last request for an older page got no answer. The request is repeated when the
-   * service can be reached again.
-   */
+  /** Whether to repeat the request for an older page when the service can be reached again. */
   let isOlderPending = false;
   let stop: (() => void) | null = null;
 

@@ -104,7 +104,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     await stored.save(messages, isWhole ? stretchOf(page, bound, room) : null);
   }
 
-  /** Resolves to whether more has to be fetched. */
+  /**
+   * Fetches the newest page and shows it if possible. Resolves to whether more has to be fetched.
+   */
   async function fetchNewest(): Promise<boolean> {
     const { room } = getShown();
     const known = room ? lastSequence(room) : '0';

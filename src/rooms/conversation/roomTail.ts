@@ -115,7 +115,7 @@ export type ListNewer = (after: RoomSequence) => Promise<RoomMessagePage>;
 interface CatchUpPorts {
   getShown(): ShownMessages;
   isWanted(): boolean;
-  /** Whether the person has scrolled up. The list must not be replaced then. */
+  /** Whether the person has scrolled up. Meanwhile, the list must not be replaced. */
   isReadingOlder(): boolean;
   listNewer: ListNewer;
   addNextPage(page: RoomMessagePage, after: RoomSequence): unknown;

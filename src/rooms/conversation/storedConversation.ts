@@ -36,7 +36,7 @@ interface Part {
   stretch: RoomStretch | null;
 }
 
-/** The newest rows before the sequence `before`, back to the first gap. */
+/** The rows directly before the sequence `before`, back to the first gap. */
 function withoutGapBefore(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
   const lastBreak = rows.findLastIndex(({ sequence }, index) =>
     isAfterRoomSequence(decrementRoomSequence(rows[index + 1]?.sequence ?? before), sequence),

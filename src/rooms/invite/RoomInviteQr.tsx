@@ -33,9 +33,7 @@ const WIDEST = 240;
  * would then leave a part of the picture blank.
  */
 const pictureSize = os === 'ios' ? undefined : { width: 3 * CARD.width, height: 3 * CARD.height };
-/**
- * The font is named because a saved picture inherits none, and a browser's default font has serifs.
- */
+/** Named here because a saved picture inherits no font. A browser's own font would have serifs. */
 const fontFamily = os === 'ios' ? undefined : 'sans-serif';
 const centred = { x: CARD.width / 2, textAnchor: 'middle', fontFamily } as const;
 

@@ -35,9 +35,7 @@ export function resolveRoomShare(
   return { url: inviteUrl, purpose: 'invite', hintKey: `spaces_share_${hint}_hint` };
 }
 
-/**
- * The text that is shared together with a link. It is written for people and for their AI agents.
- */
+/** The text shared with a link, for people and for their AI agents. */
 export function roomShareText(
   t: TFunction,
   { url, purpose, roomName: name }: { url: string; purpose: SharePurpose; roomName: string },
@@ -74,8 +72,8 @@ export interface DesktopRoomInvitation {
 }
 
 /**
- * The invitation as the desktop shows it. Unlike the phone's, its hint doesn't say that the owner
- * may have to approve new members.
+ * The desktop's invitation. Unlike the phone's, its hint doesn't say that the owner may have to
+ * approve new members.
  */
 export function buildDesktopRoomInvitation(
   t: TFunction,

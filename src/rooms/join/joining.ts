@@ -70,9 +70,8 @@ export function createJoining(
         // has used it. So check whether the invitation itself is still valid.
         const now = await exchange();
         if (!isAsShown(now)) return now;
-        // If the service forbids this person to join, its error is passed on. Otherwise the
-        // invitation is still valid. The new error doesn't count as denied, so the person can try
-        // again.
+        // The invitation is still valid, unless the service forbids this person to join. The new
+        // error doesn't count as denied, so the person can try again.
         if (isRefusal(error, 'FORBIDDEN')) throw error;
         throw new Error('The join was refused, and the invitation is good.');
       }

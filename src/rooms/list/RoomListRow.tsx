@@ -58,8 +58,8 @@ export function RoomListRow(props: RoomListRowProps) {
   const quiet = active ? 'primary' : 'secondary';
   const background = useRowBackground(props);
   const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
-  // The draft is hidden if the room is open beside the list, because its composer shows the draft.
-  // It is also hidden in a read-only room, where the person could not delete it.
+  // The composer of an open room shows the draft beside the list. In a read-only room, the person
+  // could not delete the draft. So it is hidden in both cases.
   const hidesDraft = (compact && active) || isRoomReadOnly(room);
   const typed = useSyncExternalStore(subscribeRoomDrafts, () =>
     getRoomDraftPreview(accountId, room.id, hidesDraft),

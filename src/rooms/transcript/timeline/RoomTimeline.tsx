@@ -40,9 +40,7 @@ interface Props {
   renderRow(message: RoomMessage, newer: RoomMessage | undefined): ReactNode;
   /** The author's name, for screen readers. */
   speakerOf(message: RoomMessage): string | undefined;
-  /** Above the oldest message. */
   header: ReactNode;
-  /** Below the newest one. */
   footer?: ReactNode;
   /** How many pixels above its end the list opens. */
   opensAt?: number;
