@@ -6,6 +6,7 @@ export function concernsRoom(news: RoomBusEvent, roomId: string): boolean {
     // Published when events may have been lost, for example after a reconnect.
     case 'room.sync.request':
       return true;
+    // Without a `roomId`, the event concerns all rooms.
     case 'room.replica.updated':
       return (news.roomId ?? roomId) === roomId && !isRoomMessageRevision(news);
     case 'room.updated':
@@ -18,8 +19,8 @@ export function concernsRoom(news: RoomBusEvent, roomId: string): boolean {
 }
 
 /**
- * Like `concernsRoom`, for the desktop. It ignores "room.sync.request", because the desktop's host
- * reports every change, even if its event was lost.
+ * Like `concernsRoom`, for the desktop. It ignores "room.sync.request", because the shell or the
+ * page host reports every change, even if the service's event was lost.
  */
 export const concernsRoomOnDesktop = (news: RoomBusEvent, roomId: string): boolean =>
   news.event !== 'room.sync.request' && (news.roomId ?? roomId) === roomId;

@@ -9,6 +9,7 @@ import { getOfficialRoomLinkNavigationTarget } from './roomNavigation';
 export function followRoomLink(url: string): boolean {
   // The browser surface has no screen for rooms other than the guest's own.
   if (surface === 'browser') return false;
+  // Phone and desktop both open the phone's screen of the room.
   const phone = { platform: 'android', desktopControlSurface: false } as const;
   const target = getOfficialRoomLinkNavigationTarget({ url, ...phone });
   if (target) router.navigate(target);

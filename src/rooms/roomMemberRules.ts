@@ -15,7 +15,7 @@ type UserId = string | null | undefined;
 
 /**
  * How an agent takes part in a room, as shown on the screen. The records of members never contain
- * "offline".
+ * "offline". It is shown for an agent whose participation is unknown.
  */
 export type ShownAgentParticipation = CompactAgentParticipation | 'offline';
 
@@ -105,7 +105,7 @@ export const ownAgentNames = (
     ),
   );
 
-/** A paused agent is still bound to the room and can be resumed. */
+/** Whether the agent is bound to its room. A paused agent still is, and can be resumed. */
 export const isBound = (binding: { status?: unknown } | null | undefined): boolean =>
   binding?.status === 'active' || binding?.status === 'paused';
 

@@ -15,7 +15,10 @@ export type RoomNavigationTarget =
 
 const ROOM_ID = /^[\w-]{1,191}$/;
 
-/** A room's path, the same in the web app and in this app. With a token, the path is an invitation. */
+/**
+ * A room's path, which is the same on the website and in the app. With a token, the path is an
+ * invitation.
+ */
 export function roomPath(roomId: string, inviteToken = ''): `/spaces/${string}` {
   const query = inviteToken && `?invite=${encodeURIComponent(inviteToken)}`;
   return `/spaces/${encodeURIComponent(roomId)}${query}`;

@@ -4,7 +4,6 @@ import { findOwnMembership, roomMembership } from '@/model/room/roomMembership';
 type UserId = string | null | undefined;
 type RoomState = Pick<Room, 'status' | 'membershipStatus'>;
 
-/** What a person may do in a room. */
 export interface RoomPermissions {
   ownMembership: RoomMember | null;
   canRename: boolean;
@@ -35,7 +34,6 @@ export function outsiderTitle(room: RoomState) {
 
 export const isRoomReadOnly = (room: RoomState): boolean => roomReadOnlyReason(room) !== null;
 
-/** Whether the user owns the room, according to the list of members. */
 export const isRoomOwner = (members: readonly RoomMember[], userId: UserId): boolean =>
   findOwnMembership(members, userId)?.role === 'owner';
 
@@ -90,8 +88,8 @@ export function resolveDesktopRoomPermissions(
 }
 
 /**
- * Whether the desktop's list offers "rename". The list knows the person's role, but not the members
- * of the room.
+ * Whether the desktop's list offers "rename". The list doesn't know the members of the room, so the
+ * person's role decides.
  */
 export const canRenameListedRoom = ({
   status,

@@ -111,7 +111,10 @@ function newSummary(room: Room): RoomSummary {
   };
 }
 
-/** With `onlyIfStored`, a room deleted from the phone during the request is not stored again. */
+/**
+ * Stores a room that was fetched from the service, with its members. With `onlyIfStored`, a room
+ * that was deleted from the phone during the request is not stored again.
+ */
 export async function storeFetchedRoom(
   store: StoredRoomStore,
   accountId: string,

@@ -37,7 +37,7 @@ export const buildNativeRoomPickedMedia = (picked: PickerFile, pickedAt: number,
     size: 0,
   });
 
-/** A file dropped on the page. It is always a browser's `File`. */
+/** A dropped file. Files can only be dropped in a browser, where each is a `File`. */
 export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource => ({
   file: dropped as File,
   name: dropped.name,
@@ -60,8 +60,8 @@ export async function readRoomAttachmentBytes(source: RoomAttachmentSource): Pro
 }
 
 /**
- * The body of an upload. A browser reads its own `File` piece by piece while sending. Given
- * `bytes`, it would copy them first, and the page would freeze meanwhile.
+ * The body of an upload. In a browser, this is the chosen `File`, which is read piece by piece
+ * while sending. `bytes` would be copied first, and the page would freeze meanwhile.
  */
 export const roomAttachmentBody = (source: RoomAttachmentSource, bytes: Bytes): Blob | Bytes =>
   source.readBytes ? bytes : (source.file ?? bytes);

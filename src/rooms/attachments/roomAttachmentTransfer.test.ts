@@ -23,7 +23,10 @@ vi.mock('@/platform/files', { spy: true });
 
 const FUTURE = '2999-01-01T00:00:00Z';
 const PAST = '2001-01-01T00:00:00Z';
-/** A view into a larger buffer, as file readers return it. */
+/**
+ * A view into a larger buffer, as file readers return it. Only the three bytes in the view may be
+ * sent.
+ */
 const BYTES = new Uint8Array([9, 1, 2, 3, 9]).subarray(1, 4);
 const source = (fields?: Partial<RoomAttachmentSource>): RoomAttachmentSource => ({
   name: '清单.pdf',
@@ -161,7 +164,7 @@ describe('uploading', () => {
     vi.stubGlobal('fetch', async (url: string, request: RequestInit) => {
       called.push(`${request.method} ${new URL(url).pathname}`);
       if (url.endsWith('/init')) return ticketFor(request);
-      // Given bytes, the browser would copy them first.
+      // The file itself is sent, because the browser would first copy its bytes.
       if (request.method === 'PUT') expect(request.body).toBe(file);
       return Response.json({ attachment: { attachmentId: 'a/1', status } });
     });
@@ -244,7 +247,7 @@ describe('saving', () => {
     ['GET /storage/*', { type: 'refuse', status: 403, text: 'abc' }, 'download_failed'],
     ['GET /storage/*', { type: 'refuse', status: 200, text: 'ab' }, 'download_size_changed'],
     ['GET /storage/*', { type: 'redirect' }, 'fetch failed'],
-  ] as const)('%s with %j saves nothing', async (call, fault, failure) => {
+  ] as const)('if %s gets the fault %j, nothing is saved', async (call, fault, failure) => {
     const file = await uploaded('a.pdf');
     control.next(call, fault);
     await expect(downloadRoomAttachment(roomId, file)).rejects.toThrow(failure);

@@ -6,7 +6,7 @@ export interface RoomImageGallery {
   initialIndex: number;
 }
 
-/** The gallery of a message's pictures without expired ones. Null if none is left. */
+/** The gallery of a message's pictures, without the expired ones. Null if no picture is left. */
 export function roomImageGallery(
   attachments: readonly RoomMessageAttachment[],
   pressedId: string,

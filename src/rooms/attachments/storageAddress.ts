@@ -4,9 +4,9 @@ import { getServerUrl } from '@/service/http/serverAddress';
 export const isFutureTimestamp = (time: string): boolean => toMs(time) > Date.now();
 
 /**
- * Checks a signed address of the file storage. Returns it in normal form, or null if it must not be
- * used. Plain http is accepted only for the service's own origin, because a service in a private
- * network may use it.
+ * Checks a signed address of the file storage. Returns the address in normal form, or null if it
+ * must not be used. Plain http is accepted only for the service's own origin, because a service in
+ * a private network may use http.
  */
 export function usableStorageAddress(address: string, expiresAt: string): string | null {
   try {
@@ -19,7 +19,9 @@ export function usableStorageAddress(address: string, expiresAt: string): string
   }
 }
 
-/** A slower transfer counts as broken. Otherwise it would block all later uploads. */
+/**
+ * Slower transfers are cancelled, because a transfer that never ends would block all later uploads.
+ */
 const SLOWEST_BYTES_PER_MS = 16;
 const PATIENCE_MS = 30_000;
 

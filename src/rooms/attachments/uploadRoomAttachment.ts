@@ -14,6 +14,7 @@ export async function uploadRoomAttachment(
     complete: (attachmentId) => roomAccountClient.completeAttachment(roomId, attachmentId),
   };
   const attachmentId = await uploadRoomAttachmentWith(roomId, source, steps, signal);
+  // Measures a picture, so that its message has the right height at once.
   void noteRatio(attachmentId, source);
   return attachmentId;
 }

@@ -10,10 +10,7 @@ interface RoomAttachmentSaveNotice {
   tone: 'success' | 'error';
 }
 
-/**
- * Saves an attachment, and returns the notice about the result. If the attachment changes, the
- * state starts anew.
- */
+/** Saves an attachment, and returns the notice about the result. */
 export function useRoomAttachmentSave(roomId: string, attachment: DownloadableAttachment) {
   const { t } = useTranslation();
   const { attachmentId, name, mimeType, byteSize } = attachment;

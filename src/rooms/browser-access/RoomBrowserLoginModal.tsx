@@ -20,20 +20,18 @@ import { useModel, useModelState } from '@/ui/useModel';
 import { createBrowserAuthorizations } from './browserAuthorizations';
 import { type BrowserSessions, createBrowserSessions } from './browserSessions';
 
-/**
- * The number of browsers signed in to a room as this person, and the model of the sheet that lists
- * them.
- */
+/** The number of browsers signed in to a room as this person, and the model of the sheet below. */
 export function useRoomBrowserAccess(roomId: string) {
   const [count, authorizations] = useModel(
     () => createBrowserAuthorizations(roomId, accountPagePorts()),
     [roomId],
-    { select: (held) => held.length },
+    { select: (signedIn) => signedIn.length },
   );
   useFocusEffect(authorizations.focus);
   const [, sessions] = useModel(
     () => createBrowserSessions(roomId, authorizations, accountPagePorts()),
     [roomId, authorizations],
+    // Only the open sheet is redrawn when the state of `sessions` changes.
     { select: () => null },
   );
   return { count, sessions };
@@ -52,6 +50,7 @@ export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions 
   const { colors } = useTheme();
   const { isOpen, rows, loading, error, endingIds } = useModelState(sessions);
   const isEnding = endingIds.length > 0;
+  // The texts "… minutes ago" change every minute.
   useRedrawAt(isOpen ? (Math.floor(Date.now() / MINUTE_MS) + 1) * MINUTE_MS : null);
 
   const label = t('spaces_browser_session_revoke_all');

@@ -50,6 +50,7 @@ test('the sheet closes after the last sign-out, and a list requested earlier res
   const older = holdAnswer(ports, 'listBrowserAuthorizations');
   publishRoomSyncRequest('tab-focused');
   await older.given;
+  // The second call does nothing, because the first sign-out is still running.
   await Promise.all([sheet.end(['a']), sheet.end(['b'])]);
   older.release();
   expect(control.requests('DELETE *')).toHaveLength(1);

@@ -23,13 +23,13 @@ export function createBrowserAuthorizations(
   const store = createStore<RoomBrowserAuthorization[]>()(() => []);
   const loads = currentOnly(ports.isCurrent);
   /**
-   * Browsers that were signed out from here. A list that was requested earlier may still contain
-   * them.
+   * Browsers that the person has signed out in the sheet. They are left out here, because a list
+   * that was requested before may still contain them.
    */
   const ended = new Set<string>();
   let stopWaiting = () => {};
 
-  /** Stores the browsers that are still signed in, and does so again when the next one expires. */
+  /** Keeps only the browsers that are still signed in. Runs again when the next one expires. */
   function update(listed = store.getState()): void {
     const signedIn = listed.filter(
       (entry) => entry.roomId === roomId && !ended.has(entry.id) && isUnexpired(entry),
@@ -37,6 +37,7 @@ export function createBrowserAuthorizations(
     store.setState(signedIn, true);
     stopWaiting();
     const ends = signedIn.map(({ expiresAt }) => toMs(expiresAt));
+    // 20 ms later, the browser has certainly expired.
     stopWaiting = wakeAt(ends.length > 0 ? Math.min(...ends) + 20 : null, () => update());
   }
 

@@ -22,7 +22,8 @@ interface Authorizations extends ScreenModel<readonly { id: string }[]> {
 }
 
 /**
- * The model of the sheet that lists the browsers signed in to a room. The open sheet reloads
+ * The model of the sheet that lists the browsers signed in to a room. `authorizations` knows which
+ * browsers are signed in, the rows also have their details. The open sheet reloads its rows
  * whenever `authorizations` changes.
  */
 export function createBrowserSessions(
@@ -43,8 +44,8 @@ export function createBrowserSessions(
   let stopFollowing = () => {};
 
   /**
-   * Keeps the error "revoke": if one of several sign-outs has failed, the reload after the
-   * successful ones must not hide the failure.
+   * Loads the rows. The error "revoke" stays, because successful sign-outs cause a reload, which
+   * must not hide that another one has failed.
    */
   async function load(): Promise<void> {
     const isWanted = loads.begin();
@@ -79,6 +80,7 @@ export function createBrowserSessions(
       stopFollowing = endAll(follow, loads.cancel);
     },
 
+    /** Signs browsers out. */
     async end(endingIds: readonly string[]): Promise<void> {
       if (endingIds.length === 0 || getState().endingIds.length > 0 || !ports.isCurrent()) return;
       setState({ endingIds, error: null });
@@ -91,10 +93,12 @@ export function createBrowserSessions(
       const rows = getState().rows.filter(({ id }) => !ended.includes(id));
       setState({ rows, endingIds: [], error: failed ? 'revoke' : null });
       if (!failed && rows.length === 0) close();
-      // If the sheet was closed, the person would not see that the browser is still signed in.
+      // The sheet shows the error. If it was closed meanwhile, a message tells the person that the
+      // browser is still signed in.
       if (failed && !getState().isOpen) ports.tell('spaces_browser_session_revoke_failed');
       if (ended.length > 0) {
         authorizations.forget(ended);
+        // Lets all other screens load the room again.
         publishRoomSyncRequest('app-foreground');
       } else {
         // The browser may be signed out although the request failed: its answer may have been lost.

@@ -11,9 +11,11 @@ import { type EnteredRoomMessage, waitsForFile } from './roomComposerContents';
 
 interface Props {
   messages: readonly EnteredRoomMessage[];
-  /** The text style of the conversation. */
   textStyle: TextStyle;
-  /** Returns the messages to the field. Only offered while the first message waits for a file. */
+  /**
+   * Returns the messages to the field. Only offered while the first message waits for a file,
+   * because no message is being sent at that time.
+   */
   onRecall(): void;
 }
 

@@ -25,7 +25,7 @@ interface Props {
   onPreview(): void;
 }
 
-/** The files of the message that is being written. A picture opens on the whole screen when pressed. */
+/** The files of the message that is being written. */
 export function RoomAttachmentStrip({ roomId, attachments, onPreview, ...actions }: Props) {
   const { t } = useTranslation();
   const [preview, setPreview] = useState<RoomDraftImageGallery | null>(null);

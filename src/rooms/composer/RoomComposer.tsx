@@ -88,7 +88,8 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
 
   const needsNoKeyboard = pickerOpen || !isShown;
   useEffect(() => {
-    // `Keyboard.dismiss` would also take the focus from the picker's search field.
+    // `Keyboard.dismiss` would close the keyboard too, but also take the focus from the picker's
+    // search field.
     if (needsNoKeyboard) input.current?.blur();
   }, [needsNoKeyboard, input]);
 

@@ -20,7 +20,7 @@ interface Props {
   visible: boolean;
   members: readonly RoomMember[];
   currentUserId: string | null;
-  /** The caller has to close the picker. */
+  /** Called with the chosen member. The picker stays open until the caller closes it. */
   onSelect(member: RoomMember): void;
   /**
    * Called when the picker closes without a choice. The caller adds `typed`, the text of the search
@@ -31,8 +31,8 @@ interface Props {
 }
 
 /**
- * During a search, the list doesn't shrink, so that the search field stays in its place. This is
- * the largest height that is kept.
+ * During a search, the list keeps its height, so that the search field stays in its place. A longer
+ * list shrinks to this height.
  */
 const STEADY_HEIGHT = 440;
 
@@ -42,14 +42,12 @@ export function RoomMentionPicker(props: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   /**
-   * With a keyboard, people type the name right after the "@", so the search field gets the focus.
+   * On a device with a mouse and keyboard, people type the name right after the "@", so the search
+   * field gets the focus.
    */
   const focusesSearch = hasFinePointer();
   const [search, setSearch] = useState('');
-  /**
-   * Counts how often the picker was opened. Each time, a new search field is mounted, which gets
-   * the focus.
-   */
+  /** Counts how often the picker was opened. Each time, a new search field takes the focus. */
   const [opening, setOpening] = useState(0);
   const [wasVisible, setWasVisible] = useState(sheet.visible);
   if (wasVisible !== sheet.visible) {

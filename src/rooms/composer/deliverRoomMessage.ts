@@ -6,8 +6,8 @@ import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerContents';
 
 /**
- * What sending needs from a room's conversation. A "trace" has the text and files of a request, by
- * which the message can be found if the answer was lost.
+ * What sending needs from a room's conversation. A "trace" describes a request. If its answer is
+ * lost, the app searches the room for a message that fits the trace.
  */
 export interface RoomSendPorts {
   /** The sequence of the newest known message. */
@@ -16,9 +16,7 @@ export interface RoomSendPorts {
   send(message: RoomMessageDraft): Promise<RoomMessage>;
   /** Asks the service whether it has the message. */
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
-  /** Whether the conversation already shows the message. */
   shows(trace: RoomMessageTrace): boolean;
-  /** Calls the listener when the conversation has changed. Returns the unsubscribe function. */
   subscribe(listener: () => void): () => void;
 }
 
@@ -37,8 +35,8 @@ interface RoomDeliveryPorts {
 }
 
 /**
- * Sends a message, and repeats the request with the same id until the service answers. If no answer
- * comes, the room is searched for the message.
+ * Sends a message. A request without an answer is repeated up to twice with the same id. After
+ * that, the app searches the room for the message.
  */
 export async function deliverRoomMessage(
   entered: EnteredRoomMessage,
@@ -46,11 +44,13 @@ export async function deliverRoomMessage(
 ): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
   const { text, attachmentIds } = message;
-  const patience = performance.now() + PATIENCE_MS;
+  const giveUpAt = performance.now() + PATIENCE_MS;
   let { trace } = entered;
   let mayHaveArrived = trace !== undefined;
 
   async function attempt(): Promise<RoomMessageEnd> {
+    // The text was changed after the last request. If that request has reached the room, the
+    // service would ignore the changed message, which has the same id.
     if (trace && !isAsSent({ ...entered, trace })) {
       if (await room().hasSent(trace)) return 'sentBefore';
       trace = undefined;
@@ -70,11 +70,12 @@ export async function deliverRoomMessage(
     } catch (error) {
       if (isDenied(error)) break;
       mayHaveArrived = true;
-      if (pause === null || performance.now() > patience) break;
+      if (pause === null || performance.now() > giveUpAt) break;
       await delay(pause);
       if (!isWanted()) return 'failed';
     }
   }
+  // The service has refused the only request, so no trace of it is needed.
   if (!mayHaveArrived) await saveTrace(undefined);
   else if (trace && isAsSent({ ...entered, trace })) {
     const hasArrived = await room()

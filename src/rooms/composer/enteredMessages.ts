@@ -24,12 +24,13 @@ function unchangedMessages(
   returned: readonly EnteredRoomMessage[],
 ): readonly EnteredRoomMessage[] {
   const isInField = ({ id }: { id: string }) => field.attachments.some((card) => card.id === id);
-  const changed = returned.findIndex(({ trace, attachments }, index) => {
+  const firstChange = returned.findIndex(({ trace, attachments }, index) => {
     const { text } = joined(returned.slice(0, index + 1));
     const isUnchanged = !text || `${field.text}\n`.startsWith(`${text}\n`);
+    // Before its first request, a message can lose a file and still keep its id.
     return !isUnchanged || (trace && !attachments.every(isInField));
   });
-  return changed < 0 ? returned : returned.slice(0, changed);
+  return firstChange < 0 ? returned : returned.slice(0, firstChange);
 }
 
 /**
@@ -43,28 +44,31 @@ export function messagesIn(
   createId: () => string,
 ): EnteredRoomMessage[] {
   const unchanged = unchangedMessages(field, returned);
-  const isOf = (message: RoomComposerContents) => (one: { id: string }) =>
+  const belongsTo = (message: RoomComposerContents) => (one: { id: string }) =>
     [...message.attachments, ...message.mentions].some(({ id }) => id === one.id);
-  const isOfNone = (one: { id: string }) => !unchanged.some((message) => isOf(message)(one));
+  const belongsToNone = (one: { id: string }) =>
+    !unchanged.some((message) => belongsTo(message)(one));
 
   const files = field.attachments.filter(({ status }) => status !== 'failed');
   const { text: unchangedText } = joined(unchanged);
   const text = unchangedText ? field.text.slice(unchangedText.length + 1) : field.text;
+  // The changed message keeps its id. The reason stands at `clientMessageId`.
   const changed = returned.slice(unchanged.length).find((message) => message.trace);
   const rest: EnteredRoomMessage = {
     clientMessageId: changed?.clientMessageId ?? createId(),
     text,
     ...(changed && { trace: changed.trace }),
-    attachments: files.filter(isOfNone),
+    attachments: files.filter(belongsToNone),
     mentions: field.mentions.filter(
       (mention) =>
-        isOfNone(mention) || (mention.alias !== null && containsMentionToken(text, mention.alias)),
+        belongsToNone(mention) ||
+        (mention.alias !== null && containsMentionToken(text, mention.alias)),
     ),
   };
   const messages = unchanged.map((message) => ({
     ...message,
-    attachments: files.filter(isOf(message)),
-    mentions: field.mentions.filter(isOf(message)),
+    attachments: files.filter(belongsTo(message)),
+    mentions: field.mentions.filter(belongsTo(message)),
   }));
   return [...messages, rest].filter(
     ({ text, attachments }) => text.trim() || attachments.length > 0,
@@ -72,8 +76,8 @@ export function messagesIn(
 }
 
 /**
- * Splits a message that is too long. A message can get too long when a change joins several
- * returned messages.
+ * Splits a message that has too much text or too many files. This can happen when a change joins
+ * several returned messages.
  */
 export function withinLimits(
   message: EnteredRoomMessage,
@@ -81,8 +85,8 @@ export function withinLimits(
   createId: () => string,
 ): EnteredRoomMessage[] {
   const texts = splitText(message.text, maxLength).filter((text) => text.trim());
-  const strips = Math.ceil(message.attachments.length / ROOM_MESSAGE_MAX_ATTACHMENTS);
-  const count = Math.max(texts.length, strips);
+  const fileGroups = Math.ceil(message.attachments.length / ROOM_MESSAGE_MAX_ATTACHMENTS);
+  const count = Math.max(texts.length, fileGroups);
   if (count < 2) return [message];
   return Array.from({ length: count }, (_, index) => {
     const text = texts[index] ?? '';

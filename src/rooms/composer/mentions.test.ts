@@ -5,7 +5,6 @@ test.each([
   ['', '@', true],
   ['请看', '请看@', true],
   ['a', 'a pasted @', true],
-  // An input method replaces the typed letters. An "@" after them arrives as a separate change.
   ['ni hao', '你好', false],
   ['@', '@@', false],
   ['ab', 'a@b', false],

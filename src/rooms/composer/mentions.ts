@@ -5,14 +5,20 @@ export interface TextSelection {
 
 const TRAILING_QUERY = /@([^\s@]*)$/;
 
-/** Only an "@" at the end of the text counts, wherever the cursor is. */
+/**
+ * Whether the person has just typed an "@" at the end of the text. Elsewhere, an "@" doesn't open
+ * the picker.
+ */
 export const shouldOpenMentionPicker = (previous: string, next: string): boolean =>
   next.length > previous.length && next.endsWith('@') && !previous.endsWith('@');
 
-/** Chinese keyboards may type a full-width "＠". It opens the picker too. */
+/**
+ * Chinese keyboards may type a full-width "＠". It becomes a plain "@", so that it opens the picker
+ * too.
+ */
 export const withPlainAt = (typed: string): string => typed.replace(/＠$/, '@');
 
-/** The text typed after the last "@". Null if there is no "@", or if a blank follows it. */
+/** The text typed after the last "@". Null if there is no "@", or if that text contains a blank. */
 export const getMentionQuery = (text: string): string | null =>
   TRAILING_QUERY.exec(text)?.[1] ?? null;
 
@@ -38,6 +44,8 @@ export function createMentionInsertion(
   return { text: inserted, selection: cursorAtEnd(inserted) };
 }
 
-/** Doesn't require a blank after the name, since Chinese text has none there. */
+/**
+ * Whether the text contains "@name". No blank has to follow, because Chinese text has none there.
+ */
 export const containsMentionToken = (text: string, alias: string): boolean =>
   text.includes(`@${alias}`);

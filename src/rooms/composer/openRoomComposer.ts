@@ -19,7 +19,7 @@ export interface RoomComposerInputs {
 }
 
 interface FieldInputs extends RoomComposerInputs {
-  /** From `useInputMethod`. */
+  /** Resolves once no input method is composing in the field. */
   whenWritten(): Promise<void>;
 }
 

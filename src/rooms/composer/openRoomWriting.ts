@@ -12,7 +12,8 @@ interface SharedWriting {
 
 const writings = new Map<string, SharedWriting>();
 /**
- * The files whose upload was interrupted by a sign-out, until the same account has signed in again.
+ * The files whose upload was interrupted because the sign-in expired or another account signed in.
+ * They are kept until the same account has signed in again.
  */
 const interrupted = new Map<string, readonly RoomPendingAttachment[]>();
 
@@ -23,7 +24,8 @@ function close(key: string): void {
 
 export const closeRoomWritings = (): void => [...writings.keys()].forEach(close);
 
-// One account's messages must never be sent in the name of another.
+// When the signed-in account changes, all writings are closed, so that no message is sent in the
+// name of the wrong account.
 useAuthStore.subscribe(({ user }, before) => {
   if (user?.id === before.user?.id) return;
   for (const [key, { writing }] of writings) interrupted.set(key, writing.unfinishedFiles());
@@ -39,8 +41,8 @@ function open(create: () => RoomWriting, key: string): RoomWriting {
 
 /**
  * Opens the _writing_ of a room, that is its draft and outgoing messages. All composers of the room
- * share the same object. The writing is closed when the last composer has released it and nothing
- * is being sent or uploaded.
+ * share the same object. When the last composer releases the writing, it is closed, unless a
+ * message is still being sent or a file uploaded.
  */
 export function shareRoomWriting(key: string, create: () => RoomWriting) {
   const shared = writings.get(key) ?? { writing: open(create, key), users: 0 };

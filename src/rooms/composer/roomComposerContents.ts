@@ -25,7 +25,6 @@ interface RoomMention {
   alias: string | null;
 }
 
-/** The contents of a room's composer. */
 export interface RoomComposerContents {
   text: string;
   attachments: readonly RoomPendingAttachment[];
@@ -55,6 +54,8 @@ export function mentionsInText(
 ): RoomMention[] {
   return mentions.flatMap((mention) => {
     const { id } = mention;
+    // Until the members are known, a mention from a stored draft stays as long as there is any
+    // text.
     if (mention.alias === null && members.length === 0) return text ? mention : [];
     const alias = mention.alias ?? members.find((member) => member.id === id)?.displayAlias;
     return alias !== undefined && containsMentionToken(text, alias) ? { id, alias } : [];

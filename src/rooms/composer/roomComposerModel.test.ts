@@ -272,7 +272,7 @@ describe('sending', () => {
   );
 
   test('a refused message returns to the field with all later ones, and each is sent again', async () => {
-    let free = () => {};
+    let endComposing = () => {};
     const whenWritten = vi.fn(async () => {});
     const composer = open({ whenWritten });
     let refuse = (_: Error) => {};
@@ -283,11 +283,11 @@ describe('sending', () => {
     await composer.say('two');
     composer.change('thr');
     // An input method is composing.
-    whenWritten.mockReturnValueOnce(new Promise((resolve) => (free = resolve)));
+    whenWritten.mockReturnValueOnce(new Promise((resolve) => (endComposing = resolve)));
     refuse(refusal);
     await settled();
     expect(composer.text()).toBe('thr');
-    free();
+    endComposing();
     await settled();
     expect(composer.getState()).toMatchObject({
       text: '@陈诺 \ntwo\nthr',
@@ -306,18 +306,18 @@ describe('sending', () => {
   });
 
   test('text typed just as a message returns to the field is a separate message', async () => {
-    let free = () => {};
+    let endComposing = () => {};
     const whenWritten = vi.fn(async () => {});
     const composer = open({ whenWritten });
     send.mockRejectedValueOnce(refusal);
     await composer.say('ok');
     // An input method is composing, so the text must not change under it.
-    whenWritten.mockReturnValueOnce(new Promise((resolve) => (free = resolve)));
+    whenWritten.mockReturnValueOnce(new Promise((resolve) => (endComposing = resolve)));
     composer.change('okhao');
     composer.change('ok好');
     await settled();
     expect(composer.text()).toBe('ok好');
-    free();
+    endComposing();
     await settled();
     await composer.submit();
     expect(texts()).toEqual(['ok', 'ok', '好']);
@@ -559,7 +559,7 @@ describe('files', () => {
     expect(composer.strip()).toEqual(['bad failed']);
   });
 
-  test('a failed upload can be retried; a failed choice shows a notice until the next choice', async () => {
+  test('a failed upload can be retried; if choosing files fails, a notice shows until the next choice', async () => {
     const composer = open();
     await composer.pick('bad', 'a');
     expect(composer.strip()).toEqual(['bad failed', 'a ready']);
@@ -592,7 +592,7 @@ describe('files', () => {
   });
 
   test.each(['entered', 'in the field'])(
-    'an upload that a sign-out has interrupted shows as failed after the next sign-in (file: %s)',
+    'an upload that was interrupted by the sign-in of another account shows as failed afterwards (file: %s)',
     async (where) => {
       const before = open();
       hold(upload);
@@ -659,6 +659,7 @@ describe('the draft', () => {
 
   test('keeps text that is typed before the draft is loaded', () => {
     const composer = open();
+    // The first text is stored in the draft, the second is typed before the composer starts again.
     composer.change('Of yesterday');
     composer.stop();
     composer.change('Of now');
@@ -666,7 +667,7 @@ describe('the draft', () => {
     expect(composer.text()).toBe('Of yesterday\nOf now');
   });
 
-  test('is not stored again after the room was forbidden', async () => {
+  test('is not stored again after the service has forbidden the room', async () => {
     const composer = open();
     send.mockImplementation(async () => {
       removeRoomDraft('me', 'room');

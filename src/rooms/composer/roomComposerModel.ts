@@ -36,11 +36,9 @@ export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'm
    * Opens the room's draft and outgoing messages. The caller calls `release` when it has finished.
    */
   openWriting(): { writing: RoomWriting; release(): void };
-  /** Returns the current values. */
+  /** Returns the room's members, as far as they are loaded, and whether the device is offline. */
   situation(): { members: readonly RoomMember[]; offline: boolean };
-  /** Asks whether the room's agents may read the person's messages. */
   askConsent(): Promise<boolean>;
-  /** The longest text of a message. */
   maxLength: number;
   createDictation(target: VoiceDraftTarget): VoiceDraft;
   /** Resolves once no input method is composing in the field. */
@@ -88,7 +86,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   const canSend = () =>
     writing !== undefined && roomSendBlockReason(getState(), ports.situation().offline) === null;
 
-  /** Cuts the text to the limit, but never below its present length: a mention may exceed it. */
+  /**
+   * Cuts the text to the limit. If a mention has already made the text longer than that, the text
+   * may keep its present length.
+   */
   const withinLimit = (text: string) =>
     cutText(text, Math.max(ports.maxLength, getState().text.length));
 
@@ -173,15 +174,16 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       // On a phone, the picker leaves the focus in the message. A name typed there keeps the picker
       // open, a blank closes it.
       else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
-      // The person may go on typing without having noticed that a message has returned. But a
-      // message that the person has recalled is expected. Such a message has no `notice`.
+      // If a message has just returned to the empty field, the person may type on without having
+      // noticed this. The new text is then kept apart from the returned message. If the person has
+      // recalled the message, they expect it in the field, and `notice` is null.
       const isUnseen =
         notice !== null && exchange?.before === '' && performance.now() <= exchange.until;
       if (isUnseen) void keepApart(exchange.text);
     },
 
     mention,
-    /** Ignores a press on a row while the picker fades out. */
+    /** Called when a row of the picker is pressed. Does nothing while the picker fades out. */
     pickMention(member: RoomMember, options?: { replaceQuery: boolean }): void {
       if (getState().pickerOpen) mention(member, options);
     },
@@ -241,6 +243,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       if (early) write([getState().text, early].filter(Boolean).join('\n'));
       dictation.start();
     },
+    /** Resolves when the dictated text has arrived and a running `submit` has ended. */
     leave(): Promise<unknown> | undefined {
       const heard = dictation.leave();
       return heard || submission ? Promise.all([heard, submission]) : undefined;

@@ -9,10 +9,10 @@ const ME = { principalType: 'human', ownerUserId: 'me' } as RoomMember;
 const BEN = { principalType: 'human', ownerUserId: 'ben' } as RoomMember;
 
 test.each<[Partial<Room>, string | null | undefined, RoomMember[], string | null]>([
-  // Known from the list of rooms, before the room itself has been fetched.
+  // The list of rooms is loaded, but the room itself is not.
   [{ membershipStatus: 'active' }, undefined, [], null],
   [{}, undefined, [], null],
-  // The person has joined since the room was last opened.
+  // The person has joined since the room was last opened, so the stored members are outdated.
   [{ membershipStatus: 'active' }, null, [BEN], null],
   [{}, 'm1', [], null],
   [{}, undefined, [BEN, ME], null],
@@ -22,11 +22,14 @@ test.each<[Partial<Room>, string | null | undefined, RoomMember[], string | null
   [{ status: 'archived', membershipStatus: 'left' }, null, [], 'spaces_left_readonly'],
   // The list of rooms reports the end of a membership, but keeps the membership's id.
   [{ membershipStatus: 'removed' }, 'm1', [ME], 'spaces_removed_readonly'],
-])('room %j, membership id %s, members %j: %s', (facts, membershipId, members, key) => {
-  const room = { status: 'active', ...facts } as Room;
-  const membership = roomMembership({ room, membershipId, members, userId: 'me' });
-  expect(roomReadOnlyKey(room, membership)).toBe(key);
-});
+])(
+  'room %j, membership id %s, members %j: the text instead of the composer is %s',
+  (facts, membershipId, members, key) => {
+    const room = { status: 'active', ...facts } as Room;
+    const membership = roomMembership({ room, membershipId, members, userId: 'me' });
+    expect(roomReadOnlyKey(room, membership)).toBe(key);
+  },
+);
 
 test('the viewer shows pictures that are on the phone or uploaded', async () => {
   const card = (id: string, fields: Partial<RoomPendingAttachment>): RoomPendingAttachment => ({

@@ -12,6 +12,7 @@ export type UploadRoomFile = (source: RoomAttachmentSource, signal: AbortSignal)
  */
 export function createRoomComposerUploads(
   upload: UploadRoomFile,
+  /** Called when an upload has ended, but not if it was cancelled. */
   settle: (id: string, end: Pick<RoomPendingAttachment, 'attachmentId' | 'status'>) => void,
 ) {
   const queue = keyedQueue();
@@ -30,6 +31,7 @@ export function createRoomComposerUploads(
         .run('upload', () => (controller.signal.aborted ? null : upload(card, controller.signal)))
         .catch(() => null)
         .then((attachmentId) => {
+          // The conversation shows a sent picture from its local file.
           if (attachmentId && card.uri) chosenFiles.set(attachmentId, card.uri);
           if (unfinished.get(card.id) !== controller) return;
           unfinished.delete(card.id);

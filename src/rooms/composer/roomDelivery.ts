@@ -9,8 +9,8 @@ import type { RoomWritingState } from './roomWriting';
 /** An open composer of the room. */
 export interface RoomWritingView extends RoomSendPorts {
   /**
-   * Whether the person agrees that the room's agents get the message. May open a dialog. Never
-   * rejects.
+   * Resolves to whether the person agrees that the room's agents get the message. Asks the person
+   * in a dialog if necessary. Never rejects.
    */
   maySend(): Promise<boolean>;
   /** Resolves once the text of the field can change without disturbing typing or a dictation. */
@@ -80,7 +80,11 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     return latestView?.shows(message.trace) ?? false;
   }
 
-  /** A message that the conversation shows counts as sent, even if its answer was lost. */
+  /**
+   * A message that the conversation shows counts as sent, even if its answer was lost. If the
+   * message has already returned to the field, it is removed from there, unless the person has
+   * changed it.
+   */
   async function checkArrival(): Promise<void> {
     if (isShown(getState().entered[0])) confirmArrival();
     if (!isShown(getState().returned[0])) return;

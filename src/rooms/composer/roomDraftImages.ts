@@ -24,7 +24,7 @@ export function buildRoomDraftImageGallery(
   return initialIndex < 0 ? null : { images, initialIndex };
 }
 
-/** The picked file while the phone still has it. After a restart, the uploaded file. */
+/** Resolves to the picture's address: the picked file or, after a restart, the uploaded one. */
 export async function loadRoomDraftImage(
   roomId: string,
   image: RoomPendingAttachment,

@@ -7,7 +7,6 @@ import {
   subscribeRoomDrafts,
 } from '@/storage/documents/roomDrafts';
 
-/** The stored draft of one account in one room. */
 export interface RoomDraftStore {
   get(): RoomDraft | null;
   /** A draft without text and files is deleted. */

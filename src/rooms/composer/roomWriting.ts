@@ -27,7 +27,10 @@ export interface RoomWritingState extends RoomComposerContents {
   entered: readonly EnteredRoomMessage[];
   /** The messages that have returned to the field, where they are the first lines. */
   returned: readonly EnteredRoomMessage[];
-  /** Why the messages have returned. Null again when the person sends once more. */
+  /**
+   * Why the messages have returned. Null if this was the person's own choice, and again after the
+   * next "send".
+   */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
   /** The last change of the field's text that was made by sending or returning a message. */
   exchange: ExchangedText | null;
@@ -128,15 +131,16 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
     write(contents: Partial<RoomComposerContents>): void {
       setState(contents);
-      // If the person empties the field, the next text is not a changed version of the returned
-      // messages.
+      // If the person empties the field, the returned messages are forgotten, because the next text
+      // is not a changed version of them.
       const { text, attachments, returned, notice } = getState();
       if (returned.length === 0 || text || attachments.length > 0) return;
       setState({ returned: [], notice: notice === 'sentBefore' ? null : notice });
     },
     /**
      * The text as the person typed it. Right after the app has changed the field's text, a phone
-     * still reports the old text plus the newly typed character.
+     * still reports the old text plus the newly typed character. Only this character is then added
+     * to the new text.
      */
     asTyped(reported: string): string {
       const { text, exchange } = getState();
@@ -150,7 +154,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       const { entered, returned, ...field } = getState();
       const attachments = field.attachments.filter(({ status }) => status === 'failed');
       // The notice "sentBefore" said that an earlier version has reached the room. A person who
-      // sends the changed version anyway wants both in the room, so it gets a new id.
+      // sends the changed version anyway wants both in the room, so the changed one gets a new id.
       const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
       const messages = messagesIn(field, again, createId).flatMap((message) =>
         withinLimits(message, maxLength, createId),
@@ -201,12 +205,11 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
         ({ status }) => status !== 'ready',
       ),
     /**
-     * Adds the files whose upload was interrupted by a sign-out. Call this after the person has
-     * signed in again. The files show as failed: if they were missing, the text could be sent
-     * without them unnoticed.
+     * Call this with the interrupted files after the person has signed in again. The files show as
+     * failed: if they were missing, the text could be sent without them unnoticed.
      */
     restoreUploads(files: readonly RoomPendingAttachment[]): void {
-      // If the person signed out on purpose, the draft was deleted. The files are then dropped too.
+      // If the person has signed out, the draft was deleted. The files are then dropped too.
       if (!known || files.length === 0) return;
       const failed = files.map((card) => ({ ...card, status: 'failed' as const }));
       setState({ attachments: [...getState().attachments, ...failed] });

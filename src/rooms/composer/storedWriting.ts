@@ -17,7 +17,10 @@ function storedMessage(message: EnteredRoomMessage): EnteredRoomDraft {
   return { ...toDraft(message), clientMessageId, ...(trace && { trace }) };
 }
 
-/** The draft as stored. It includes unsent messages, which are in the field after a restart. */
+/**
+ * The draft as stored. Its text begins with the unsent messages, because they are in the field
+ * after a restart. `entered` has these messages again, with their ids.
+ */
 export function toStored({ entered, returned, ...field }: Written): RoomDraft {
   const messages = [...entered, ...returned].map(storedMessage);
   return {

@@ -45,16 +45,17 @@ const surfaces: Surface[] = [
     on: "a guest's page",
     path: '/room-browser/messages',
     open: (app) => app.openGuestRoom(GUEST, ROOM),
-    // A guest's text is lost when their page closes or another guest signs in. So the interruptions
-    // only end the guest's access.
+    // A guest's text is lost when the page is closed or another guest signs in. Here, the page
+    // stays open, and the guest only loses access to the room for a while.
     interrupt: (phone, { what, awayMs }, screen) =>
       interruptOnPhone(phone, { what: what === 'putClockBack' ? what : 'leave', awayMs }, screen),
   },
 ];
 
 /**
- * What happens to a request: it or its answer is lost, it is refused, or both are late by this many
- * milliseconds. The longest delays exceed every time-out.
+ * What happens to a request. The request or its answer is lost, or the service refuses the request,
+ * or both request and answer are delayed by this many milliseconds. The longest delays exceed every
+ * time-out.
  */
 const fates = fc.array(
   fc.oneof(
@@ -140,7 +141,8 @@ test.each(surfaces)(
       const { arrived, text, notice } = await write(surface, planned, async (field) => {
         entered = await typeLines({ ...field, interrupt: undefined }, toType);
       });
-      // After the entered lines comes the line that was being typed when a failure was noticed.
+      // If a failure was noticed while a line was being typed, that line arrives after the entered
+      // ones. It is not compared.
       expect(arrived.slice(0, entered.length)).toEqual(entered);
       expect([text, notice]).toEqual(['', null]);
     });
@@ -166,13 +168,14 @@ test.each(surfaces)(
               field.change(text);
             },
           },
-          // The number makes each line unique.
+          // With its number, no line can be mistaken for another line with the same text.
           toType.map((line, index) => ({ ...line, text: `${line.text} ${index}` })),
         ),
       );
       const taken = letters(arrived.join(''));
       const left = letters(text);
       // The notice says that the first part of the text in the field has already reached the room.
+      // This part is not counted twice.
       const repeated = notice === 'sentBefore' ? taken.length + left.length - typed.length : 0;
       expect(taken + left.slice(repeated)).toBe(typed);
     });

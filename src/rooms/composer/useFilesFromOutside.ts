@@ -8,9 +8,7 @@ interface Options {
   /** Files pasted here are added to the message. */
   input: RefObject<object | null>;
   mayDrop: boolean;
-  /**
-   * Files dropped here are added too. Without a target, files can be dropped anywhere on the page.
-   */
+  /** Without a target, files can be dropped anywhere on the page. */
   dropTarget?: RefObject<object | null>;
 }
 
@@ -22,6 +20,7 @@ export function useFilesFromOutside(
   const handlers: FileDropHandlers = {
     onFiles: (files) => composer.attach(async () => files.map(droppedRoomFile)),
     onDirectories: () =>
+      // Shows the notice that the files could not be added.
       composer.attach(() => Promise.reject(new Error('A room takes no folders'))),
   };
   useDesktopFileDrop(handlers.onFiles, mayDrop, { ...handlers, target: dropTarget });

@@ -6,8 +6,8 @@ import type { RoomComposerModel, RoomComposerState } from './roomComposerModel';
 import { usePlacedCursor } from './usePlacedCursor';
 
 /**
- * Puts the cursor after a new mention. On some platforms this waits until the picker has closed,
- * because the picker holds the focus until then.
+ * Puts the cursor after a new mention when the picker closes. On some platforms, the picker keeps
+ * the focus until it has faded out, so the cursor is placed only after that.
  */
 export function useMentionCursor(
   input: RefObject<TextInput | null>,

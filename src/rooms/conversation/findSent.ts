@@ -45,6 +45,7 @@ export async function searchSent(
     const { messages, hasMore } = await listNewer(after);
     const sent = findSent(messages, trace, accountId);
     const end = messages.at(-1)?.sequence ?? after;
+    // If a page brings nothing newer, asking again would never end.
     if (sent || !hasMore || !isAfterRoomSequence(end, after)) return sent;
     after = end;
   }

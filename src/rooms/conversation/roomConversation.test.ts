@@ -181,6 +181,7 @@ describe('opening', () => {
 });
 
 describe('gaps', () => {
+  // A sequence can be larger than any number that JavaScript calculates exactly.
   test.each([0n, 10n ** 29n])(
     'are closed before anything is reported as read (sequences above %s)',
     async (base) => {
@@ -285,6 +286,7 @@ describe('gaps', () => {
     control.addRoomMessages('r', 'Ben', 3, { silent: true });
     const [fourth, , sixth] = control.roomMessages('r').slice(3);
     control.next(MESSAGES, { type: 'alter', answer: { messages: [fourth, {}, sixth] } });
+    // When the phone is online again, it fetches the new messages.
     phone.setOnline(false);
     phone.setOnline(true);
     await phone.idle();

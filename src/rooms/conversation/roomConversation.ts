@@ -51,11 +51,8 @@ interface RoomConversationPorts {
   listed: ListedRoom;
   isSignedIn(): boolean;
   subscribeEvents: typeof subscribeRoomEvents;
-  /** Calls the listener when the device is online again. Returns the unsubscribe function. */
   onNetworkReturn(listener: () => void): () => void;
-  /**
-   * Calls `poll` regularly while the service can be reached. Returns the function that stops this.
-   */
+  /** Calls `poll` regularly while the service can be reached. */
   startPolling(poll: () => void): () => void;
 }
 
@@ -63,6 +60,7 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
   const [answer, members] = await Promise.all([
     client.getRoom(roomId),
     client.listMembers(roomId).catch((error) => {
+      // A person who may not see the list of members can still read the room.
       if (isRoomAccountForbidden(error)) return [];
       throw error;
     }),
@@ -73,9 +71,9 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
 /**
  * The phone's conversation of a room: the stored messages, completed by the service.
  *
- * The newest page is requested at once. If the list of rooms is current, the stored messages show
- * immediately. Otherwise they may be old, so they only show if the newest page has not arrived
- * after a second.
+ * The newest page is requested at once. If a recent list of rooms confirms that the stored messages
+ * are nearly up to date, they show immediately. Otherwise the phone first waits up to one second
+ * for the newest page.
  *
  * Loading has three steps: the stored messages, the room with its members ("context"), and the new
  * messages. A _pass_ runs the steps that are `pending`. If a step is requested during a pass,
@@ -91,9 +89,9 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   let isStored = false;
   let contextStep: Promise<unknown> = Promise.resolve();
   let isActive = false;
-  /** Whether the person reads older messages. New messages must not replace them then. */
+  /** While the person reads older messages, newer ones must not replace them on the screen. */
   let isReadingOlder = false;
-  /** Whether the last request for an older page got no answer. It is then repeated. */
+  /** Whether to repeat the request for an older page when the service can be reached again. */
   let isOlderPending = false;
   let stop: (() => void) | null = null;
 
@@ -121,13 +119,17 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     onGapsClosed: readReport.update,
   });
 
-  /** Every change of the state goes through this function, which removes deleted history. */
+  /**
+   * Changes the state, and removes the messages of deleted history from it. A forbidden room stays
+   * empty.
+   */
   function show(change: Partial<RoomConversationState>): void {
     const held = shown.getState();
     if (held.state === 'forbidden') return;
     const next = { ...held, ...change };
     const { room, tail } = next;
     if (room && roomMessages.hasNewestPage()) next.state = 'ready';
+    // The room's details may be older than its newest message.
     if (room && tail && isAfter(tail, room.lastSequence)) {
       next.room = keptIfEqual(held.room, { ...room, lastSequence: tail });
     }
@@ -144,6 +146,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   function showContext({ room, membershipId, members }: RoomContext): void {
     const held = shown.getState();
     const through = room.historyThroughSequence;
+    // A former member sees only the messages up to `historyThroughSequence`.
     const visible = held.messages.filter(({ sequence }) => !through || !isAfter(sequence, through));
     const known = withKnownRecords(members, held.members);
     show({
@@ -186,6 +189,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   async function refreshContext(): Promise<void> {
     const context = await fetchRoomContext(ports);
     showContext(context);
+    // Don't store the room again if it was deleted from the phone during the request.
     const onlyIfStored = hasFetchedRoom || !isOpen();
     hasFetchedRoom = true;
     await storeFetchedRoom(store, accountId, context, { onlyIfStored }).catch(() => {});
@@ -225,6 +229,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     if (!(await newest)) void held.then(showWithoutNewest);
     const hasContext = await context;
     const { room } = shown.getState();
+    // The room's details may reveal newer messages, which are fetched at once.
     if (room && roomMessages.isBehind(room)) pending.messages = true;
     const hasMessages = (await newest) && (await runStep('messages', roomMessages.catchUp));
     if (!isOpen()) return;
@@ -262,7 +267,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     return loop.request();
   }
 
-  /** Closing the room doesn't stop a message from being sent, only signing out does. */
+  /** Throws if the account has signed out. Messages are still sent after the room has closed. */
   function checkAccount(): void {
     if (!ports.isSignedIn()) throw new Error('Room conversation changed.');
   }
@@ -279,8 +284,8 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   /**
-   * Called when the room's entry in the list of rooms has changed. Deletions of history are only
-   * reported by this entry.
+   * Called when the room's entry in the list of rooms has changed. Only this entry reports that
+   * history was deleted.
    */
   function onListChange(isOutdated: boolean, summary: RoomSummary | undefined): void {
     const { room } = shown.getState();

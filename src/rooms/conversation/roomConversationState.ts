@@ -15,8 +15,8 @@ export interface RoomConversationState extends ShownMessages {
   olderLoadFailed: boolean;
   state: RoomLoadPhase;
   /**
-   * Whether all messages from before the opening are loaded. Messages that arrive after that are
-   * new.
+   * Whether all messages are loaded that were sent before the room was opened. Messages added later
+   * are announced as new.
    */
   hasCaughtUp: boolean;
 }
@@ -36,7 +36,7 @@ export const EMPTY_ROOM_CONVERSATION: RoomConversationState = {
 
 /** One account's view of one room, on phone and desktop. */
 export interface RoomConversation extends ScreenModel<RoomConversationState> {
-  /** Called by `start`. A screen calls this for a retry. Never rejects. */
+  /** Loads the room. Screens call this for a retry after a failure. Never rejects. */
   loadInitial(): Promise<void>;
   loadOlderMessages(): Promise<void>;
   /** Resolves once the service has the message, even if the conversation was closed meanwhile. */
@@ -48,7 +48,8 @@ export interface RoomConversation extends ScreenModel<RoomConversationState> {
   hasSent(trace: RoomMessageTrace): Promise<boolean>;
   /**
    * `active`: whether the person sees the newest messages, so that they can be reported as read.
-   * `isReadingOlder`: whether the person has scrolled up. The list must then not jump to new messages.
+   * `isReadingOlder`: whether the person has scrolled up. Meanwhile, the list must not jump to new
+   * messages.
    */
   setActive(active: boolean, isReadingOlder?: boolean): void;
   /** Whether the conversation is open and its account is signed in. */

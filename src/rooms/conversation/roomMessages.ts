@@ -59,7 +59,8 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
    */
   let missingUpTo: RoomSequence | null = null;
   /**
-   * Whether `missingUpTo` was set while a catch-up runs. The catch-up may end before that message.
+   * Whether `missingUpTo` was set while a catch-up was running. In that case it is kept when the
+   * catch-up ends, which may not have fetched that message.
    */
   let wasMissingDuringCatchUp = false;
   /** Whether messages may be missing between the older stored ones and the newest page. */
@@ -103,7 +104,9 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
     await stored.save(messages, isWhole ? stretchOf(page, bound, room) : null);
   }
 
-  /** Resolves to whether more has to be fetched. */
+  /**
+   * Fetches the newest page and shows it if possible. Resolves to whether more has to be fetched.
+   */
   async function fetchNewest(): Promise<boolean> {
     const { room } = getShown();
     const known = room ? lastSequence(room) : '0';
@@ -226,6 +229,7 @@ export function createRoomMessages(ports: RoomMessagesPorts) {
       else noteMissing(message?.sequence ?? '0');
     },
 
+    /** Shows a message that the person has sent, even if messages before it are missing. */
     async addOwn(message: RoomMessage): Promise<void> {
       if (followsTail(getShown(), message.sequence)) return addNext(message);
       noteMissing(message.sequence);

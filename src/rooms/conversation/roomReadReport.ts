@@ -67,6 +67,7 @@ export function createRoomReadReport(ports: RoomReadPorts) {
     },
 
     stop(): void {
+      // If the room is opened again, the report that was not sent is made once more.
       if (unsent) last = NONE;
       clear();
     },

@@ -11,8 +11,9 @@ import {
  *
  *     older pages ◀── [ oldest ……… tail ] ──▶ catch-up      (after a gap: the person's own message)
  *
- * The tail is the newest sequence up to which no message is missing. It advances by a page, or by the
- * message with the next sequence. Any other new message starts a catch-up.
+ * The tail is the newest sequence up to which no message is missing. It advances by a page, or by
+ * the message with the next sequence. Any other new message starts a catch-up, which fetches the
+ * missing messages. Only the person's own message is shown before that.
  */
 export interface ShownMessages {
   /** Each once, in ascending sequence. */
@@ -66,8 +67,8 @@ export const withOlderPage = (
 export interface NewestPage extends Pick<RoomMessagePage, 'hasMore'> {
   messages: readonly RoomMessage[];
   /**
-   * The room's last sequence when the page was loaded. It can be greater than that of the last
-   * message in the page.
+   * The room's last sequence when the page was loaded. This can be greater than the sequence of the
+   * page's last message.
    */
   through: RoomSequence;
 }
@@ -89,8 +90,8 @@ export const withArrivals = (
 
 /**
  * The list with the newest page of the room. If messages are missing between the list and the page,
- * the page replaces the list. But if the person is reading older messages, the result is null: the
- * list then stays until the missing messages are loaded.
+ * the page replaces the list. But if the person is reading older messages, the result is null, and
+ * the list stays as it is until the missing messages are loaded.
  */
 export function withNewestPage(
   { messages, hasOlder, tail }: ShownMessages,
@@ -114,7 +115,7 @@ export type ListNewer = (after: RoomSequence) => Promise<RoomMessagePage>;
 interface CatchUpPorts {
   getShown(): ShownMessages;
   isWanted(): boolean;
-  /** Whether the person has scrolled up. The list must not be replaced then. */
+  /** Whether the person has scrolled up. Meanwhile, the list must not be replaced. */
   isReadingOlder(): boolean;
   listNewer: ListNewer;
   addNextPage(page: RoomMessagePage, after: RoomSequence): unknown;
@@ -148,6 +149,8 @@ export async function loadNewerPages(ports: CatchUpPorts, isFar: boolean): Promi
     const page = await ports.listNewer(tail);
     hasMore = page.hasMore && isAfter(page.messages.at(-1)?.sequence ?? '0', tail);
     isFar = hasMore;
+    // If still more is missing, this page is dropped, because the newest page will replace the
+    // list.
     if (!isFar || !maySkipAhead()) await ports.addNextPage(page, tail);
   }
 }

@@ -22,7 +22,8 @@ export type ConversationStore = StoredRoomStore &
 
 /**
  * The stored part of a room that is shown when the room opens. `tail` is null if it is unknown, or
- * if less than a page is stored although older messages exist.
+ * if less than a page is stored although older messages exist. In both cases, the newest page is
+ * fetched.
  */
 export interface StoredOpening extends Omit<RoomContext, 'members'>, ShownMessages {
   /** Whether messages are missing between these and older stored ones. */
@@ -35,7 +36,7 @@ interface Part {
   stretch: RoomStretch | null;
 }
 
-/** The newest rows before the sequence `before`, back to the first gap. */
+/** The rows directly before the sequence `before`, back to the first gap. */
 function withoutGapBefore(rows: readonly RoomMessage[], before: RoomSequence): RoomMessage[] {
   const lastBreak = rows.findLastIndex(({ sequence }, index) =>
     isAfterRoomSequence(decrementRoomSequence(rows[index + 1]?.sequence ?? before), sequence),

@@ -6,7 +6,7 @@ import type { ShownMessages } from './roomTail';
 /** Messages per request of the phone. */
 export const ROOM_PAGE_SIZE = 50;
 
-/** Messages per request of the desktop, which reads its host's copy on the same computer. */
+/** Messages per request of the desktop, which reads them from a copy on the same computer. */
 export const DESKTOP_ROOM_MESSAGE_PAGE_SIZE = 300;
 
 /** Messages per request of a guest's browser. */
@@ -32,8 +32,8 @@ export const readThrough = {
     return isAfterRoomSequence(last, seen.tail) ? null : last;
   },
   /**
-   * Only the room's last message counts. The host sends the report once it has all earlier
-   * messages.
+   * Only the room's last message counts. The shell or the page host passes the report on to the
+   * service once it has stored all earlier messages.
    */
   desktop: lastOfRoom,
   /** All messages up to the first gap count, wherever the guest has scrolled to. */

@@ -19,7 +19,7 @@ const FAILURE_TEXTS = {
 
 interface Props {
   onClose(): void;
-  /** Also called if the dialog is closed before the room has been created. */
+  /** Called when the room has been created, even if the dialog was closed meanwhile. */
   onCreated(room: RoomListItem): void;
 }
 

@@ -28,9 +28,12 @@ const CARD = { width: 280, height: 308 };
 const CODE = { left: 54, top: 24, side: 172 };
 const WIDEST = 240;
 
-/** Sets the saved picture's size. iOS uses the screen's density and would leave a part blank. */
+/**
+ * The size of the saved picture. It is not set on iOS, which scales by the screen's density and
+ * would then leave a part of the picture blank.
+ */
 const pictureSize = os === 'ios' ? undefined : { width: 3 * CARD.width, height: 3 * CARD.height };
-/** A saved picture inherits no font, and a browser's default font has serifs. */
+/** Named here because a saved picture inherits no font. A browser's own font would have serifs. */
 const fontFamily = os === 'ios' ? undefined : 'sans-serif';
 const centred = { x: CARD.width / 2, textAnchor: 'middle', fontFamily } as const;
 

@@ -35,7 +35,7 @@ export function resolveRoomShare(
   return { url: inviteUrl, purpose: 'invite', hintKey: `spaces_share_${hint}_hint` };
 }
 
-/** The text is written for people and for their AI agents. */
+/** The text shared with a link, for people and for their AI agents. */
 export function roomShareText(
   t: TFunction,
   { url, purpose, roomName: name }: { url: string; purpose: SharePurpose; roomName: string },
@@ -71,7 +71,10 @@ export interface DesktopRoomInvitation {
   text: string;
 }
 
-/** Unlike the phone's, the desktop's hint does not mention that the owner has to approve. */
+/**
+ * The desktop's invitation. Unlike the phone's, its hint doesn't say that the owner may have to
+ * approve new members.
+ */
 export function buildDesktopRoomInvitation(
   t: TFunction,
   roomName: string,

@@ -26,7 +26,10 @@ import { JoinNoteField } from './JoinNoteField';
 import { mayJoin } from './joining';
 import { createRoomJoin, type RoomJoinState } from './roomJoin';
 
-/** The screen of an invitation. After joining, the room replaces it, so "back" skips it. */
+/**
+ * The screen of an invitation. After the person has joined, the room replaces this screen, so
+ * "back" doesn't return here.
+ */
 export function NativeRoomInviteScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack('/(main)/spaces');
@@ -34,7 +37,7 @@ export function NativeRoomInviteScreen() {
   const roomId = read.text(params.roomId) ?? '';
   const token = read.text(params.invite) ?? read.text(params.token) ?? '';
   const accountId = useAuthStore((state) => state.user?.id);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): another account asks anew
+  // biome-ignore lint/correctness/useExhaustiveDependencies(accountId): reloads for another account
   const [state, model] = useModel(
     () => createRoomJoin({ roomId, token }, roomInvitationClient),
     [roomId, token, accountId],

@@ -26,7 +26,8 @@ function LinkForm({ onLink }: { onLink(href: Href): void }) {
   const [{ text, invalid }, setForm] = useState({ text: '', invalid: false });
   const change = (text: string) => setForm({ text, invalid: false });
 
-  // On Android, no keyboard opens if the field takes the focus before the sheet's window has it.
+  // Wait before the field takes the focus. On Android, no keyboard would open if the sheet's window
+  // did not have the focus yet.
   useEffect(() => {
     const timer = setTimeout(() => input.current?.focus(), 300);
     return () => clearTimeout(timer);

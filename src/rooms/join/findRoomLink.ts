@@ -1,5 +1,8 @@
 import { extractRoomInvitation, linksIn } from '@/service/scanPayload';
 
-/** Finds the room's link in a pasted text. "Copy invitation" gives several lines with two links. */
+/**
+ * Finds the room's link in a pasted text. The text of "Copy invitation" also has a link for
+ * installing the app.
+ */
 export const findRoomLink = (text: string) =>
   linksIn(text).map(extractRoomInvitation).find(Boolean);

@@ -19,7 +19,8 @@ export type JoiningStep =
 
 /**
  * Turns an invitation into a membership, or into a request to join. A call rejects if its request
- * fails. If the service denies the request, the invitation is no longer valid.
+ * fails. If `isDenied` is true for the error, the invitation can no longer be used. After any other
+ * error, the person can try again.
  */
 export function createJoining(
   invitation: { roomId: string; token: string },
@@ -69,6 +70,8 @@ export function createJoining(
         // has used it. So check whether the invitation itself is still valid.
         const now = await exchange();
         if (!isAsShown(now)) return now;
+        // The invitation is still valid, unless the service forbids this person to join. The new
+        // error doesn't count as denied, so the person can try again.
         if (isRefusal(error, 'FORBIDDEN')) throw error;
         throw new Error('The join was refused, and the invitation is good.');
       }

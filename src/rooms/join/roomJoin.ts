@@ -19,7 +19,7 @@ export interface RoomJoinState {
   /** As typed. */
   note: string;
   joining: boolean;
-  /** Whether the last join got no usable answer. It can then be tried again. */
+  /** Whether the last attempt to join got no usable answer. The person can try again. */
   joinFailed: boolean;
 }
 
@@ -49,7 +49,10 @@ export function createRoomJoin(
     if (isWanted()) setState({ view });
   }
 
-  /** Opens the room once it appears in the list of rooms, because the request was then approved. */
+  /**
+   * Opens the room as soon as the list of rooms contains it, because this means that the request
+   * was approved.
+   */
   function enterOnceApproved(): void {
     const { view } = getState();
     if (view.step !== 'pending') return;
@@ -80,6 +83,7 @@ export function createRoomJoin(
         const view = await steps.join(form.room, note, isWanted);
         if (!isWanted()) return;
         setState({ view, joining: false });
+        // Loads the list of rooms again, which now has a new room or a new request.
         publishRoomSyncRequest('tab-focused');
       } catch (error) {
         if (!isWanted()) return;

@@ -56,14 +56,16 @@ export function RoomListRow(props: RoomListRowProps) {
   const steps = STEPS[compact ? 'compact' : 'phone'];
   // On the colour of a selected row, secondary text would be hard to read.
   const quiet = active ? 'primary' : 'secondary';
-  const surface = useSurface(props);
+  const background = useRowBackground(props);
   const message = useRoomPreviewMessage(room.id, room.latestMessage, props.previewResolver);
-  // In a read-only room the draft could not be deleted, so don't show it.
+  // The composer of an open room shows the draft beside the list. In a read-only room, the person
+  // could not delete the draft. So it is hidden in both cases.
   const hidesDraft = (compact && active) || isRoomReadOnly(room);
   const typed = useSyncExternalStore(subscribeRoomDrafts, () =>
     getRoomDraftPreview(accountId, room.id, hidesDraft),
   );
   const draft = formatAsSessionPreview(typed, t);
+  // The badge shows 1, however many messages are unread.
   const unreadCount = room.unreadCount ? 1 : 0;
   const canApprove = room.status === 'active' && room.membershipRole === 'owner';
   const hasApplicants = useRoomApprovalCount(room.id, canApprove) > 0;
@@ -97,7 +99,7 @@ export function RoomListRow(props: RoomListRowProps) {
       deleteLabel={t('spaces_remove_archived_room')}
       style={[styles.row, compact && styles.compactRow]}
       testID={`room-row-${room.id}`}
-      {...surface}
+      {...background}
       {...props.menuBindings}
     >
       <RoomGroupAvatar members={room.avatarMembers ?? []} compact={compact} />
@@ -151,7 +153,7 @@ export function RoomPendingRequestRow(props: { request: RoomJoinRequest; compact
   );
 }
 
-function useSurface({ room, compact, active }: RoomListRowProps) {
+function useRowBackground({ room, compact, active }: RoomListRowProps) {
   const { colors, isDark } = useTheme();
   const [isHovered, setIsHovered] = useState(false);
   const pinned = room.pinnedAt ? getPinnedSurfaceColor(colors, isDark) : undefined;
@@ -176,7 +178,7 @@ const useStyles = themedStyles((colors) => ({
     paddingVertical: 13,
   },
   compactRow: { gap: 10, paddingHorizontal: 10, paddingVertical: 7 },
-  // The sidebar adds the outer spacing itself.
+  // The sidebar has this margin around its other rows, but not around requests.
   compactRequest: { marginHorizontal: 8 },
   lines: { flex: 1, gap: 3 },
   line: { flexDirection: 'row', alignItems: 'center', gap: 6 },

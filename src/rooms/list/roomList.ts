@@ -16,7 +16,6 @@ import { deleteRoomRecord, setRoomPinned } from './roomListChanges';
 interface Listed {
   /** Until this is "answered", an empty list means that nothing is known yet. */
   answer: ListAnswer;
-  /** In the order of the list. */
   roomIds: readonly string[];
   rooms: ReadonlyMap<string, RoomSummary>;
   pendingRequests: readonly RoomJoinRequest[];

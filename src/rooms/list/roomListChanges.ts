@@ -71,7 +71,7 @@ export async function setRoomPinned(
 }
 
 /** Undoes a refused deletion of history, but keeps a message or read position that arrived since. */
-function uncleared(room: RoomSummary, before: RoomSummary): RoomSummary {
+function undoClearing(room: RoomSummary, before: RoomSummary): RoomSummary {
   const wasReadSince = compareRoomSequence(room.lastReadSequence ?? '0', before.lastSequence) > 0;
   return {
     ...room,
@@ -84,8 +84,8 @@ function uncleared(room: RoomSummary, before: RoomSummary): RoomSummary {
 /**
  * Deletes the person's record of a room: at the service, in the list and in the database. For a
  * member, the history is "cleared" and the room stays in the list. Otherwise the room is "removed"
- * with its draft. If the room's conversation may be open, the caller must then call
- * `publishRoomReplicaRevision`, so that the conversation reloads.
+ * with its draft. If the room's conversation may be open, the caller must call
+ * `publishRoomReplicaRevision` afterwards, so that the conversation reloads.
  */
 export async function deleteRoomRecord(
   accountId: string,
@@ -120,7 +120,7 @@ export async function deleteRoomRecord(
   if (outcome === 'failed' && before) {
     const now = listedRoom(accountId, id).get();
     if (!stays) putListedRoom(accountId, now ?? before);
-    else if (now) putListedRoom(accountId, uncleared(now, before));
+    else if (now) putListedRoom(accountId, undoClearing(now, before));
   }
   scheduleNativeBadgeSync();
   publishRoomSyncRequest('tab-focused');

@@ -8,7 +8,10 @@ export function agentProfile(agent: RoomMember, members: readonly RoomMember[]) 
   return {
     description: agent.description?.trim() ?? '',
     participation,
-    /** On the phone, an agent counts as paused if either of its two records says so. */
+    /**
+     * Only for the phone. There, an agent counts as paused if either `agentParticipation` or
+     * `ownBinding` says so.
+     */
     workMode: participation && (modes.includes('paused') ? 'paused' : participation),
     owner: members.find(
       ({ principalType, id, ownerUserId }) =>

@@ -1,7 +1,7 @@
 import type { RoomMember } from '@/model/room/room';
 import { toMs } from '@/model/text/time';
 
-/** The first four people who joined. */
+/** The first four people who joined. If a date is missing, they keep the given order. */
 export function selectRoomAvatarMembers(members: readonly RoomMember[]): RoomMember[] {
   const people = members.filter(({ principalType }) => principalType === 'human');
   if (people.every(({ joinedAt }) => joinedAt)) {

@@ -55,6 +55,7 @@ export function useRoomPreviewMessage(
       redraw();
     };
     void search();
+    // If the search has failed, it is repeated when there may be new messages.
     const unsubscribe = subscribeRoomEvents((news) => {
       const mayHaveNew =
         news.event === 'room.sync.request' ||

@@ -15,6 +15,8 @@ interface Props {
 /** The dialog that renames a room. It is open while mounted. */
 export function RoomRenameModal({ name, save, onClose }: Props) {
   const { t } = useTranslation();
+  // The name when the dialog opened. If another device changes the name meanwhile, the typed text
+  // stays.
   const [shownName] = useState(name);
   const [{ text, saving, failed }, rename] = useModel(
     (inputs) => createRoomRename(shownName, inputs),

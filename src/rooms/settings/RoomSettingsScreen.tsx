@@ -45,6 +45,7 @@ interface Props {
   page: RoomPage;
   roomId: string;
   userId: string;
+  /** Whether the list of members opens with the buttons that remove members. */
   manageMembers: boolean;
 }
 

@@ -43,6 +43,8 @@ const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
 const holdsChanges = (room: Room | null, changes: object): boolean =>
   hasValues({ ...room, ...room?.limits }, changes);
 
+// If a request fails, perhaps only its answer was lost. `makeChange` then calls its second
+// function, which asks the service whether the change was made.
 export const updateRoom = (
   client: Client<'updateRoom' | 'getRoom'>,
   roomId: string,

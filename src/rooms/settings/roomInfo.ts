@@ -50,7 +50,6 @@ export function createRoomInfo(roomId: string, ports: Ports) {
       setState({ savingMute: null });
     },
 
-    /** Resolves to whether the name was saved. */
     rename: (name: string): Promise<boolean> =>
       attempt(
         ports,

@@ -2,7 +2,6 @@ import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 
 interface Inputs {
-  /** Resolves to whether the name was saved. */
   save(name: string): Promise<boolean>;
   onClose(): void;
 }

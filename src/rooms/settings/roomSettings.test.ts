@@ -16,6 +16,7 @@ import { BEN, holdAnswer, REFUSED, serviceUrl, startRoom } from './testing/start
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
+/** Replaces the request to join when a test repeats its action. */
 const AGAIN = { id: 'again', applicant: { id: 'nobody' } } as RoomJoinApplication;
 
 const STORED = {

@@ -70,7 +70,8 @@ export function createRoomSettings(roomId: string, ports: Ports) {
       });
       await ports.store({ ...answer, members: listed }).catch(() => {});
     } catch (error) {
-      // The stored copy may still be loading, so wait for it first.
+      // The stored copy may still be loading. Wait for it, so that the page doesn't show the
+      // failure alone.
       await storedRead;
       if (!isWanted()) return;
       if (isRoomUnavailable(error)) {

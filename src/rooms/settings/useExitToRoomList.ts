@@ -10,7 +10,7 @@ export function useExitToRoomList(): () => void {
     if (!navigation.isFocused()) return;
     const open = navigation.getState()?.routes ?? [];
     const routes = [
-      // The first tab stays beneath the others.
+      // If the first tab is open beneath the other screens, it stays.
       ...open.slice(0, 1).filter(({ name }) => name === 'index'),
       open.find(({ name }) => name === ROOM_LIST) ?? { name: ROOM_LIST },
     ];

@@ -23,6 +23,7 @@ export function RoomHeaderTitle({ name, count, style, textStyle, testID }: Props
       <Text {...line} numberOfLines={1} style={[styles.name, textStyle]}>
         {visibleName(name)}
       </Text>
+      {/* Without a name, this text is only the number in brackets. */}
       {count !== null && (
         <Text {...line} style={[styles.count, textStyle]}>
           {t('spaces_title_with_count', { name: '', count })}

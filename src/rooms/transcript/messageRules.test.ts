@@ -43,7 +43,7 @@ test.each([
   ['Bo changed the group chat name to “ <A> & $t(ok) ”.', 'Bo 将群聊名称改为“ <A> & $t(ok) ”。'],
   [' 已加入群聊。', '已加入群聊。'],
   [' Something new happened.\n', 'Something new happened.'],
-])('"%s" reads "%s"', (text, chinese) => {
+])('in Chinese, "%s" reads "%s"', (text, chinese) => {
   expect(reading('zh', text)).toBe(chinese);
 });
 

@@ -17,7 +17,7 @@ interface NewsPorts {
   announce(news: readonly RoomMessage[]): void;
 }
 
-/** Finds the messages that arrive while the person is looking at a room. */
+/** Finds the messages that arrive while the person is looking at a room, and announces them. */
 export function createRoomNews({ isOwn, announce }: NewsPorts) {
   /** The ids of all messages that the list has had. */
   const known = new Set<string>();

@@ -83,6 +83,7 @@ export function formatRoomSystemMessage(message: Said, t: Translate): string {
     for (const pattern of ROOM_SYSTEM_MESSAGE_RULES[key]) {
       const [, who = '', rest = ''] = pattern.exec(text) ?? [];
       const name = who.trim();
+      // The second group of a pattern is a reason or a room's new name.
       if (name) return t(key, { name, reason: rest.trim(), roomName: rest });
     }
   }

@@ -10,7 +10,7 @@ export const REFUSED = { type: 'refuse', status: 500 } as const;
 
 let url = '';
 
-/** For tests that mock `getServerUrl`. */
+/** The service's address, for tests that mock `getServerUrl`. */
 export const serviceUrl = () => url;
 
 /** A service with the demo account's room "r", which has Ben as a member. The owner is signed in. */

@@ -40,9 +40,7 @@ interface Props {
   renderRow(message: RoomMessage, newer: RoomMessage | undefined): ReactNode;
   /** The author's name, for screen readers. */
   speakerOf(message: RoomMessage): string | undefined;
-  /** Above the oldest message. */
   header: ReactNode;
-  /** Below the newest one. */
   footer?: ReactNode;
   /** How many pixels above its end the list opens. */
   opensAt?: number;
@@ -119,6 +117,7 @@ export function RoomTimeline(props: Props) {
 
   /** The row that the reader clicked. It stays drawn: a click with Shift selects the text from there. */
   const [anchor, setAnchor] = useState<string>();
+  // If the clicked row is far from the view, the drawn rows are in two separate parts.
   const [upper, lower = upper] = withSingleRow(span, indexes.get(anchor));
 
   /** The row at the top of the view, and the distance from its top to the top of the view. */
@@ -176,31 +175,31 @@ export function RoomTimeline(props: Props) {
 
   const newest = messages.at(-1)?.id;
   const seenNewest = useRef(newest);
-  const own = useLatest({ notePlace, draw, drawAll, newest });
+  const current = useLatest({ notePlace, draw, drawAll, newest });
   const [listener] = useState(
     (): SteadyScrollListener => ({
       ...follower,
       onScroll(position, byReader) {
         follower.onScroll(position, byReader);
-        own().notePlace(position);
-        own().draw();
+        current().notePlace(position);
+        current().draw();
         latest().onPosition?.(position);
       },
       onResize(position) {
-        const hasNews = own().newest !== seenNewest.current;
-        seenNewest.current = own().newest;
+        const hasNews = current().newest !== seenNewest.current;
+        seenNewest.current = current().newest;
         viewHeight.current = position.viewHeight;
         follower.onResize(position, hasNews);
-        own().draw();
+        current().draw();
         latest().onPosition?.(position);
       },
       onSelect(selected) {
         hasSelection.current = selected;
         follower.onSelect(selected);
-        own().draw();
+        current().draw();
       },
       onAnchor: setAnchor,
-      onCopyBeyond: () => own().drawAll(),
+      onCopyBeyond: () => current().drawAll(),
     }),
   );
   useLayoutEffect(() => {

@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createListFollower } from './listFollower';
 
 const VIEW = 600;
+/** After this time without scrolling, the list counts as at rest. */
 const RESTED_MS = 200;
 
 beforeEach(() => void vi.useFakeTimers());
