@@ -8,25 +8,13 @@ export interface LongListProps<Item> extends FlashListProps<Item> {
   ref?: RefObject<FlashListRef<Item> | null>;
 }
 
-/**
- * Fills the view with 16 rows at a time. By default, FlashList adds only two rows at a time, and has the page
- * laid out after each pair, which takes longer.
- */
-const FIRST_ROWS = { initialDrawBatchSize: 16 };
-
 /** A list that draws only the rows in view. */
 export function LongList<Item>({ ref, ...props }: LongListProps<Item>) {
   const ownRef = useRef<FlashListRef<Item>>(null);
   const list = ref ?? ownRef;
   const sortRows = useTabOrder(list);
   return (
-    <FlashList
-      {...props}
-      ref={list}
-      CellRendererComponent={Cell}
-      onCommitLayoutEffect={sortRows}
-      overrideProps={FIRST_ROWS}
-    />
+    <FlashList {...props} ref={list} CellRendererComponent={Cell} onCommitLayoutEffect={sortRows} />
   );
 }
 
