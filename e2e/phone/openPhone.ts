@@ -32,7 +32,7 @@ export async function openPhone(
   const start = ({ url, notification }: PhoneStart) =>
     startApp(platform, browser, disk, line, { url: url && addressOf(url), notification });
   let app = start(opening);
-  /** The faults of earlier runs. */
+  /** The faults from before the app was last restarted. */
   const earlierFaults: string[] = [];
 
   /** Waits for a condition, but fails at once if the app crashes. */

@@ -147,7 +147,8 @@ export async function timeMessages(): Promise<{ store: Timings; read: Timings }>
 }
 
 /**
- * Measures opening the file and reading from it. If the page was loaded anew, this includes starting SQLite.
+ * Measures opening the file and reading from it. The first time after the page was loaded, this includes
+ * starting SQLite.
  */
 async function timeFromClosedFile(read: (database: Database) => Promise<unknown[]>) {
   const start = performance.now();

@@ -131,8 +131,8 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
 }
 
 /**
- * Tells the app that the messages are on the screen. They are drawn in the first frame, and visible when
- * the second one begins. A hidden page has no frames, so it confirms nothing.
+ * Tells the app that the messages are on the screen. The browser draws them in the next frame, so they are
+ * visible when the frame after it begins. A hidden page has no frames, so it confirms nothing.
  */
 function acknowledge(presentationToken: string): void {
   if (!presentationToken) return;

@@ -14,8 +14,8 @@ export interface ExchangedText {
 /** After this time, somebody who is typing has seen the new text. */
 const SEEN_AFTER_MS = 1000;
 /**
- * After this time a phone's field has been emptied. The time is short, so that the next letter is not
- * taken for a late report of a sent text that begins with the same letter.
+ * After this time, a phone's field no longer reports the text that was just sent. The time is short: if the
+ * next message begins with the same letter, that letter must not be taken for such a late report.
  */
 const EMPTIED_AFTER_MS = 300;
 
@@ -29,9 +29,9 @@ export const exchanged = (before: string, text: string): ExchangedText => ({
 export const fieldLags = runtimePlatform !== 'web';
 
 /**
- * Puts the text that was typed behind a returned message on a line of its own. A message may come back into
- * an empty field while the person is already typing the next one. Call this only while no input method is
- * composing a word.
+ * Adds a line break between a message that has come back into the field and the text after it. The person
+ * may already be typing the next message when the old one comes back. Call this only while no input method
+ * is composing a word.
  */
 export function setApart(text: string, returned: string): string {
   const typed = text.startsWith(returned) && text.slice(returned.length).trimStart();
@@ -39,8 +39,9 @@ export function setApart(text: string, returned: string): string {
 }
 
 /**
- * Returns `text` with the change that the last key press has made. A phone's field may not show the new
- * `text` yet. It then reports `before` with this change.
+ * After the app has replaced `before` by `text`, a phone's field may still show `before`. If the person
+ * presses a key, the field then reports `before` with one letter more or less. Returns `text` with the same
+ * letter more or less.
  */
 export function repeatChange(reported: string, text: string, before: string): string {
   const isEmptied = !reported && !before;

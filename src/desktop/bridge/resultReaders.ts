@@ -68,8 +68,8 @@ export function readDesktopMachineAnswer(value: unknown): RelayResponseFrame {
 }
 
 /**
- * Fails if the session belongs to a named agent, because the requests that are answered here never create
- * such a session.
+ * Reads the answer to a request that creates a session. Fails if the session belongs to a named agent,
+ * because these requests never create such a session.
  */
 export function readDesktopCreatedSession(value: unknown): Session {
   const answer = isRecord(value) && isRecord(value.session) ? value.session : {};

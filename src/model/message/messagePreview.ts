@@ -155,7 +155,7 @@ export function formatSessionPreviewForDisplay(
   text: string | null | undefined,
   labels: Partial<AttachmentPreviewLabels> = {},
 ): string {
-  // The preview is shortened only at the end, because removing the markdown syntax already makes it shorter.
+  // The last step shortens the preview. Before that, removing the markdown syntax may make it short enough.
   const maxLength = Math.max(text?.length ?? 0, 1);
   if (!text || sanitizeSessionPreview(text, maxLength) === null) return '';
   const preview = buildSessionMessagePreview(stripLinePrefixes(text), null, { maxLength });

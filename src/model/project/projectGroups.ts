@@ -7,7 +7,7 @@ import {
   isShownAmong,
 } from '@/model/session/sessionList';
 import { withoutTrailingSeparators } from '@/model/text/fileName';
-import { toMs } from '@/model/text/time';
+import { isLater, toMs } from '@/model/text/time';
 
 /** One row of a project list: a folder on a machine, with a summary of its sessions. */
 export interface ProjectGroup {
@@ -95,7 +95,7 @@ export function filterProjectSessions<T extends Session>(sessions: readonly T[])
 /** Returns the latest time, or an empty text if no time can be read. */
 export function latestTime(times: readonly (string | null | undefined)[]): string {
   let latest = '';
-  for (const time of times) if (time && toMs(time) > toMs(latest)) latest = time;
+  for (const time of times) if (time && isLater(time, latest)) latest = time;
   return latest;
 }
 
@@ -111,40 +111,6 @@ function getSessionActivityAt(session: Session): string {
     ])
   );
 }
-
-type Times = Record<'sortActivityAt' | 'lastActivityAt' | 'updatedAt' | 'createdAt', number>;
-
-const readTimes = (of: Record<keyof Times, string>): Times => ({
-  sortActivityAt: toMs(of.sortActivityAt),
-  lastActivityAt: toMs(of.lastActivityAt),
-  updatedAt: toMs(of.updatedAt),
-  createdAt: toMs(of.createdAt),
-});
-
-/**
- * The summaries are calculated again after each event, and a project may have thousands of sessions.
- * Therefore the times of each session are parsed only once.
- */
-const sessionTimes = new WeakMap<Session, Times>();
-
-function timesOf(session: Session): Times {
-  let times = sessionTimes.get(session);
-  if (!times) {
-    const { lastActivityAt, updatedAt, createdAt } = session;
-    const sortActivityAt = getSessionActivityAt(session);
-    times = readTimes({ sortActivityAt, lastActivityAt, updatedAt, createdAt });
-    sessionTimes.set(session, times);
-  }
-  return times;
-}
-
-/** A group to which sessions are being added, and its times in epoch milliseconds. */
-interface Sum {
-  group: ProjectGroup;
-  times: Times;
-}
-
-const startSum = (group: ProjectGroup): Sum => ({ group, times: readTimes(group) });
 
 function groupFromProject(project: Project, key: string): ProjectGroup {
   return {
@@ -202,23 +168,19 @@ function groupFromSession(session: Session, key: string): ProjectGroup {
   };
 }
 
-/** Changes the sum in place, because a project may have thousands of sessions. */
-function addSession({ group, times }: Sum, session: Session): void {
-  const own = timesOf(session);
-  const take = (name: keyof Times, time: string) => {
-    group[name] = time;
-    times[name] = own[name];
-  };
-  const isLatest = own.sortActivityAt > times.sortActivityAt;
-  if (isLatest) take('sortActivityAt', getSessionActivityAt(session));
+/** Changes the group in place, because a project may have thousands of sessions. */
+function addSession(group: ProjectGroup, session: Session): void {
+  const { lastActivityAt, updatedAt, createdAt } = session;
+  const activityAt = getSessionActivityAt(session);
+  const isLatest = isLater(activityAt, group.sortActivityAt);
+  if (isLatest) group.sortActivityAt = activityAt;
   // The project's own activity time may be later than that of all its sessions. In that case the first
   // session counts as the latest one.
   if (isLatest || group.sessionCount === 0) Object.assign(group, latestSessionFields(session));
-  if (own.lastActivityAt > times.lastActivityAt) take('lastActivityAt', session.lastActivityAt);
-  if (own.updatedAt > times.updatedAt) take('updatedAt', session.updatedAt);
-  if (!group.createdAt || (own.createdAt > 0 && own.createdAt < times.createdAt)) {
-    take('createdAt', session.createdAt);
-  }
+  if (isLater(lastActivityAt, group.lastActivityAt)) group.lastActivityAt = lastActivityAt;
+  if (isLater(updatedAt, group.updatedAt)) group.updatedAt = updatedAt;
+  const isFirst = isLater(group.createdAt, createdAt) && toMs(createdAt) > 0;
+  if (!group.createdAt || isFirst) group.createdAt = createdAt;
   group.machineName ||= session.machineName?.trim() ?? '';
   group.sessionCount += 1;
   group.isWorking ||= isSessionWorking(session);
@@ -240,21 +202,21 @@ export function groupSessionsIntoProjects(
   sessions: readonly Session[],
   projects: readonly Project[] = [],
 ): ProjectGroup[] {
-  const sums = new Map<string, Sum>();
+  const groups = new Map<string, ProjectGroup>();
   for (const project of projects) {
     const key = buildProjectKey(project.machineId, project.workDir);
-    const held = sums.get(key);
-    if (held && !isBetterProject(project, held.group)) continue;
-    sums.set(key, startSum(groupFromProject(project, key)));
+    const held = groups.get(key);
+    if (held && !isBetterProject(project, held)) continue;
+    groups.set(key, groupFromProject(project, key));
   }
   for (const session of filterProjectSessions(sessions)) {
     if (session.deletedAt) continue;
     const key = buildProjectKey(session.machineId, session.workDir);
-    const held = sums.get(key);
+    const held = groups.get(key);
     if (held) addSession(held, session);
-    else sums.set(key, startSum(groupFromSession(session, key)));
+    else groups.set(key, groupFromSession(session, key));
   }
-  return [...sums.values()].map(({ group }) => group);
+  return [...groups.values()];
 }
 
 function getSortTime(group: ProjectGroup): number {

@@ -45,7 +45,7 @@ export function whenever<const Keys extends readonly unknown[]>(
     } finally {
       isRunning = false;
     }
-    // `run` may also have called the function that `whenever` has returned.
+    // `run` itself may have ended the whole watch, by calling the function that `whenever` returns.
     if (isOver) endRun();
     else runIfChanged();
   }

@@ -138,7 +138,7 @@ export interface Session {
   localCreationState?: 'draft' | 'created';
   sessionMode?: 'standard' | 'manager';
   managerConfig?: SessionManagerConfig | null;
-  /** "internal": lists hide the session, except for some workers (`isProjectVisibleSession`). */
+  /** "internal": lists hide the session, unless it is one of certain workers (`isProjectVisibleSession`). */
   nativeSessionVisibility?: 'user' | 'internal';
 
   /** This field and the next one are copies of the fields in `managerConfig`. */
@@ -276,8 +276,8 @@ export function hasCoherentPreviewTuple(patch: SessionPatch): boolean {
 export function mergeSessionPatch(current: Session, patch: SessionPatch): Session {
   const userState = mergeUserState(current.userState, patch.userState);
   if (patch.indexRevision != null && patch.indexRevision < (current.indexRevision ?? 0)) {
-    // The change that turns a draft into a created session may arrive late, after newer changes. It is
-    // applied although its revision is older.
+    // The news that the service has accepted a draft may arrive after newer changes. This one field is
+    // therefore taken too.
     const promoted = patch.localCreationState === 'created' && {
       localCreationState: 'created' as const,
     };

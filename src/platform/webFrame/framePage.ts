@@ -13,8 +13,8 @@ export function createFramePage(html: string): FramePage {
   const element = document.createElement('iframe');
   // Without "allow-same-origin", the page can read neither the app's storage nor its document.
   element.setAttribute('sandbox', 'allow-scripts');
-  // `color-scheme`: if the frame were dark, the browser would paint a white background behind the light
-  // document.
+  // The frame has to stay transparent. With a dark `color-scheme`, the browser would paint a white background
+  // behind the document, which is light.
   element.style.cssText =
     'border: 0; width: 100%; height: 100%; flex: 1; background: transparent; color-scheme: light; pointer-events: auto';
   element.srcdoc = withBridge(html);

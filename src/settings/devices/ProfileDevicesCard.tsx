@@ -37,8 +37,8 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
 
   function body() {
     if (refreshing && !loaded) return <Spinner style={styles.spinner} />;
-    // `failed` is true only after a failed request of this list. If another part of the app could not load
-    // the devices, the only sign is that `loaded` is false.
+    // Other parts of the app load the devices too. If their request fails, `failed` stays false here, but
+    // `loaded` is false as well.
     if (failed || !loaded) {
       return (
         <View style={styles.note}>

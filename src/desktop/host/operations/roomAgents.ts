@@ -61,7 +61,7 @@ const once = <Outcome>(target: Target, act: () => Promise<Outcome>): Promise<Out
 
 /**
  * How often each restart was undone. The number is part of the id under which the next attempt creates a
- * session. So that attempt gets a new session.
+ * session. Otherwise the attempt would get the session of the undone restart.
  */
 const undoneRestarts = new Map<string, number>();
 

@@ -15,10 +15,10 @@ export interface DesktopControl {
   loading: boolean;
   status: DesktopControlStatus | null;
   appVersion: string | null;
-  /** "missing": no client is installed on this computer. */
+  /** "missing": the daemon is not installed on this computer. */
   connectorSource: { kind: string } | null;
   setupRunning: boolean;
-  /** The newest events of the client's installation. The oldest of them comes first. */
+  /** The newest events of the daemon's installation. The oldest of them comes first. */
   setupLog: unknown[];
   setupState: unknown;
   error: string | null;

@@ -47,8 +47,8 @@ export function createDesktopRoomList(ports: Ports) {
   const { getState, setState } = store;
   let isKnown = !!initial;
   /**
-   * Each start sets a new function. So a request that has ended can tell whether the list was stopped
-   * since.
+   * Ends the subscription. Each start sets another function. A request compares the functions before and
+   * after its answer, to notice that the list was stopped meanwhile.
    */
   let subscription: (() => void) | undefined;
   const isCurrent = () => !!subscription && ports.isSignedIn();

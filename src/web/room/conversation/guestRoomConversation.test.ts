@@ -106,7 +106,7 @@ test.each([
   ['nobody noticed anything', () => {}, () => vi.advanceTimersByTimeAsync(45_000)],
   ['an event was lost', () => {}, () => announce({ message: messages.at(-1) })],
 ])(
-  'after 120 missed messages the newest are shown first, but a guest who reads older ones gets all in order: %s',
+  'after 120 missed messages, the list jumps to the newest page, or adds all of them if the guest reads older messages: %s',
   async (_, goAway, comeBack) => {
     const room = await open();
     const shown = new Set(['No. 1']);
@@ -280,7 +280,7 @@ test('an answer from before the page was hidden does not confirm the current gue
   expect(send).not.toHaveBeenCalled();
 });
 
-test('an answer that waited while the page was paused does not confirm the current guest', async () => {
+test('an answer from before the browser paused the page does not confirm the current guest', async () => {
   const { sendMessage } = await open();
   await setHidden(true);
   const before = answer();
@@ -293,7 +293,7 @@ test('an answer that waited while the page was paused does not confirm the curre
   expect(send).not.toHaveBeenCalled();
 });
 
-test("a single refusal closes neither the room nor the guest's draft", async () => {
+test("a single refusal does not close the room, and the guest's draft stays", async () => {
   const room = await open();
   bootstrap.mockRejectedValueOnce(refuse(403));
   newer.mockRejectedValueOnce(refuse(401));
