@@ -133,7 +133,7 @@ const nested = (levels: number) =>
     ]),
   );
 
-test('saving fails when the size of the source changes, and the incomplete file can't be shown in its folder', async () => {
+test("saving fails when the size of the source changes, and the incomplete file can't be shown in its folder", async () => {
   const { files } = host({});
   const page = (offset: number) => ({
     offset,
