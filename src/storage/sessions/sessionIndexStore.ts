@@ -69,11 +69,14 @@ const ACCOUNT_TABLES = [
 ];
 const emptyTables = (tables: string[]) => tables.map((table) => `DELETE FROM ${table};`).join('\n');
 
+/** Compares as SQLite does. `localeCompare` would take many times as long. */
+const compareTexts = (a: string, b: string): number => (a < b ? -1 : a > b ? 1 : 0);
+
 /** Sessions, machines, projects, deletions, and how far the sync has read their lists. */
 export class MobileSQLiteStore {
   constructor(private readonly opener: () => Promise<Database>) {}
 
-  /** The sessions that lists show, in the order of the lists. */
+  /** The sessions that lists show. The one to which the user wrote last comes first. */
   async getSessions(only?: readonly string[]): Promise<Session[]> {
     const sessions = await findSessions(
       await this.opener(),
@@ -81,7 +84,12 @@ export class MobileSQLiteStore {
       only && [JSON.stringify(only)],
     );
     incrementRuntimeMetric('sqlite.read_queries');
-    return sessions;
+    return sessions.sort(
+      (a, b) =>
+        compareTexts(b.lastUserMessageAt ?? b.createdAt, a.lastUserMessageAt ?? a.createdAt) ||
+        compareTexts(b.createdAt, a.createdAt) ||
+        compareTexts(a.id, b.id),
+    );
   }
 
   async getSession(sessionId: string): Promise<Session | undefined> {

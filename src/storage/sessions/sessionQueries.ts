@@ -19,10 +19,8 @@ export const SELECT_PROJECTS = `
  * Returns all sessions as one JSON text, which `findSessions` parses. Reading rows normally takes a call for
  * each row and value, and for a long list these calls take several times as long as the query itself.
  */
-const packed = (source: string, order: string): string => `
-  SELECT '[' || group_concat(session) || ']' AS packed FROM (
-    SELECT json_array(${names(sessionColumns)}) AS session FROM ${source} ORDER BY ${order}
-  )`;
+const packed = (select: string): string => `
+  SELECT json_group_array(json_array(${names(sessionColumns)})) AS packed FROM (${select})`;
 
 /** When the user last wrote: the service's time, or that of the newest stored user message if it is later. */
 const LAST_USER_MESSAGE_AT = `nullif(max(
@@ -54,23 +52,21 @@ function publishedColumn(column: string): string {
  * The sessions that lists show: those whose conversation is stored on the phone, and those that were created
  * on this phone. Their preview, counts and times describe the stored conversation, even if the service already
  * has newer messages.
+ *
+ * The result has no particular order, and `getSessions` sorts the parsed records. SQLite would take as long to
+ * sort such long rows as it takes to read them.
  */
 export const publishedSessions = (condition = 'TRUE'): string =>
-  packed(
-    `(
+  packed(`
     SELECT ${Object.keys(sessionColumns).map(publishedColumn).join(', ')}
     FROM sessions LEFT JOIN personal_session_published_index AS published
       ON published.accountId = sessions.userId AND published.sessionId = sessions.id
     WHERE ${condition} AND sessions.deletedAt IS NULL
       AND (published.sessionId IS NOT NULL OR sessions.localCreationState IS NOT NULL)
-      AND NOT EXISTS (SELECT 1 FROM session_deletions WHERE sessionId = sessions.id)
-  )`,
-    'coalesce(lastUserMessageAt, createdAt) DESC, createdAt DESC, id',
-  );
+      AND NOT EXISTS (SELECT 1 FROM session_deletions WHERE sessionId = sessions.id)`);
 
 /** All sessions that meet the condition, with the service's values for preview, counts and times. */
 export const sessionSyncTargets = (condition: string): string =>
-  packed(
-    `sessions WHERE ${condition}`,
-    'coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC',
-  );
+  packed(`
+    SELECT * FROM sessions WHERE ${condition}
+    ORDER BY coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC`);
