@@ -123,13 +123,12 @@ export function sortSessions<T extends SortableSession>(sessions: readonly T[]):
       session,
       pinned: isSessionPinned(session) ? 1 : 0,
       activityAt: getSessionSortActivityAt(session),
-      createdAt: toMs(session.createdAt),
     }))
     .sort(
       (a, b) =>
         b.pinned - a.pinned ||
         b.activityAt - a.activityAt ||
-        b.createdAt - a.createdAt ||
+        toMs(b.session.createdAt) - toMs(a.session.createdAt) ||
         (a.session.id < b.session.id ? -1 : a.session.id > b.session.id ? 1 : 0),
     )
     .map(({ session }) => session);
