@@ -25,7 +25,8 @@ const timeOpening = (page: Page) =>
     while (!find('file-entry-entry')?.checkVisibility({ opacityProperty: true })) {
       await new Promise(requestAnimationFrame);
     }
-    await new Promise((painted) => setTimeout(painted));
+    // Runs right after the frame is painted, before the rows out of view are drawn.
+    await scheduler.postTask(() => {}, { priority: 'user-blocking' });
     JSON.parse = parse;
     return { whole: performance.now() - began, waiting: answered - began };
   });

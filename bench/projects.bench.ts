@@ -27,7 +27,8 @@ async function timeStart(page: Page, url: string): Promise<number> {
         .querySelector('[data-testid=project-row]')
         ?.checkVisibility({ opacityProperty: true });
     while (!isDrawn()) await new Promise(requestAnimationFrame);
-    await new Promise((painted) => setTimeout(painted));
+    // Runs right after the frame is painted, before the rows out of view are drawn.
+    await scheduler.postTask(() => {}, { priority: 'user-blocking' });
     return performance.now();
   });
 }
