@@ -8,13 +8,11 @@ export function toMs(value: string | null | undefined): number {
   return Number.isNaN(ms) ? 0 : ms;
 }
 
-/** Whether both are written as `Date.toISOString` writes them. The text then sorts like the time. */
-const areIso = (a: string, b: string): boolean =>
-  a.length === 24 && b.length === 24 && a[23] === 'Z' && b[23] === 'Z';
-
 /**
- * Whether `a` is the later time. Parses the texts only if necessary, because the lists of a start compare
- * thousands of times.
+ * Whether `a` is the later time. Times as `Date.toISOString` writes them sort like texts, so only others are
+ * parsed. The lists of a start compare thousands of times.
  */
-export const isLater = (a: string, b: string): boolean =>
-  areIso(a, b) ? a > b : toMs(a) > toMs(b);
+export function isLater(a: string | undefined, b: string | undefined): boolean {
+  const areIso = a?.length === 24 && b?.length === 24 && a.endsWith('Z') && b.endsWith('Z');
+  return areIso ? a > b : toMs(a) > toMs(b);
+}
