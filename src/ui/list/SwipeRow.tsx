@@ -1,4 +1,13 @@
-import { type ReactNode, useLayoutEffect, useMemo, useRef, useState } from 'react';
+import {
+  createContext,
+  memo,
+  type ReactNode,
+  use,
+  useLayoutEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import {
   type AccessibilityProps,
   type StyleProp,
@@ -6,7 +15,7 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import { Gesture, GestureDetector } from 'react-native-gesture-handler';
+import { Gesture, GestureDetector, type PanGesture } from 'react-native-gesture-handler';
 import Animated, {
   clamp,
   interpolate,
@@ -60,6 +69,18 @@ export interface SwipeRowProps extends AccessibilityProps {
   children: ReactNode;
 }
 
+// `GestureDetector` sets up its gesture again whenever it renders, which would slow down scrolling. Therefore
+// it does not render again with the row: the row's parts reach it through a context.
+const RowParts = createContext<ReactNode>(null);
+const Parts = () => use(RowParts);
+const SwipeArea = memo(({ gesture }: { gesture: PanGesture }) => (
+  <GestureDetector gesture={gesture} touchAction="pan-y">
+    <View collapsable={false} style={styles.frame}>
+      <Parts />
+    </View>
+  </GestureDetector>
+));
+
 /** How far the row moves when the finger moves by 1. */
 const FOLLOW = 0.5;
 
@@ -103,60 +124,64 @@ export function SwipeRow(props: SwipeRowProps) {
     if (!isOpen) act?.();
   };
 
+  const parts = (
+    <>
+      {/* The width of a text must be measured before the swipe. The bin can wait for the first touch. */}
+      {(textActions || swipe.wasTouched) && (
+        <BehindRow offset={offset} onWidth={swipe.setWidth}>
+          {actions.map(({ name, label, destructive, onPress: act }) => (
+            <Pressable
+              key={name}
+              role="button"
+              accessibilityLabel={label}
+              aria-hidden={!isOpen}
+              disabled={!isOpen || row.disabled}
+              onPress={() => {
+                swipe.close();
+                act?.();
+              }}
+              style={[
+                styles.action,
+                textActions ? styles.words : { width: deleteWidth },
+                !destructive && { backgroundColor: fixedColors.action },
+              ]}
+              testID={row.testID && `${row.testID}-${name}`}
+            >
+              {textActions ? (
+                <Text step="compactAction" tone="onColor">
+                  {label}
+                </Text>
+              ) : (
+                <GrowingBin offset={offset} />
+              )}
+            </Pressable>
+          ))}
+        </BehindRow>
+      )}
+      <Animated.View style={swipe.moved}>
+        <Pressable
+          role="button"
+          accessibilityActions={spokenActions.map(({ name, label }) => ({ name, label }))}
+          onAccessibilityAction={({ nativeEvent }) =>
+            spokenActions.find(({ name }) => name === nativeEvent.actionName)?.onPress?.()
+          }
+          {...row}
+          onPress={unlessSwiped(onPress)}
+          onLongPress={onLongPress && unlessSwiped(onLongPress)}
+          style={({ pressed }) => [
+            styles.row,
+            style,
+            { backgroundColor: pressed && onPress ? pressedColor : backgroundColor },
+          ]}
+        />
+      </Animated.View>
+    </>
+  );
+
   return (
-    <GestureDetector gesture={swipe.gesture} touchAction="pan-y">
-      <View collapsable={false} style={styles.frame}>
-        {/* The width of a text must be measured before the swipe. The bin can wait for the first touch. */}
-        {(textActions || swipe.wasTouched) && (
-          <BehindRow offset={offset} onWidth={swipe.setWidth}>
-            {actions.map(({ name, label, destructive, onPress: act }) => (
-              <Pressable
-                key={name}
-                role="button"
-                accessibilityLabel={label}
-                aria-hidden={!isOpen}
-                disabled={!isOpen || row.disabled}
-                onPress={() => {
-                  swipe.close();
-                  act?.();
-                }}
-                style={[
-                  styles.action,
-                  textActions ? styles.words : { width: deleteWidth },
-                  !destructive && { backgroundColor: fixedColors.action },
-                ]}
-                testID={row.testID && `${row.testID}-${name}`}
-              >
-                {textActions ? (
-                  <Text step="compactAction" tone="onColor">
-                    {label}
-                  </Text>
-                ) : (
-                  <GrowingBin offset={offset} />
-                )}
-              </Pressable>
-            ))}
-          </BehindRow>
-        )}
-        <Animated.View style={swipe.moved}>
-          <Pressable
-            role="button"
-            accessibilityActions={spokenActions.map(({ name, label }) => ({ name, label }))}
-            onAccessibilityAction={({ nativeEvent }) =>
-              spokenActions.find(({ name }) => name === nativeEvent.actionName)?.onPress?.()
-            }
-            {...row}
-            onPress={unlessSwiped(onPress)}
-            onLongPress={onLongPress && unlessSwiped(onLongPress)}
-            style={({ pressed }) => [
-              styles.row,
-              style,
-              { backgroundColor: pressed && onPress ? pressedColor : backgroundColor },
-            ]}
-          />
-        </Animated.View>
-      </View>
-    </GestureDetector>
+    <RowParts value={parts}>
+      <SwipeArea gesture={swipe.gesture} />
+    </RowParts>
   );
 }
 
