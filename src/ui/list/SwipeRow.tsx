@@ -3,7 +3,6 @@ import {
   memo,
   type ReactNode,
   use,
-  useCallback,
   useLayoutEffect,
   useMemo,
   useRef,
@@ -16,23 +15,28 @@ import {
   View,
   type ViewStyle,
 } from 'react-native';
-import ReanimatedSwipeable, {
-  type SwipeableMethods,
-} from 'react-native-gesture-handler/ReanimatedSwipeable';
-import Animated, { interpolate, type SharedValue, useAnimatedStyle } from 'react-native-reanimated';
+import { Gesture, GestureDetector, type PanGesture } from 'react-native-gesture-handler';
+import Animated, {
+  clamp,
+  interpolate,
+  type SharedValue,
+  useAnimatedStyle,
+  useSharedValue,
+  withSpring,
+} from 'react-native-reanimated';
+import { scheduleOnRN } from 'react-native-worklets';
 import { Pressable } from '@/platform/pressable';
 import { getSessionSwipeableLeftDragOffset } from '@/ui/frame/backGestures';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { useTheme } from '@/ui/theme/theme';
-import { useLatest } from '@/ui/useLatest';
 
 interface SwipeAction {
   name: string;
-  label: string;
+  label?: string;
   destructive?: boolean;
-  onPress(): void;
+  onPress?(): void;
 }
 
 export interface SwipeRowProps extends AccessibilityProps {
@@ -65,12 +69,25 @@ export interface SwipeRowProps extends AccessibilityProps {
   children: ReactNode;
 }
 
-// `ReanimatedSwipeable` creates its gestures anew whenever it renders. Therefore its props should not
-// change: it gets the constant `CONTENT_SLOT` as its child, and the row's real content through a context.
-const Swipeable = memo(ReanimatedSwipeable);
-const RowContent = createContext<ReactNode>(null);
-const ContentSlot = () => use(RowContent);
-const CONTENT_SLOT = <ContentSlot />;
+// `GestureDetector` sets up its gesture again whenever it renders, which would slow down scrolling. Therefore
+// it does not render again with the row: the row's parts reach it through a context.
+const RowParts = createContext<ReactNode>(null);
+const Parts = () => use(RowParts);
+const SwipeArea = memo(({ gesture }: { gesture: PanGesture }) => (
+  <GestureDetector gesture={gesture} touchAction="pan-y">
+    <View collapsable={false} style={styles.frame}>
+      <Parts />
+    </View>
+  </GestureDetector>
+));
+
+/** How far the row moves when the finger moves by 1. */
+const FOLLOW = 0.5;
+
+/** The row opens or closes if it was moved further than this. */
+const THRESHOLD = 28;
+
+const SPRING = { mass: 2, stiffness: 700, damping: 75, overshootClamping: true };
 
 /** Closes the open row. Only one row is open at a time. */
 let closeOpenRow: (() => void) | null = null;
@@ -85,126 +102,103 @@ export function SwipeRow(props: SwipeRowProps) {
     onDelete,
     deleteLabel,
     deleteWidth = 76,
-    actions,
+    actions: textActions,
     ...look
   } = props;
   const { backgroundColor = colors.bg, pressedColor = colors.surfaceHover, style, ...row } = look;
-  const { swipeable, isOpen, wasDragged, close, events } = useSwipe(id);
-  const latestOnDelete = useLatest(onDelete);
-  const actionTestID = row.testID && `${row.testID}-delete`;
+  const deletion = { name: 'delete', label: deleteLabel, destructive: true, onPress: onDelete };
+  const actions: readonly SwipeAction[] = textActions ?? (onDelete ? [deletion] : []);
+  const swipe = useSwipe(id, actions.length > 0 && !row.disabled, deleteWidth);
+  const { isOpen, offset } = swipe;
 
-  const renderAction = useCallback(
-    (_progress: SharedValue<number>, drag: SharedValue<number>) => (
-      <Pressable
-        role="button"
-        accessibilityLabel={deleteLabel}
-        aria-hidden={!isOpen}
-        disabled={!isOpen}
-        onPress={() => {
-          close();
-          latestOnDelete()?.();
-        }}
-        style={[styles.action, { width: deleteWidth }]}
-        testID={actionTestID}
-      >
-        <GrowingBin drag={drag} />
-      </Pressable>
-    ),
-    [deleteLabel, deleteWidth, isOpen, actionTestID, close, latestOnDelete],
-  );
-
-  const renderTextActions = () => (
-    <View style={styles.inOrder}>
-      {actions?.map(({ name, label, destructive, onPress: act }) => (
-        <Pressable
-          key={name}
-          role="button"
-          aria-hidden={!isOpen}
-          disabled={!isOpen || row.disabled}
-          onPress={() => {
-            close();
-            act();
-          }}
-          style={[
-            styles.action,
-            styles.words,
-            !destructive && { backgroundColor: fixedColors.action },
-          ]}
-          testID={row.testID && `${row.testID}-${name}`}
-        >
-          <Text step="compactAction" tone="onColor">
-            {label}
-          </Text>
-        </Pressable>
-      ))}
-    </View>
-  );
-
-  const spokenActions: Record<string, (() => void) | undefined> = {
-    activate: onPress,
-    longpress: onLongPress,
-    delete: onDelete,
-    ...Object.fromEntries(actions?.map(({ name, onPress: act }) => [name, act]) ?? []),
-  };
+  const spokenActions = [
+    { name: 'activate', onPress },
+    ...(onLongPress ? [{ name: 'longpress', onPress: onLongPress }] : []),
+    ...actions,
+  ];
 
   // Ignores the click that a browser reports when a mouse drag ends on the row.
   const unlessSwiped = (act?: () => void) => () => {
-    if (wasDragged.current) return;
+    if (swipe.wasDragged.current) return;
     closeOpenRow?.();
     if (!isOpen) act?.();
   };
 
-  const content = (
-    <Pressable
-      role="button"
-      accessibilityActions={[
-        { name: 'activate' },
-        ...(onLongPress ? [{ name: 'longpress' }] : []),
-        ...(onDelete ? [{ name: 'delete', label: deleteLabel }] : []),
-        ...(actions?.map(({ name, label }) => ({ name, label })) ?? []),
-      ]}
-      onAccessibilityAction={({ nativeEvent }) => spokenActions[nativeEvent.actionName]?.()}
-      {...row}
-      onPress={unlessSwiped(onPress)}
-      onLongPress={onLongPress && unlessSwiped(onLongPress)}
-      style={({ pressed }) => [
-        styles.row,
-        style,
-        { backgroundColor: pressed && onPress ? pressedColor : backgroundColor },
-      ]}
-    />
+  const parts = (
+    <>
+      {/* The width of a text must be measured before the swipe. The bin can wait for the first touch. */}
+      {(textActions || swipe.wasTouched) && (
+        <BehindRow offset={offset} onWidth={swipe.setWidth}>
+          {actions.map(({ name, label, destructive, onPress: act }) => (
+            <Pressable
+              key={name}
+              role="button"
+              accessibilityLabel={label}
+              aria-hidden={!isOpen}
+              disabled={!isOpen || row.disabled}
+              onPress={() => {
+                swipe.close();
+                act?.();
+              }}
+              style={[
+                styles.action,
+                textActions ? styles.words : { width: deleteWidth },
+                !destructive && { backgroundColor: fixedColors.action },
+              ]}
+              testID={row.testID && `${row.testID}-${name}`}
+            >
+              {textActions ? (
+                <Text step="compactAction" tone="onColor">
+                  {label}
+                </Text>
+              ) : (
+                <GrowingBin offset={offset} />
+              )}
+            </Pressable>
+          ))}
+        </BehindRow>
+      )}
+      <Animated.View style={swipe.moved}>
+        <Pressable
+          role="button"
+          accessibilityActions={spokenActions.map(({ name, label }) => ({ name, label }))}
+          onAccessibilityAction={({ nativeEvent }) =>
+            spokenActions.find(({ name }) => name === nativeEvent.actionName)?.onPress?.()
+          }
+          {...row}
+          onPress={unlessSwiped(onPress)}
+          onLongPress={onLongPress && unlessSwiped(onLongPress)}
+          style={({ pressed }) => [
+            styles.row,
+            style,
+            { backgroundColor: pressed && onPress ? pressedColor : backgroundColor },
+          ]}
+        />
+      </Animated.View>
+    </>
   );
 
   return (
-    <RowContent value={content}>
-      <Swipeable
-        ref={swipeable}
-        enabled={!row.disabled && !!(onDelete || actions)}
-        friction={2}
-        rightThreshold={28}
-        overshootRight={false}
-        dragOffsetFromLeftEdge={getSessionSwipeableLeftDragOffset(isOpen)}
-        renderRightActions={actions ? renderTextActions : onDelete && renderAction}
-        {...events}
-      >
-        {CONTENT_SLOT}
-      </Swipeable>
-    </RowContent>
+    <RowParts value={parts}>
+      <SwipeArea gesture={swipe.gesture} />
+    </RowParts>
   );
 }
 
-function useSwipe(id: string) {
-  const swipeable = useRef<SwipeableMethods>(null);
-  const wasDragged = useRef(false);
+function useSwipe(id: string, enabled: boolean, initialWidth: number) {
+  const [wasTouched, setWasTouched] = useState(false);
   const [isOpen, setIsOpen] = useState(false);
-  const close = useCallback(() => swipeable.current?.close(), []);
+  const wasDragged = useRef(false);
+  /** 0 while the row is closed, and minus the width of the actions while it is open. */
+  const offset = useSharedValue(0);
+  const width = useSharedValue(initialWidth);
 
-  const events = useMemo(() => {
+  const row = useMemo(() => {
     const startDrag = () => {
       wasDragged.current = true;
       if (closeOpenRow !== close) closeOpenRow?.();
     };
-    const settle = (open: boolean) => () => {
+    const settle = (open: boolean) => {
       if (open) closeOpenRow = close;
       else if (closeOpenRow === close) closeOpenRow = null;
       // Runs only after the click that a browser reports at the end of a mouse drag, so that this click is
@@ -214,32 +208,76 @@ function useSwipe(id: string) {
         setIsOpen(closeOpenRow === close);
       });
     };
-    return {
-      onSwipeableOpenStartDrag: startDrag,
-      onSwipeableCloseStartDrag: startDrag,
-      onSwipeableWillOpen: settle(true),
-      onSwipeableWillClose: settle(false),
+    const close = () => {
+      offset.value = withSpring(0, SPRING);
+      settle(false);
     };
-  }, [close]);
+    return { startDrag, settle, close };
+  }, [offset]);
+
+  const gesture = useMemo(
+    () =>
+      Gesture.Pan()
+        .enabled(enabled)
+        .activeOffsetX([-10, getSessionSwipeableLeftDragOffset(isOpen)])
+        .onBegin(() => scheduleOnRN(setWasTouched, true))
+        .onStart(() => scheduleOnRN(row.startDrag))
+        .onUpdate(({ translationX }) => {
+          const start = isOpen ? -width.value : 0;
+          offset.value = clamp(start + translationX * FOLLOW, -width.value, 0);
+        })
+        .onEnd(({ translationX, velocityX }) => {
+          // A quick swipe counts as if the finger had moved on for 50 ms.
+          const distance = (translationX + velocityX * 0.05) * FOLLOW;
+          const opens = distance < (isOpen ? THRESHOLD : -THRESHOLD);
+          const velocity = velocityX * FOLLOW;
+          offset.value = withSpring(opens ? -width.value : 0, { ...SPRING, velocity });
+          scheduleOnRN(row.settle, opens);
+        }),
+    [enabled, isOpen, offset, width, row],
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(id): the row closes when it gets another record
   useLayoutEffect(
     () => () => {
-      if (closeOpenRow !== close) return;
+      if (closeOpenRow !== row.close) return;
       closeOpenRow = null;
-      swipeable.current?.reset();
+      offset.value = 0;
       setIsOpen(false);
     },
-    [id, close],
+    [id, row, offset],
   );
 
-  return { swipeable, isOpen, wasDragged, close, events };
+  const moved = useAnimatedStyle(() => ({ transform: [{ translateX: offset.value }] }), [offset]);
+  const setWidth = (measured: number) => {
+    width.value = measured;
+  };
+  return { gesture, offset, moved, isOpen, wasTouched, wasDragged, setWidth, close: row.close };
 }
 
-function GrowingBin({ drag }: { drag: SharedValue<number> }) {
-  const growing = useAnimatedStyle(() => ({
-    transform: [{ scale: interpolate(drag.value, [-80, 0], [1, 0.5], 'clamp') }],
-  }));
+interface BehindRowProps {
+  offset: SharedValue<number>;
+  onWidth(width: number): void;
+  children: ReactNode;
+}
+
+function BehindRow({ offset, onWidth, children }: BehindRowProps) {
+  const shown = useAnimatedStyle(() => ({ opacity: offset.value === 0 ? 0 : 1 }), [offset]);
+  return (
+    <Animated.View
+      style={[styles.actions, shown]}
+      onLayout={({ nativeEvent }) => onWidth(nativeEvent.layout.width)}
+    >
+      {children}
+    </Animated.View>
+  );
+}
+
+function GrowingBin({ offset }: { offset: SharedValue<number> }) {
+  const growing = useAnimatedStyle(
+    () => ({ transform: [{ scale: interpolate(offset.value, [-80, 0], [1, 0.5], 'clamp') }] }),
+    [offset],
+  );
   return (
     <Animated.View style={growing}>
       <Icon name="trash-outline" size={22} tone="onColor" />
@@ -248,10 +286,11 @@ function GrowingBin({ drag }: { drag: SharedValue<number> }) {
 }
 
 const styles = StyleSheet.create({
+  frame: { overflow: 'hidden' },
   // For browsers: draws the focus ring inside the row, where it is not cut off, and keeps a mouse drag from
   // selecting the text.
   row: { outlineOffset: -2, userSelect: 'none' },
+  actions: { position: 'absolute', top: 0, bottom: 0, right: 0, flexDirection: 'row' },
   action: { alignItems: 'center', justifyContent: 'center', backgroundColor: fixedColors.deletion },
-  inOrder: { flexDirection: 'row' },
   words: { minWidth: 76, paddingHorizontal: 12 },
 });
