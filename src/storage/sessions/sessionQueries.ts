@@ -16,11 +16,14 @@ export const SELECT_PROJECTS = `
   SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`;
 
 /**
- * Returns all sessions as one JSON text, which `findSessions` parses. Reading rows normally takes a call for
- * each row and value, and for a long list these calls take several times as long as the query itself.
+ * Returns all sessions as one text, which `findSessions` reads. Reading rows normally takes a call for each row
+ * and value, and for a long list these calls take several times as long as the query itself.
+ *
+ * Each line of the text is one session as JSON. The lines are parsed one by one, so that the values of a line are
+ * freed before the next ones are created. Thousands of rows in memory at once would slow down the start.
  */
 const packed = (select: string): string => `
-  SELECT json_group_array(json_array(${names(sessionColumns)})) AS packed FROM (${select})`;
+  SELECT group_concat(json_array(${names(sessionColumns)}), char(10)) AS packed FROM (${select})`;
 
 /** When the user last wrote: the service's time, or that of the newest stored user message if it is later. */
 const LAST_USER_MESSAGE_AT = `nullif(max(

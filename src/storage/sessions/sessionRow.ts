@@ -120,7 +120,11 @@ export async function findSessions(
   statements: Pick<Statements, 'get'>,
   ...query: Parameters<Statements['get']>
 ): Promise<Session[]> {
-  const found = await statements.get<{ packed: string }>(...query);
-  const rows: SqlValue[][] = JSON.parse(found?.packed ?? '[]');
-  return rows.map(sessionFromRow).filter((session) => session !== undefined);
+  const found = await statements.get<{ packed: string | null }>(...query);
+  const sessions: Session[] = [];
+  for (const line of found?.packed?.split('\n') ?? []) {
+    const session = sessionFromRow(JSON.parse(line));
+    if (session) sessions.push(session);
+  }
+  return sessions;
 }
