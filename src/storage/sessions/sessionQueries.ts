@@ -19,30 +19,28 @@ export const SELECT_PROJECTS = `
  * Returns all sessions as one text, which `findSessions` reads. Reading rows normally takes a call for each row
  * and value, and for a long list these calls take several times as long as the query itself.
  *
- * Each line of the text is one session as JSON. The lines are parsed one by one, so that the values of a line are
- * freed before the next ones are created. Thousands of rows in memory at once would slow down the start.
+ * Each line of the text is one session as JSON. The lines are parsed one by one, so that the values of a line can
+ * be freed soon. Thousands of rows in memory at once would slow down the start.
+ *
+ * After its columns, each session has one more value: when the user wrote the newest message that is stored on
+ * the phone, as a number. SQLite would take long to write thousands of such times as texts, so `sessionFromRow`
+ * does that, and only where it is needed.
  */
 const packed = (select: string): string => `
-  SELECT group_concat(json_array(${names(sessionColumns)}), char(10)) AS packed FROM (${select})`;
+  SELECT group_concat(json_array(${names(sessionColumns)}, storedUserMessageAt), char(10)) AS packed
+  FROM (${select})`;
 
-/** When the user last wrote: the service's time, or that of the newest stored user message if it is later. */
-const LAST_USER_MESSAGE_AT = `nullif(max(
-  coalesce(sessions.lastUserMessageAt, ''),
-  coalesce((
-    SELECT strftime('%Y-%m-%dT%H:%M:%fZ', ts / 1000.0, 'unixepoch')
-    FROM personal_session_messages AS message
-    WHERE message.accountId = sessions.userId AND message.sessionId = sessions.id
-      AND message.role = 'user'
-    ORDER BY ts DESC LIMIT 1
-  ), '')
-), '')`;
+const STORED_USER_MESSAGE_AT = `(
+  SELECT ts FROM personal_session_messages AS message
+  WHERE message.accountId = sessions.userId AND message.sessionId = sessions.id
+    AND message.role = 'user'
+  ORDER BY ts DESC LIMIT 1)`;
 
 const COUNTS = new Set(['indexRevision', 'bodyRevision', 'visibleMessageCount', 'attentionCount']);
 const TIMES = new Set(['lastActivityAt', 'updatedAt']);
 const PUBLISHED = new Set<string>(publishedFields);
 
 function publishedColumn(column: string): string {
-  if (column === 'lastUserMessageAt') return `${LAST_USER_MESSAGE_AT} AS ${column}`;
   if (!PUBLISHED.has(column)) return `sessions.${column}`;
   if (COUNTS.has(column)) return `coalesce(published.${column}, 0) AS ${column}`;
   if (TIMES.has(column)) {
@@ -61,7 +59,8 @@ function publishedColumn(column: string): string {
  */
 export const publishedSessions = (condition = 'TRUE'): string =>
   packed(`
-    SELECT ${Object.keys(sessionColumns).map(publishedColumn).join(', ')}
+    SELECT ${Object.keys(sessionColumns).map(publishedColumn).join(', ')},
+      ${STORED_USER_MESSAGE_AT} AS storedUserMessageAt
     FROM sessions LEFT JOIN personal_session_published_index AS published
       ON published.accountId = sessions.userId AND published.sessionId = sessions.id
     WHERE ${condition} AND sessions.deletedAt IS NULL
@@ -71,5 +70,5 @@ export const publishedSessions = (condition = 'TRUE'): string =>
 /** All sessions that meet the condition, with the service's values for preview, counts and times. */
 export const sessionSyncTargets = (condition: string): string =>
   packed(`
-    SELECT * FROM sessions WHERE ${condition}
+    SELECT *, NULL AS storedUserMessageAt FROM sessions WHERE ${condition}
     ORDER BY coalesce(lastVisibleEventAt, lastMessagePreviewAt, lastActivityAt) DESC, updatedAt DESC`);

@@ -7,6 +7,7 @@ import {
   sessionFields,
 } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
+import { toMs } from '@/model/text/time';
 import type { SqlValue, Statements } from '@/platform/database/types';
 import { fromJson } from '@/storage/database/fromJson';
 import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
@@ -110,6 +111,12 @@ function sessionFromRow(values: SqlValue[]): Session | undefined {
   const session = readRow(values);
   if (!session) return undefined;
   session.lastActivityAt ||= session.updatedAt;
+  // The conversation on the phone may have a newer message of the user than the service's record.
+  const storedUserMessageAt = Number(values[columnNames.length]);
+  if (storedUserMessageAt > toMs(session.lastUserMessageAt)) {
+    // For a number that is no time, `toJSON` returns null, and `toISOString` would throw.
+    session.lastUserMessageAt = new Date(storedUserMessageAt).toJSON() ?? session.lastUserMessageAt;
+  }
   session.managerDefaultWorkerAgentType = session.managerConfig?.defaultWorkerAgentType ?? null;
   session.managerDefaultWorkerModelId = session.managerConfig?.defaultWorkerModelId ?? null;
   return session;
