@@ -135,6 +135,16 @@ test('a session is read as it was written, including missing fields and nested r
   expect(await db.getSessionSyncTarget('plain')).not.toHaveProperty('localCreationState');
 });
 
+test('a damaged nested record is left out, and its session is still listed', async () => {
+  const userState = { sessionId: 'a', userId: 'u1' };
+  for (const id of ['a', 'b']) {
+    await db.putSession(session(id, { userState, localCreationState: 'created' }));
+  }
+  await (await getDb()).run(`UPDATE sessions SET userState = '{"sessionId": "a' WHERE id = 'a'`);
+  const sessions = await db.getSessions();
+  expect(sessions.map(({ userState }) => userState)).toEqual([null, userState]);
+});
+
 test('an internal session stays internal, even if one batch contains it twice', async () => {
   const internal = { nativeSessionVisibility: 'internal' } as const;
   await db.putSessions([session('s', internal), session('s', { title: 'Later' })]);

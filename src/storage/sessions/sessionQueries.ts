@@ -15,17 +15,27 @@ export const SELECT_MACHINES = `SELECT ${names(machineColumns)} FROM machines OR
 export const SELECT_PROJECTS = `
   SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`;
 
+const JSON_COLUMNS = new Set(['userState', 'activity', 'externalChannel', 'managerConfig']);
+
+/** The text of a JSON column becomes a part of the row's own JSON. A damaged text becomes null. */
+const packedColumn = (column: string): string =>
+  JSON_COLUMNS.has(column) ? `CASE WHEN json_valid(${column}) THEN json(${column}) END` : column;
+
 /**
- * Returns all sessions as one JSON text, which `findSessions` parses. Reading rows normally takes a call for
- * each row and value, and for a long list these calls take several times as long as the query itself.
+ * Returns all sessions as one text, which `findSessions` reads. Reading rows normally takes a call for each row
+ * and value, and for a long list these calls take several times as long as the query itself.
+ *
+ * Each line of the text is one session as JSON. The lines are parsed one by one, so that the values of a line can
+ * be freed soon. Thousands of rows in memory at once would slow down the start.
  *
  * After its columns, each session has one more value: when the user wrote the newest message that is stored on
  * the phone, as a number. SQLite would take long to write thousands of such times as texts, so `sessionFromRow`
  * does that, and only where it is needed.
  */
 const packed = (select: string): string => `
-  SELECT '[' || group_concat(json_array(${names(sessionColumns)}, storedUserMessageAt)) || ']' AS packed
-  FROM (${select})`;
+  SELECT group_concat(
+    json_array(${Object.keys(sessionColumns).map(packedColumn).join(', ')}, storedUserMessageAt), char(10)
+  ) AS packed FROM (${select})`;
 
 const STORED_USER_MESSAGE_AT = `(
   SELECT ts FROM personal_session_messages AS message

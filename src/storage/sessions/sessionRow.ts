@@ -1,15 +1,8 @@
 import * as read from '@/model/read/fields';
-import {
-  readActivity,
-  readExternalChannel,
-  readManagerConfig,
-  readUserState,
-  sessionFields,
-} from '@/model/read/readSession';
+import { sessionFields } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 import type { SqlValue, Statements } from '@/platform/database/types';
-import { fromJson } from '@/storage/database/fromJson';
 import { sessionColumns } from '@/storage/sessions/sessionIndexSchema';
 
 type SessionColumn = keyof typeof sessionColumns;
@@ -81,11 +74,6 @@ export function sessionToRow(session: Session): SqlValue[] {
 
 const flag = (value: unknown): boolean => value === 1;
 
-function json<Value>(reader: read.Reader<Value>): read.Reader<Value | null> {
-  const readNullable = read.nullable(reader);
-  return (text) => readNullable(fromJson(text));
-}
-
 /**
  * These two fields have no column: `sessionFromRow` takes them from `managerConfig`. `readRow` creates each
  * record with both fields, because adding a field to a large object later makes the script engine copy it.
@@ -97,17 +85,13 @@ const readRow = read.row<Session>([...columnNames, ...managerDefaults], {
   managerDefaultWorkerAgentType: read.orNull(read.text),
   managerDefaultWorkerModelId: read.orNull(read.text),
   modelSource: read.orElse(read.oneOf('session', 'agent'), 'session'),
-  userState: json(readUserState),
-  activity: json(readActivity),
-  externalChannel: json(readExternalChannel),
   bodyStorageMode: read.oneOf('machine_local'),
   localReady: flag,
   titleLockedByUser: flag,
-  managerConfig: json(readManagerConfig),
   nativeSessionVisibility: read.orElse(read.oneOf('user', 'internal'), 'user'),
 });
 
-function sessionFromRow(values: SqlValue[]): Session | undefined {
+function sessionFromRow(values: unknown[]): Session | undefined {
   const session = readRow(values);
   if (!session) return undefined;
   session.lastActivityAt ||= session.updatedAt;
@@ -127,7 +111,11 @@ export async function findSessions(
   statements: Pick<Statements, 'get'>,
   ...query: Parameters<Statements['get']>
 ): Promise<Session[]> {
-  const found = await statements.get<{ packed: string }>(...query);
-  const rows: SqlValue[][] = JSON.parse(found?.packed ?? '[]');
-  return rows.map(sessionFromRow).filter((session) => session !== undefined);
+  const found = await statements.get<{ packed: string | null }>(...query);
+  const sessions: Session[] = [];
+  for (const line of found?.packed?.split('\n') ?? []) {
+    const session = sessionFromRow(JSON.parse(line));
+    if (session) sessions.push(session);
+  }
+  return sessions;
 }
