@@ -92,11 +92,11 @@ const readRow = read.row<Session>([...columnNames, ...managerDefaults], {
 });
 
 function sessionFromRow(values: unknown[]): Session | undefined {
+  const storedUserMessageAt = Number(values.pop());
   const session = readRow(values);
   if (!session) return undefined;
   session.lastActivityAt ||= session.updatedAt;
   // The conversation on the phone may have a newer message of the user than the service's record.
-  const storedUserMessageAt = Number(values[columnNames.length]);
   if (storedUserMessageAt > toMs(session.lastUserMessageAt)) {
     // For a number that is no time, `toJSON` returns null, and `toISOString` would throw.
     session.lastUserMessageAt = new Date(storedUserMessageAt).toJSON() ?? session.lastUserMessageAt;
