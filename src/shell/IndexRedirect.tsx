@@ -4,8 +4,9 @@ import { usePreferredTabHref } from '@/shell/tabs/usePreferredTabHref';
 import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
 /**
- * The screen at the address "/", where the app starts. It only redirects. The projects tab has the same
- * address. Once a signed-in screen is open, the router opens this tab for "/" instead.
+ * The screen at the address "/". It only redirects. The start of a signed-in person skips it (`startOnLastTab`).
+ * The projects tab has the same address. Once a signed-in screen is open, the router opens this tab for "/"
+ * instead.
  */
 export function IndexRedirect({ home }: { home?: Href }) {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);

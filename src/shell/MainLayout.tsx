@@ -35,7 +35,6 @@ export function MainLayout() {
 function SignedInFrame() {
   const styles = useStyles();
   const router = useRouter();
-  const network = useNetworkStatus();
   useSync();
   useChatPageAhead();
 
@@ -46,10 +45,6 @@ function SignedInFrame() {
   useEffect(() => {
     ensureDetected().catch(() => {});
   }, []);
-
-  useEffect(() => {
-    if (network === 'online') accountRuntime.reconnect('network-restored').catch(() => {});
-  }, [network]);
 
   return (
     <View style={styles.frame}>
@@ -64,8 +59,21 @@ function SignedInFrame() {
       <AttachSheet />
       <ProjectLaunchSheet />
       <AppShortcuts navigate={router.navigate} />
+      <NetworkWatch />
     </View>
   );
+}
+
+/**
+ * Connects to the relay again when the device is back online. This is a component of its own, so that a change of
+ * the network doesn't draw the whole frame again.
+ */
+function NetworkWatch() {
+  const network = useNetworkStatus();
+  useEffect(() => {
+    if (network === 'online') accountRuntime.reconnect('network-restored').catch(() => {});
+  }, [network]);
+  return null;
 }
 
 /** Adds the tab bar to the screens of the root tabs, so that the features need not know about tabs. */

@@ -1,7 +1,9 @@
+import { useNavigationContainerRef } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { claimDatabaseFiles } from '@/platform/database';
 import { DatabaseOpenElsewhereError } from '@/platform/database/types';
 import { surface } from '@/platform/surface';
+import { startOnLastTab } from '@/shell/startOnLastTab';
 import { runStartUp } from '@/shell/startUp';
 
 export type StartUpPhase = 'loading' | 'open-elsewhere' | 'ready';
@@ -39,6 +41,7 @@ const isOpenElsewhere = (): Promise<boolean> =>
 
 /** Runs the start-up work once, and returns its phase. */
 export function useStartUp(): StartUpPhase {
+  const navigation = useNavigationContainerRef();
   const [phase, setPhase] = useState<StartUpPhase>(readyAtOnce ? 'ready' : 'loading');
 
   useEffect(() => {
@@ -48,13 +51,15 @@ export function useStartUp(): StartUpPhase {
       // its old drafts over those of the first tab.
       while (!readyAtOnce && mounted && (await isOpenElsewhere())) setPhase('open-elsewhere');
       await runStartUp();
-      if (mounted) setPhase('ready');
+      if (!mounted) return;
+      startOnLastTab(navigation);
+      setPhase('ready');
     }
     void start();
     return () => {
       mounted = false;
     };
-  }, []);
+  }, [navigation]);
 
   return phase;
 }

@@ -1,3 +1,4 @@
+import { memo, type Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -16,11 +17,10 @@ const ICON_SIZE = 23;
 
 /** Shown at the bottom of each root screen. `active` is the tab of that screen. */
 export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
-  const { t } = useTranslation();
   const styles = useStyles();
   const { bottom } = useSafeAreaInsets();
   const { press, activeTabRef } = useRootTabs(active);
-  const unread = useUnreadNavigation().tabs;
+  const unread: Partial<Record<MobileRootTab, number>> = useUnreadNavigation().tabs;
 
   return (
     <View
@@ -28,49 +28,69 @@ export function MobileRootTabBar({ active }: { active: MobileRootTab }) {
       testID="root-tab-bar"
       style={[styles.bar, { paddingBottom: Math.max(bottom, 6) }]}
     >
-      {mobileRootTabs.map((tab) => {
-        const { label, icon } = rootTabs[tab];
-        const selected = tab === active;
-        const tint = selected && styles.selected;
-        return (
-          <Pressable
-            key={tab}
-            ref={selected ? activeTabRef : undefined}
-            role="tab"
-            aria-selected={selected}
-            onPress={() => press(tab)}
-            testID={`root-tab-${tab}`}
-            style={styles.tab}
-          >
-            {/* The label comes first, so that it is read out before the marks on the icon. */}
-            <Text
-              numberOfLines={1}
-              maxFontSizeMultiplier={1.3}
-              tone="secondary"
-              style={[styles.label, tint]}
-            >
-              {t(label)}
-            </Text>
-            <View style={styles.icon}>
-              <Icon
-                name={selected ? icon : `${icon}-outline`}
-                size={ICON_SIZE}
-                tone="secondary"
-                style={tint}
-              />
-              {tab === 'settings' ? <UpgradeMark /> : <UnreadMark count={unread[tab]} />}
-              {tab === 'rooms' && (
-                <View style={styles.approvals}>
-                  <RoomApprovalDot />
-                </View>
-              )}
-            </View>
-          </Pressable>
-        );
-      })}
+      {mobileRootTabs.map((tab) => (
+        <Tab
+          key={tab}
+          ref={tab === active ? activeTabRef : undefined}
+          tab={tab}
+          selected={tab === active}
+          unread={unread[tab] ?? 0}
+          press={press}
+        />
+      ))}
     </View>
   );
 }
+
+interface TabProps {
+  ref?: Ref<View>;
+  tab: MobileRootTab;
+  selected: boolean;
+  unread: number;
+  press: (tab: MobileRootTab) => void;
+}
+
+/** With `memo`, a new session or room draws only the tabs again whose number changes. */
+const Tab = memo(function Tab({ ref, tab, selected, unread, press }: TabProps) {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  const { label, icon } = rootTabs[tab];
+  const tint = selected && styles.selected;
+  return (
+    <Pressable
+      ref={ref}
+      role="tab"
+      aria-selected={selected}
+      onPress={() => press(tab)}
+      testID={`root-tab-${tab}`}
+      style={styles.tab}
+    >
+      {/* The label comes first, so that it is read out before the marks on the icon. */}
+      <Text
+        numberOfLines={1}
+        maxFontSizeMultiplier={1.3}
+        tone="secondary"
+        style={[styles.label, tint]}
+      >
+        {t(label)}
+      </Text>
+      <View style={styles.icon}>
+        <Icon
+          name={selected ? icon : `${icon}-outline`}
+          size={ICON_SIZE}
+          tone="secondary"
+          style={tint}
+        />
+        {tab === 'settings' ? <UpgradeMark /> : <UnreadMark count={unread} />}
+        {tab === 'rooms' && (
+          <View style={styles.approvals}>
+            <RoomApprovalDot />
+          </View>
+        )}
+      </View>
+    </Pressable>
+  );
+});
 
 function UnreadMark({ count }: { count: number }) {
   const styles = useStyles();

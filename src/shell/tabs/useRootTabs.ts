@@ -33,16 +33,19 @@ export function useRootTabs(active: MobileRootTab) {
     }, [accountId, active]),
   );
 
-  function press(tab: MobileRootTab): void {
-    // A second tap may reach a bar whose screen is already closing.
-    if (!navigation.isFocused()) return;
-    rememberMobileRootTab(accountId, tab);
-    const step = resolveMobileRootTabNavigation(active, tab, navigation.getState());
-    if (step.type === 'none') return;
-    tabToFocus = tab;
-    if (step.type === 'dismiss') router.dismiss(step.count);
-    else router[step.type](mobileRootTabHref(tab));
-  }
+  const press = useCallback(
+    (tab: MobileRootTab) => {
+      // A second tap may reach a bar whose screen is already closing.
+      if (!navigation.isFocused()) return;
+      rememberMobileRootTab(accountId, tab);
+      const step = resolveMobileRootTabNavigation(active, tab, navigation.getState());
+      if (step.type === 'none') return;
+      tabToFocus = tab;
+      if (step.type === 'dismiss') router.dismiss(step.count);
+      else router[step.type](mobileRootTabHref(tab));
+    },
+    [accountId, active, navigation, router],
+  );
 
   return { press, activeTabRef };
 }
