@@ -25,6 +25,14 @@ config.resolver.resolveRequest = (context, name, platform) => {
   return shown ? { type: 'sourceFile', filePath: shown } : found;
 };
 
+// A module runs when it is first used. Otherwise each start in a browser would run the modules of all screens.
+// Leaving out code that nobody imports needs the usual order.
+const getTransformOptions = config.transformer.getTransformOptions;
+config.transformer.getTransformOptions = async (entries, options, ...more) =>
+  options.platform === 'web' && !process.env.EXPO_UNSTABLE_TREE_SHAKING
+    ? { transform: { inlineRequires: true } }
+    : getTransformOptions(entries, options, ...more);
+
 // Ignores dist/, because other builds may be writing there.
 config.resolver.blockList.push(/^dist$/);
 

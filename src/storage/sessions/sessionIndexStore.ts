@@ -250,7 +250,8 @@ export class MobileSQLiteStore {
   }
 
   async getProjects(): Promise<Project[]> {
-    const rows = await (await this.opener()).all<{ machineOnline: number }>(SELECT_PROJECTS);
+    const found = await (await this.opener()).get<{ packed: string }>(SELECT_PROJECTS);
+    const rows: { machineOnline: number }[] = JSON.parse(found?.packed ?? '[]');
     return rows.flatMap(
       (row) => readProject({ ...row, machineOnline: row.machineOnline === 1 }) ?? [],
     );

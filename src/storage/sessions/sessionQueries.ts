@@ -12,9 +12,6 @@ export const SELECT_META = 'SELECT key, value FROM meta';
 
 export const SELECT_MACHINES = `SELECT ${names(machineColumns)} FROM machines ORDER BY lastSeen DESC`;
 
-export const SELECT_PROJECTS = `
-  SELECT ${names(projectColumns)} FROM projects ORDER BY lastActivityAt DESC, createdAt DESC`;
-
 const JSON_COLUMNS = new Set(['userState', 'activity', 'externalChannel', 'managerConfig']);
 
 /** The text of a JSON column becomes a part of the row's own JSON. A damaged text becomes null. */
@@ -33,9 +30,18 @@ const packedColumn = (column: string): string =>
  * does that, and only where it is needed.
  */
 const packed = (select: string): string => `
-  SELECT group_concat(
-    json_array(${Object.keys(sessionColumns).map(packedColumn).join(', ')}, storedUserMessageAt), char(10)
-  ) AS packed FROM (${select})`;
+  SELECT '[' || group_concat(
+    json_array(${Object.keys(sessionColumns).map(packedColumn).join(', ')}, storedUserMessageAt)
+  ) || ']' AS packed FROM (${select})`;
+
+/** All projects as one JSON text, for the same reason as in `packed`. */
+export const SELECT_PROJECTS = `
+  SELECT json_group_array(json_object(
+    ${Object.keys(projectColumns)
+      .map((column) => `'${column}', ${column}`)
+      .join(', ')}
+  )) AS packed
+  FROM (SELECT * FROM projects ORDER BY lastActivityAt DESC, createdAt DESC)`;
 
 const STORED_USER_MESSAGE_AT = `(
   SELECT ts FROM personal_session_messages AS message

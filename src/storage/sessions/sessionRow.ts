@@ -112,10 +112,6 @@ export async function findSessions(
   ...query: Parameters<Statements['get']>
 ): Promise<Session[]> {
   const found = await statements.get<{ packed: string | null }>(...query);
-  const sessions: Session[] = [];
-  for (const line of found?.packed?.split('\n') ?? []) {
-    const session = sessionFromRow(JSON.parse(line));
-    if (session) sessions.push(session);
-  }
-  return sessions;
+  const rows: unknown[][] = JSON.parse(found?.packed ?? '[]');
+  return rows.map(sessionFromRow).filter((session) => session !== undefined);
 }
