@@ -52,7 +52,7 @@ export function useStartUp(): StartUpPhase {
       while (!readyAtOnce && mounted && (await isOpenElsewhere())) setPhase('open-elsewhere');
       await runStartUp();
       if (!mounted) return;
-      startOnLastTab(navigation);
+      if (surface === 'phone') startOnLastTab(navigation);
       setPhase('ready');
     }
     void start();

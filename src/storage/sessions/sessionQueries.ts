@@ -19,11 +19,8 @@ const packedColumn = (column: string): string =>
   JSON_COLUMNS.has(column) ? `CASE WHEN json_valid(${column}) THEN json(${column}) END` : column;
 
 /**
- * Returns all sessions as one text, which `findSessions` reads. Reading rows normally takes a call for each row
- * and value, and for a long list these calls take several times as long as the query itself.
- *
- * Each line of the text is one session as JSON. The lines are parsed one by one, so that the values of a line can
- * be freed soon. Thousands of rows in memory at once would slow down the start.
+ * Returns all sessions as one JSON text, which `findSessions` parses. Reading rows normally takes a call for
+ * each row and value, and for a long list these calls take several times as long as the query itself.
  *
  * After its columns, each session has one more value: when the user wrote the newest message that is stored on
  * the phone, as a number. SQLite would take long to write thousands of such times as texts, so `sessionFromRow`

@@ -10,6 +10,7 @@ import {
 } from 'react';
 import {
   type AccessibilityProps,
+  I18nManager,
   type StyleProp,
   StyleSheet,
   View,
@@ -120,8 +121,9 @@ export function SwipeRow(props: SwipeRowProps) {
   // Ignores the click that a browser reports when a mouse drag ends on the row.
   const unlessSwiped = (act?: () => void) => () => {
     if (swipe.wasDragged.current) return;
+    if (isOpen) return swipe.close();
     closeOpenRow?.();
-    if (!isOpen) act?.();
+    act?.();
   };
 
   const parts = (
@@ -191,6 +193,8 @@ function useSwipe(id: string, enabled: boolean, initialWidth: number) {
   const wasDragged = useRef(false);
   /** 0 while the row is closed, and minus the width of the actions while it is open. */
   const offset = useSharedValue(0);
+  /** The offset when the drag began. `isOpen` would be too late if the row is grabbed again at once. */
+  const start = useSharedValue(0);
   const width = useSharedValue(initialWidth);
 
   const row = useMemo(() => {
@@ -221,23 +225,27 @@ function useSwipe(id: string, enabled: boolean, initialWidth: number) {
         .enabled(enabled)
         .activeOffsetX([-10, getSessionSwipeableLeftDragOffset(isOpen)])
         .onBegin(() => scheduleOnRN(setWasTouched, true))
-        .onStart(() => scheduleOnRN(row.startDrag))
+        .onStart(() => {
+          start.value = offset.value;
+          scheduleOnRN(row.startDrag);
+        })
         .onUpdate(({ translationX }) => {
-          const start = isOpen ? -width.value : 0;
-          offset.value = clamp(start + translationX * FOLLOW, -width.value, 0);
+          offset.value = clamp(start.value + translationX * FOLLOW, -width.value, 0);
         })
         .onEnd(({ translationX, velocityX }) => {
           // A quick swipe counts as if the finger had moved on for 50 ms.
           const distance = (translationX + velocityX * 0.05) * FOLLOW;
-          const opens = distance < (isOpen ? THRESHOLD : -THRESHOLD);
+          const wasOpen = start.value < -width.value / 2;
+          const opens = distance < (wasOpen ? THRESHOLD : -THRESHOLD);
           const velocity = velocityX * FOLLOW;
           offset.value = withSpring(opens ? -width.value : 0, { ...SPRING, velocity });
           scheduleOnRN(row.settle, opens);
         }),
-    [enabled, isOpen, offset, width, row],
+    [enabled, isOpen, offset, start, width, row],
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(id): the row closes when it gets another record
+  // biome-ignore lint/correctness/useExhaustiveDependencies(enabled): or when it can't be swiped any more
   useLayoutEffect(
     () => () => {
       if (closeOpenRow !== row.close) return;
@@ -245,7 +253,7 @@ function useSwipe(id: string, enabled: boolean, initialWidth: number) {
       offset.value = 0;
       setIsOpen(false);
     },
-    [id, row, offset],
+    [id, enabled, row, offset],
   );
 
   const moved = useAnimatedStyle(() => ({ transform: [{ translateX: offset.value }] }), [offset]);
@@ -290,7 +298,14 @@ const styles = StyleSheet.create({
   // For browsers: draws the focus ring inside the row, where it is not cut off, and keeps a mouse drag from
   // selecting the text.
   row: { outlineOffset: -2, userSelect: 'none' },
-  actions: { position: 'absolute', top: 0, bottom: 0, right: 0, flexDirection: 'row' },
+  actions: {
+    position: 'absolute',
+    top: 0,
+    bottom: 0,
+    // Phones set to a language that is written from right to left swap the two sides.
+    [I18nManager.isRTL ? 'left' : 'right']: 0,
+    flexDirection: 'row',
+  },
   action: { alignItems: 'center', justifyContent: 'center', backgroundColor: fixedColors.deletion },
   words: { minWidth: 76, paddingHorizontal: 12 },
 });
