@@ -5,7 +5,9 @@ import { RedirectToMain } from '@/ui/frame/RedirectToMain';
 
 /**
  * The screen at the address "/". It only redirects. On a phone, the start of a signed-in person skips it
- * (`startOnLastTab`). The projects tab has the same address. Once a signed-in screen is open, the router opens this tab for "/"
+ * (`startOnLastTab`).
+ *
+ * The projects tab has the same address. Once a signed-in screen is open, the router opens this tab for "/"
  * instead.
  */
 export function IndexRedirect({ home }: { home?: Href }) {
