@@ -25,6 +25,14 @@ config.resolver.resolveRequest = (context, name, platform) => {
   return shown ? { type: 'sourceFile', filePath: shown } : found;
 };
 
+// In a browser, a module runs when it is first used. Otherwise each start would run the modules of all screens.
+// The bundler can't do this where it leaves out unused code, as in the bundle for guests.
+const { getTransformOptions } = config.transformer;
+config.transformer.getTransformOptions = async (entries, options, ...more) =>
+  options.platform === 'web' && !process.env.EXPO_UNSTABLE_METRO_OPTIMIZE_GRAPH
+    ? { transform: { inlineRequires: true } }
+    : getTransformOptions(entries, options, ...more);
+
 // Ignores dist/, because other builds may be writing there.
 config.resolver.blockList.push(/^dist$/);
 

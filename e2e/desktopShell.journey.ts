@@ -111,17 +111,19 @@ test('with a native shell, the window shows the shell’s account and opens no r
         isStarting: true,
       }),
   });
+  const requests = (name: string) =>
+    page.evaluate((name) => performance.getEntriesByName(name).length, name);
   await waitForText(page, 'Could not load projects');
   await page.evaluate(() => window.startShell());
   await session(page, 's1').getByText('As it was').waitFor();
   expect(place(page)).toBe('/chat/s1');
   await page.evaluate(() => window.reportSession('s1', { title: 'Renamed' }));
   await session(page, 's1').getByText('Renamed').waitFor();
+  await expect.poll(() => requests('session.markRead')).toBe(1);
   expect(control.requests('relay.open')).toEqual([]);
 
   await at(page, 'desktop-sidebar-update-button').click();
   await at(page, 'desktop-update-restart').click();
   await answer(page, 'Restart and Install');
-  const installed = () => page.evaluate(() => performance.getEntriesByName('installed').length);
-  await expect.poll(installed).toBe(1);
+  await expect.poll(() => requests('installed')).toBe(1);
 });

@@ -1,4 +1,5 @@
 import type { SessionPatch } from '@/model/session/session';
+import type { DesktopSyncCommand } from '@/platform/desktopHost/bridge';
 
 declare global {
   interface Window {
@@ -78,7 +79,11 @@ export function simulateShell({ accountId, sessions, isStarting }: ShellAccount)
           listeners.add(listener);
           return () => listeners.delete(listener);
         },
-        command: () => answer(null),
+        command({ operation }: DesktopSyncCommand) {
+          // Shows a journey that the window has sent this request to the shell.
+          performance.mark(operation);
+          return answer(null);
+        },
       },
       account: { execute: () => answer(null) },
       control: {

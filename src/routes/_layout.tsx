@@ -1,1 +1,1 @@
-export { RootLayout as default } from '@/shell/RootLayout';
+export { PhoneRootLayout as default } from '@/shell/PhoneRootLayout';

@@ -11,8 +11,6 @@ import { usePushNotifications } from '@/shell/push/usePushNotifications';
 import { useStackOptions } from '@/shell/useStackOptions';
 import { useStartUp } from '@/shell/useStartUp';
 import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';
-import { serveAccountBy } from '@/sync/account/accountRuntime';
-import { engineRuntime } from '@/sync/account/engineRuntime';
 import { watchAccountChanges } from '@/sync/lifecycle/localData';
 import { ErrorBoundary } from '@/ui/frame/ErrorBoundary';
 import { DialogHost } from '@/ui/modal/DialogHost';
@@ -21,9 +19,6 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useDeclaredTheme } from '@/ui/theme/useDeclaredTheme';
 import { VoiceChiefCallProvider } from '@/voice/call/VoiceChiefCallProvider';
 
-// On the phone, the sync engine in this process handles all requests to the account. On the desktop, the host
-// answers them (see `DesktopRootLayout`).
-serveAccountBy(engineRuntime);
 initAppLogReporter();
 
 /** The outermost frame. It shows no screen until the start-up work has ended. */

@@ -84,55 +84,19 @@ export const listOrEmpty = <Item>(reader: Reader<Item>) => {
   return (value: unknown): Item[] => readItems(value) ?? [];
 };
 
-/**
- * Whether two records can share the value. They can share a text or a number, but not an object: a change
- * in one record would also change the other.
- */
-const isPlain = (value: unknown): boolean => typeof value !== 'object' || value === null;
-
-/**
- * Returns a reader for the rows of a table. A row is a list of values in the order of `names`. Most values
- * of a long table are the same as in the previous row, so only the values that differ are read. The loop
- * uses an index, because a phone's engine takes twice as long with callbacks or an iterator.
- */
-export function row<Shape>(
-  names: readonly (keyof Shape & string)[],
-  fields: Fields<Shape>,
-): (values: readonly unknown[]) => Shape | undefined {
-  /**
-   * The values of the previous row. `read` is the record that was read from them. `MISSING` stands for a value
-   * that two records can't share, so that it is read again in each row.
-   */
-  const before = names.map((): unknown => MISSING);
-  let read: Record<string, unknown> = {};
-  return (values) => {
-    let isWhole = true;
-    let hasSameMembers = true;
-    for (let index = 0; index < names.length; index += 1) {
-      const value = values[index];
-      if (value === before[index]) continue;
-      const name = names[index] as keyof Shape & string;
-      const member = fields[name](value);
-      const isKept = member !== MISSING && isPlain(value) && isPlain(member);
-      before[index] = isKept ? value : MISSING;
-      isWhole &&= member !== MISSING;
-      hasSameMembers &&= member !== undefined && name in read;
-      read[name] = member;
-    }
-    if (!hasSameMembers) {
-      const present = names.filter((name) => read[name] !== undefined);
-      read = Object.fromEntries(present.map((name) => [name, read[name]]));
-    }
-    return isWhole ? ({ ...read } as Shape) : undefined;
-  };
-}
-
 /** Reads a record with exactly these fields. An optional field of the wrong type is left out. */
 export function record<Shape>(fields: Fields<Shape>): Reader<Shape> {
-  const names = Object.keys(fields) as (keyof Shape & string)[];
-  const readRow = row(names, fields);
-  return (value) =>
-    isRecord(value) ? readRow(names.map((name): unknown => value[name])) : undefined;
+  const names = Object.keys(fields) as (keyof Shape)[];
+  return (value) => {
+    if (!isRecord(value)) return undefined;
+    const found: Partial<Shape> = {};
+    for (const name of names) {
+      const member = fields[name](value[name as string]);
+      if (member === MISSING) return undefined;
+      if (member !== undefined) found[name] = member;
+    }
+    return found as Shape;
+  };
 }
 
 /** For a record without required fields. A value that is not a record is read as an empty one. */

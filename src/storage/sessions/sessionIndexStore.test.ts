@@ -132,7 +132,7 @@ test('a session is read as it was written, including missing fields and nested r
   const { managerDefaultWorkerAgentType, ...read } = (await db.getSessionSyncTarget('s')) ?? {};
   expect(read).toMatchObject(written);
   expect(managerDefaultWorkerAgentType).toBe('codex');
-  expect(await db.getSessionSyncTarget('plain')).not.toHaveProperty('localCreationState');
+  expect((await db.getSessionSyncTarget('plain'))?.localCreationState).toBeUndefined();
 });
 
 test('a damaged nested record is left out, and its session is still listed', async () => {

@@ -1,5 +1,3 @@
-import * as read from '@/model/read/fields';
-import { sessionFields } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 import type { SqlValue, Statements } from '@/platform/database/types';
@@ -72,37 +70,75 @@ export function sessionToRow(session: Session): SqlValue[] {
   return columnNames.map((column) => values[column]);
 }
 
-const flag = (value: unknown): boolean => value === 1;
+/** The position of each column in a row. The value after the columns is described in `sessionQueries.ts`. */
+const at = Object.fromEntries(columnNames.map((name, index) => [name, index])) as Record<
+  SessionColumn,
+  number
+>;
+const STORED_USER_MESSAGE_AT = columnNames.length;
 
 /**
- * These two fields have no column: `sessionFromRow` takes them from `managerConfig`. `readRow` creates each
- * record with both fields, because adding a field to a large object later makes the script engine copy it.
+ * A start reads thousands of rows. A loop over the columns would take a phone several times as long as this
+ * list of fields. The values were validated before they were stored.
  */
-const managerDefaults = ['managerDefaultWorkerAgentType', 'managerDefaultWorkerModelId'] as const;
-
-const readRow = read.row<Session>([...columnNames, ...managerDefaults], {
-  ...sessionFields,
-  managerDefaultWorkerAgentType: read.orNull(read.text),
-  managerDefaultWorkerModelId: read.orNull(read.text),
-  modelSource: read.orElse(read.oneOf('session', 'agent'), 'session'),
-  bodyStorageMode: read.oneOf('machine_local'),
-  localReady: flag,
-  titleLockedByUser: flag,
-  nativeSessionVisibility: read.orElse(read.oneOf('user', 'internal'), 'user'),
-});
-
-function sessionFromRow(values: unknown[]): Session | undefined {
-  const storedUserMessageAt = Number(values.pop());
-  const session = readRow(values);
-  if (!session) return undefined;
-  session.lastActivityAt ||= session.updatedAt;
+function sessionFromRow(row: readonly unknown[]): Session {
+  const managerConfig = row[at.managerConfig] as Session['managerConfig'];
+  const session = {
+    id: row[at.id],
+    agentIdentityId: row[at.agentIdentityId],
+    machineId: row[at.machineId],
+    userId: row[at.userId],
+    agentType: row[at.agentType],
+    agentSessionId: row[at.agentSessionId],
+    sourceMode: row[at.sourceMode],
+    modelId: row[at.modelId],
+    modelSource: row[at.modelSource] === 'agent' ? 'agent' : 'session',
+    agentDefaultModelId: row[at.agentDefaultModelId],
+    agentSystemPrompt: row[at.agentSystemPrompt],
+    title: row[at.title],
+    status: row[at.status],
+    workDir: row[at.workDir] ?? '',
+    lastMessagePreview: row[at.lastMessagePreview],
+    lastMessagePreviewMessageId: row[at.lastMessagePreviewMessageId],
+    lastMessagePreviewAt: row[at.lastMessagePreviewAt],
+    lastVisibleEventAt: row[at.lastVisibleEventAt],
+    lastUserMessageAt: row[at.lastUserMessageAt],
+    lastActivityAt: row[at.lastActivityAt] || row[at.updatedAt],
+    deletedAt: row[at.deletedAt],
+    createdAt: row[at.createdAt],
+    updatedAt: row[at.updatedAt],
+    machineName: row[at.machineName],
+    userState: row[at.userState],
+    activity: row[at.activity],
+    externalChannel: row[at.externalChannel],
+    bodyStorageMode: row[at.bodyStorageMode] === 'machine_local' ? 'machine_local' : undefined,
+    localReady: row[at.localReady] === 1,
+    bodyRevision: row[at.bodyRevision],
+    indexRevision: row[at.indexRevision],
+    lastBodyCommittedAt: row[at.lastBodyCommittedAt],
+    titleSource: row[at.titleSource],
+    titleRevision: row[at.titleRevision],
+    titleLockedByUser: row[at.titleLockedByUser] === 1,
+    titleOriginEventId: row[at.titleOriginEventId],
+    firstAvailableSeq: row[at.firstAvailableSeq],
+    visibleMessageCount: row[at.visibleMessageCount],
+    lastVisibleMessageId: row[at.lastVisibleMessageId],
+    attentionCount: row[at.attentionCount],
+    lastAttentionId: row[at.lastAttentionId],
+    deletionRevision: row[at.deletionRevision],
+    localCreationState: row[at.localCreationState] ?? undefined,
+    sessionMode: row[at.sessionMode] ?? undefined,
+    managerConfig,
+    nativeSessionVisibility: row[at.nativeSessionVisibility] ?? 'user',
+    managerDefaultWorkerAgentType: managerConfig?.defaultWorkerAgentType ?? null,
+    managerDefaultWorkerModelId: managerConfig?.defaultWorkerModelId ?? null,
+  } as Session;
   // The conversation on the phone may have a newer message of the user than the service's record.
+  const storedUserMessageAt = Number(row[STORED_USER_MESSAGE_AT]);
   if (storedUserMessageAt > toMs(session.lastUserMessageAt)) {
     // For a number that is no time, `toJSON` returns null, and `toISOString` would throw.
     session.lastUserMessageAt = new Date(storedUserMessageAt).toJSON() ?? session.lastUserMessageAt;
   }
-  session.managerDefaultWorkerAgentType = session.managerConfig?.defaultWorkerAgentType ?? null;
-  session.managerDefaultWorkerModelId = session.managerConfig?.defaultWorkerModelId ?? null;
   return session;
 }
 
@@ -113,5 +149,5 @@ export async function findSessions(
 ): Promise<Session[]> {
   const found = await statements.get<{ packed: string | null }>(...query);
   const rows: unknown[][] = JSON.parse(found?.packed ?? '[]');
-  return rows.map(sessionFromRow).filter((session) => session !== undefined);
+  return rows.map(sessionFromRow);
 }
