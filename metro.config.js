@@ -26,10 +26,10 @@ config.resolver.resolveRequest = (context, name, platform) => {
 };
 
 // In a browser, a module runs when it is first used. Otherwise each start would run the modules of all screens.
-// The bundler can't do this where it leaves out unused code, as in the bundle for guests.
+// The bundle for guests leaves out unused code instead, and the bundler can't do both.
 const { getTransformOptions } = config.transformer;
 config.transformer.getTransformOptions = async (entries, options, ...more) =>
-  options.platform === 'web' && !process.env.EXPO_UNSTABLE_METRO_OPTIMIZE_GRAPH
+  options.platform === 'web' && process.env.EXPO_PUBLIC_SURFACE !== 'browser'
     ? { transform: { inlineRequires: true } }
     : getTransformOptions(entries, options, ...more);
 

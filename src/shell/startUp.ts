@@ -3,6 +3,7 @@ import { subscribeAppActivity } from '@/platform/appState';
 import { deletePickedCopies } from '@/platform/pickers/pickedCopies';
 import { hydrateLaunchStorage } from '@/projects/launch/launchMemory';
 import { hydrateProjectPrefs } from '@/projects/projectPrefs';
+import { loadServerConfig } from '@/service/http/serverAddress';
 import { useAuthRecovery } from '@/service/sign-in/authRecovery';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { hydrateInstallationId } from '@/service/sign-in/installation';
@@ -18,6 +19,8 @@ async function restoreSignIn(): Promise<void> {
   const [installation] = await Promise.allSettled([
     hydrateInstallationId(),
     useAuthStore.getState().loadFromStorage(),
+    // The requests below go to the stored address.
+    loadServerConfig(),
   ]);
   void finishWipe();
   void finishDeletion();

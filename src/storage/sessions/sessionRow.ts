@@ -102,7 +102,7 @@ function sessionFromRow(row: readonly unknown[]): Session {
     lastMessagePreviewMessageId: row[at.lastMessagePreviewMessageId],
     lastMessagePreviewAt: row[at.lastMessagePreviewAt],
     lastVisibleEventAt: row[at.lastVisibleEventAt],
-    lastUserMessageAt: row[at.lastUserMessageAt],
+    lastUserMessageAt: row[at.lastUserMessageAt] || null,
     lastActivityAt: row[at.lastActivityAt] || row[at.updatedAt],
     deletedAt: row[at.deletedAt],
     createdAt: row[at.createdAt],
