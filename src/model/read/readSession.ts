@@ -132,7 +132,8 @@ const reportFields: read.Fields<SessionReport> = {
  */
 export const readSessionReport = read.record(reportFields);
 
-export const sessionFields: read.Fields<Session> = {
+/** Reads a complete session. Required fields of the wrong type get a default. */
+export const readSession = read.record<Session>({
   ...reportFields,
   machineId: read.id,
   userId: read.id,
@@ -143,7 +144,4 @@ export const sessionFields: read.Fields<Session> = {
   lastActivityAt: read.timeOrEmpty,
   createdAt: read.timeOrEmpty,
   updatedAt: read.timeOrEmpty,
-};
-
-/** Reads a complete session. Required fields of the wrong type get a default. */
-export const readSession = read.record(sessionFields);
+});
