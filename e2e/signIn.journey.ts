@@ -176,6 +176,8 @@ test('an expired sign-in leads back to the sign-in screen, but a failing service
   await page.goto(new URL(project, page.url()).href);
   await page.getByRole('heading').first().waitFor();
   control.next('POST /auth/refresh', { type: 'refuse', status: 403 }, Infinity);
+  // The page may have renewed its token since the service works again, so the new token has to expire as well.
+  control.expireAccessTokens();
   await page.reload();
   await at(page, 'native-login-title').waitFor();
   control.clearFaults();
