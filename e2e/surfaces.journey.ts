@@ -7,9 +7,9 @@ import { addTalk, transcript } from './support/conversation';
 const project = `/project?machineId=${HOME.machineId}&workDir=/code/atlas`;
 
 describe.each([
-  ['phone', 390, 'web', project, 'session-row-talk'],
-  ['desktop', 1280, 'desktop', '/agents', 'session-item-talk'],
-] as const)('the bundle of the %s', (surface, width, platform, path, row) => {
+  ['phone', 390, 'web', project, 'session-row-talk', 'root-tab-settings'],
+  ['desktop', 1280, 'desktop', '/agents', 'session-item-talk', 'sidebar-open-settings'],
+] as const)('the bundle of the %s', (surface, width, platform, path, row, settings) => {
   const openApp = surfaceApp(surface);
 
   it(`opens ${width} points wide and tells the relay the platform "${platform}"`, async () => {
@@ -17,6 +17,16 @@ describe.each([
     const opening = () => control.requests('relay.open')[0]?.url;
     await expect.poll(opening).toContain(`platform=${platform}`);
     expect(await page.evaluate(() => innerWidth)).toBe(width);
+  });
+
+  it('reacts to the first press after the start', async () => {
+    const { page } = await openApp({ path: '/spaces', signedIn: true });
+    await page.reload({ waitUntil: 'commit' });
+    const button = await at(page, settings).boundingBox();
+    if (!button) throw new Error('The button for the settings is not drawn');
+    // A press with the mouse, because `click()` would wait for as long as something covers the button.
+    await page.mouse.click(button.x + 10, button.y + 10);
+    await page.waitForURL(/\/(profile|settings)$/);
   });
 
   it('loads a page for the next conversation before the person opens one', async () => {

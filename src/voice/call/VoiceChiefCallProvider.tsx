@@ -43,6 +43,6 @@ export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
  * call", for example, would also press what is beneath that button.
  */
 function SecondTapCover() {
-  const isSettled = useSettled(useModelState(useVoiceChiefController(), isFull));
+  const isSettled = useSettled(useModelState(useVoiceChiefController(), isFull), true);
   return isSettled ? null : <View style={StyleSheet.absoluteFill} />;
 }
