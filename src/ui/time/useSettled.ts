@@ -10,7 +10,10 @@ export const DOUBLE_TAP_MS = 400;
  * With `isSettledAtFirst`, only a change starts such a moment. Use this for a component that exists since the
  * app's start, because no press came before it.
  */
-export function useSettled(arrangement: number | boolean, isSettledAtFirst = false): boolean {
+export function useSettled(
+  arrangement: string | number | boolean,
+  isSettledAtFirst = false,
+): boolean {
   const [settled, setSettled] = useState(isSettledAtFirst ? arrangement : undefined);
   if (settled !== undefined && settled !== arrangement) setSettled(undefined);
   useEffect(() => {

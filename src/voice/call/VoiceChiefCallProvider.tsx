@@ -1,3 +1,4 @@
+import { usePathname } from 'expo-router';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { createPcmPlayer } from '@/platform/audio/pcmPlayer';
@@ -39,10 +40,12 @@ export function VoiceChiefCallProvider({ children }: { children: ReactNode }) {
 }
 
 /**
- * Covers all screens for a moment when a call's screen opens or closes. Otherwise a double tap on "End
- * call", for example, would also press what is beneath that button.
+ * Covers all screens for a moment when the call's screen opens or closes, and when a call begins there.
+ * Otherwise a double tap on "End call", for example, would also press what is beneath that button.
  */
 function SecondTapCover() {
-  const isSettled = useSettled(useModelState(useVoiceChiefController(), isFull), true);
+  const isOnScreen = usePathname() === '/voice-chief';
+  const isInCall = useModelState(useVoiceChiefController(), isFull);
+  const isSettled = useSettled(`${isOnScreen} ${isInCall}`, true);
   return isSettled ? null : <View style={StyleSheet.absoluteFill} />;
 }
