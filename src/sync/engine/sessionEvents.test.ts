@@ -189,6 +189,25 @@ it('a refused read mark stays unsent, even if the request of an earlier one succ
   expect((await stored())?.userState?.readSyncPending).toBe(true);
 });
 
+it('sends unconfirmed read marks again only after the newer marks that wait for their turn', async () => {
+  const { phone, control } = await start();
+  const release = phone.hold('request', 'PATCH /sessions/a/user-state');
+  const first = phone.engine.markSessionRead('a', '2030-01-01T00:00:00.000Z');
+  await phone.idle();
+  const again = phone.engine.flushPendingWork();
+  await phone.idle();
+  const second = phone.engine.markSessionRead('a', '2030-01-02T00:00:00.000Z');
+  const third = phone.engine.markSessionRead('a', '2030-01-03T00:00:00.000Z');
+  await phone.idle();
+  release();
+  await Promise.all([first, again, second, third]);
+  expect(control.requests('PATCH /sessions/a/user-state')).toMatchObject([
+    { body: { lastReadAt: '2030-01-01T00:00:00.000Z' } },
+    { body: { lastReadAt: '2030-01-02T00:00:00.000Z' } },
+    { body: { lastReadAt: '2030-01-03T00:00:00.000Z' } },
+  ]);
+});
+
 it('the service has the last change in the end, even if an earlier request arrives late', async () => {
   const { phone, control } = await start();
   const release = phone.hold('request', 'PATCH /sessions/a/user-state');

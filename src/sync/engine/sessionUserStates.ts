@@ -67,6 +67,9 @@ export class SessionUserStates {
     for (const id of await this.options.store.getSessionIdsWithUnsentReadMark().catch(() => [])) {
       if (this.refused.has(id)) continue;
       try {
+        // Waits for the marks that are being sent one by one. Otherwise the newest mark, which is the stored
+        // one, could be sent and confirmed before an older mark, which the service would then keep.
+        await sending.idle(id);
         await sending.run(id, () => this.sendStoredRead(id));
         incrementRuntimeMetric('sync.read_watermark_retry_succeeded');
       } catch (error) {
