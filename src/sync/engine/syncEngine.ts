@@ -19,6 +19,7 @@ import { RetryTimer } from '@/sync/engine/retryTimer';
 import { SessionActivities } from '@/sync/engine/sessionActivities';
 import {
   type DeletedSessions,
+  type DeletionNotice,
   type NativeCleanupPolicy,
   readDeleted,
   SessionDeletions,
@@ -153,8 +154,7 @@ export class SyncEngine {
         return;
       }
       case 'session.delete':
-        this.forget([event.payload.sessionId]);
-        void this.deletions.confirm(event.payload.sessionId, event.payload);
+        void this.confirmDeletion(event.payload.sessionId, event.payload);
         return;
       case 'session.queue.update':
         this.options.onChange.onSessionQueueUpdate(
@@ -494,7 +494,7 @@ export class SyncEngine {
 
   private async onSessionReport(report: SessionReport, reportNumber: number): Promise<void> {
     const outcome = await this.records.mergeEvent(report);
-    if (outcome === 'deleted') await this.deletions.confirm(report.id, report);
+    if (outcome === 'deleted') await this.confirmDeletion(report.id, report);
     else if (outcome === 'repair') {
       incrementRuntimeMetric('sync.session_revision_repair_requested');
       await this.repairs.repair(report.id, report.indexRevision);
@@ -511,9 +511,18 @@ export class SyncEngine {
       .catch((error) => this.report('session sync failed', error));
   }
 
+  /**
+   * The session's newest activity is forgotten only after its record is deleted. Otherwise an event that is
+   * being handled could meanwhile show the session once more, with the older activity of the record.
+   */
+  private async confirmDeletion(sessionId: string, notice: DeletionNotice): Promise<void> {
+    await this.deletions.confirm(sessionId, notice);
+    this.forget([sessionId]);
+  }
+
   private async confirmDeletions(sessionIds: readonly string[]): Promise<void> {
-    this.forget(sessionIds);
     await this.deletions.confirmListed(sessionIds.map((id) => ({ id })));
+    this.forget(sessionIds);
   }
 
   private async discardProjectProjection(projectId: string): Promise<void> {

@@ -169,7 +169,6 @@ export const indexScenario = scenario<Memory>({
   },
 
   always({ phone }, { deleted, runs }) {
-    runs.follow();
     expect(runs.steppedBack).toEqual([]);
     const ids = phone.listed.map(({ id }) => id);
     expect(ids).toEqual([...new Set(ids)]);

@@ -27,6 +27,7 @@ export function watchRuns({ phone }: World) {
   const tell = (id: string, run: string | null) => told.set(id, [...(told.get(id) ?? []), run]);
 
   phone.rewrite = ({ name }, text) => {
+    follow();
     try {
       const runs = [...toldRuns(JSON.parse(text))].map(([id, run]) => [id, run ?? null] as const);
       for (const [id, run] of runs) tell(id, run);
@@ -39,30 +40,32 @@ export function watchRuns({ phone }: World) {
     return text;
   };
 
+  /** Starts again after each launch, because the lists then show the stored runs, which may be older. */
+  function follow(): void {
+    if (app === phone.app) return;
+    app = phone.app;
+    told.clear();
+    shown.clear();
+    check();
+    app.useSessionsStore.subscribe(check);
+  }
+
   function check(): void {
     for (const { id, activity } of phone.listed) {
       const run = activity?.runId ?? null;
-      const before = shown.get(id);
-      // The list shows a run that was stored before the launch.
-      if (before === undefined && !told.get(id)?.includes(run)) tell(id, run);
       const runs = told.get(id) ?? [];
-      const now = before === undefined ? runs.lastIndexOf(run) : runs.indexOf(run, before);
+      const before = shown.get(id);
+      if (before === undefined) {
+        // This run may have been stored before the launch, so it counts as older than all others.
+        told.set(id, [run, ...runs]);
+        shown.set(id, 0);
+        continue;
+      }
+      const now = runs.indexOf(run, before);
       if (now >= 0) shown.set(id, now);
       else steppedBack.push(`${id}: ${runs.slice(before)} to ${run}`);
     }
   }
 
-  return {
-    steppedBack,
-    /** Call this after each launch. */
-    follow(): void {
-      if (app === phone.app) return;
-      app = phone.app;
-      // After a start the lists show the stored runs, which may be older than those shown before.
-      told.clear();
-      shown.clear();
-      check();
-      app.useSessionsStore.subscribe(check);
-    },
-  };
+  return { steppedBack };
 }
