@@ -92,11 +92,13 @@ export const conversationScenario = scenario<Memory>({
     /** The app dies soon after the press on "send", usually before everything is stored. */
     sendAndDie: here(async (world, memory, id, pick) => {
       const { phone } = world;
-      const chat = write(world, memory, id);
+      write(world, memory, id);
       await phone.app.flushChatDraftStorage().catch(ignore);
       phone.killAfter(1 + (pick % 40));
       phone.writeMs = (pick % 4) * 300;
-      void chat.actions.handleComposerSend();
+      // The person may have opened another chat while the draft was being stored. "Send" can only be pressed in
+      // an open chat, so the person returns to this one.
+      void open(world, memory, id).actions.handleComposerSend();
     }),
     sendInDraft(world, memory) {
       const { app } = world.phone;
