@@ -498,6 +498,20 @@ describe('losing a room or its history', () => {
     expect([room.shown(), await phone.app.db.getRoomMessages(userId, 'r')]).toEqual([[], []]);
   });
 
+  test('while a gap is being closed, a deletion of the history does not cause endless requests', async () => {
+    const { phone, control, open } = await start(10);
+    phone.kill();
+    control.addRoomMessages('r', 'Ben', 120);
+    await phone.launch();
+    phone.disturb = ({ kind, url }) =>
+      kind === 'request' && url?.includes('before=81&') ? 100 : 'pass';
+    await open();
+    await phone.app.deleteRoomRecord(userId, { id: 'r', status: 'active', lastSequence: '130' });
+    await phone.pass(2000);
+    const asked = control.requests(MESSAGES).filter(({ url }) => url?.includes('before=81&'));
+    expect(asked).toHaveLength(1);
+  });
+
   test.each([
     ['a change of the room', 'changeRoom'],
     ['a catch-up', 'addRoomMessages'],

@@ -121,18 +121,20 @@ export const roomScenario = scenario<Memory>({
 
   /** The person returns to the newest message, and sends the text that is still in the composer. */
   async settle(world, memory) {
-    if (memory.expired) {
-      // The phone only notices expired messages when it fetches a page, so a new message makes it fetch one.
-      // An open room goes on showing the expired ones, so the room is opened again.
-      world.control.addRoomMessage(ROOM, 'Ben', 'Anybody here?');
-      await world.phone.pass(16_000);
-      reopenRoom(world, memory);
-    }
     const { composer, conversation } = inRoom(world, memory);
     conversation.setActive(true);
     for (let round = 0; round < 5 && composer.getState().text; round++) {
       void composer.submit();
       await world.phone.pass(16_000);
+    }
+    if (memory.expired) {
+      // The phone only notices expired messages when it fetches a page, so a new message makes it fetch one.
+      // This has to be the last message: if the text above was sent before and has expired, the service answers
+      // with the expired message, which the phone then stores again.
+      world.control.addRoomMessage(ROOM, 'Ben', 'Anybody here?');
+      await world.phone.pass(16_000);
+      // An open room goes on showing the expired messages.
+      reopenRoom(world, memory);
     }
   },
 

@@ -123,10 +123,13 @@ export async function fetchMissingMessages(
   let window = await ports.store.getRoomSyncState(ports.accountId, roomId);
   if (held) window = mergeRoomSyncWindow(window, held);
   while (window && ports.isWanted() && (onlyGaps ? hasGap(window) : window.hasOlder)) {
-    const page = await fetchPageBefore(ports, roomOf(window), window.windowStartSequence);
+    const before = window.windowStartSequence;
+    const page = await fetchPageBefore(ports, roomOf(window), before);
     if (page.last) incrementRuntimeMetric('room_replica.backfill_pages');
-    // The stored window may leave out the page (see `fetchPage`). `window` always includes the page, so that the
-    // next request does not fetch it again.
+    // `window` includes the page even if the stored window leaves it out (see `fetchPage`).
     window = mergeRoomSyncWindow(window, page.window);
+    // If the user has deleted the history meanwhile, the window may still begin at the same message. The same
+    // request would then be repeated without end.
+    if (window.windowStartSequence === before) return;
   }
 }
