@@ -1,11 +1,16 @@
 interface Timer {
   due: number;
+  /** When the timer fires, the clock shows at least this time. */
+  endsAt: number;
   every?: number;
   run(): void;
   real?: ReturnType<typeof setTimeout>;
 }
 
-/** Shorter timers only let other work run first. They also fire on a manual clock. */
+/**
+ * Timers of at most this length also fire on a manual clock, and advance it. Most of them only let other work
+ * run first.
+ */
 const YIELD_MS = 5;
 
 /**
@@ -31,7 +36,8 @@ export class PhoneClock {
 
   start(run: () => void, ms = 0, every?: number): number {
     const id = ++this.lastId;
-    this.timers.set(id, { due: this.elapsed + (ms <= YIELD_MS ? 0 : ms), run, every });
+    const endsAt = this.elapsed + ms;
+    this.timers.set(id, { due: ms <= YIELD_MS ? this.elapsed : endsAt, endsAt, run, every });
     this.arm(id);
     return id;
   }
@@ -83,6 +89,7 @@ export class PhoneClock {
         timer.due = this.elapsed + timer.every;
         this.arm(id);
       } else this.timers.delete(id);
+      if (this.isManual && timer.endsAt > this.elapsed) this.advance(timer.endsAt - this.elapsed);
       timer.run();
     }, left);
   }
