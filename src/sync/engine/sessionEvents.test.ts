@@ -189,23 +189,18 @@ it('a refused read mark stays unsent, even if the request of an earlier one succ
   expect((await stored())?.userState?.readSyncPending).toBe(true);
 });
 
-it('sends unconfirmed read marks again only after the newer marks that wait for their turn', async () => {
+it('does not send an unsent read mark again while newer ones are on their way', async () => {
   const { phone, control } = await start();
-  const release = phone.hold('request', 'PATCH /sessions/a/user-state');
-  const first = phone.engine.markSessionRead('a', '2030-01-01T00:00:00.000Z');
-  await phone.idle();
-  const again = phone.engine.flushPendingWork();
-  await phone.idle();
-  const second = phone.engine.markSessionRead('a', '2030-01-02T00:00:00.000Z');
-  const third = phone.engine.markSessionRead('a', '2030-01-03T00:00:00.000Z');
-  await phone.idle();
-  release();
-  await Promise.all([first, again, second, third]);
-  expect(control.requests('PATCH /sessions/a/user-state')).toMatchObject([
-    { body: { lastReadAt: '2030-01-01T00:00:00.000Z' } },
-    { body: { lastReadAt: '2030-01-02T00:00:00.000Z' } },
-    { body: { lastReadAt: '2030-01-03T00:00:00.000Z' } },
-  ]);
+  const marks = [1, 2, 3].map((day) => `2030-01-0${day}T00:00:00.000Z`);
+  control.next('PATCH /sessions/a/user-state', { type: 'refuse' });
+  await expect(phone.engine.markSessionRead('a', marks[0])).rejects.toThrow();
+  phone.databaseMs = 300;
+  void phone.engine.markSessionRead('a', marks[1]);
+  void phone.engine.markSessionRead('a', marks[2]);
+  void phone.engine.flushPendingWork();
+  await phone.pass(5000);
+  const sent = control.requests('PATCH /sessions/a/user-state');
+  expect(sent).toMatchObject(marks.map((lastReadAt) => ({ body: { lastReadAt } })));
 });
 
 it('the service has the last change in the end, even if an earlier request arrives late', async () => {

@@ -70,6 +70,11 @@ export class SessionRecords {
     await send().finally(() => this.userChangesOnTheirWay.delete(change));
   }
 
+  /** Whether a change of the user is still being stored or sent. */
+  isUserChanging(sessionId: string): boolean {
+    return [...this.userChangesOnTheirWay].some((change) => change.sessionId === sessionId);
+  }
+
   /** Removes the fields that the user is changing on this device. The other fields may have new values. */
   private withoutOwnChanges(listed: SessionReport): SessionReport {
     const userState = listed.userState && { ...listed.userState };

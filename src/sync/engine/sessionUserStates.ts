@@ -67,9 +67,6 @@ export class SessionUserStates {
     for (const id of await this.options.store.getSessionIdsWithUnsentReadMark().catch(() => [])) {
       if (this.refused.has(id)) continue;
       try {
-        // Waits for the marks that are being sent one by one. Otherwise the newest mark, which is the stored
-        // one, could be sent and confirmed before an older mark, which the service would then keep.
-        await sending.idle(id);
         await sending.run(id, () => this.sendStoredRead(id));
         incrementRuntimeMetric('sync.read_watermark_retry_succeeded');
       } catch (error) {
@@ -82,6 +79,9 @@ export class SessionUserStates {
   private async sendStoredRead(sessionId: string): Promise<void> {
     const state = (await this.options.store.getSessionSyncTarget(sessionId))?.userState;
     if (!state?.readSyncPending || !state.lastReadAt) return;
+    // Marks are stored first and then sent one by one, so the stored mark may be newer than one that still waits
+    // for its turn. If the stored mark were sent now, the service would end up with the older one.
+    if (this.records.isUserChanging(sessionId)) return;
     const { manualUnread = false, lastReadAt } = state;
     const read = { manualUnread, lastReadAt, readWatermark: watermarkOf(state) };
     await this.send(sessionId, read, state);
