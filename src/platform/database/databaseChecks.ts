@@ -40,7 +40,7 @@ const checks: Record<string, Check> = {
   'a batch of rows can be passed as one JSON text': async (database) => {
     const rows = [
       ['"密码" 🔑\\', 2 ** 52],
-      ['x'.repeat(300_000), null],
+      ['\uFEFF密码 🔑'.repeat(50_000), null],
     ];
     const found = await database.all<object>('SELECT value ->> 0, value ->> 1 FROM json_each(?)', [
       JSON.stringify(rows),

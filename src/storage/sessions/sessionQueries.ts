@@ -27,9 +27,9 @@ const packedColumn = (column: string): string =>
  * does that, and only where it is needed.
  */
 const packed = (select: string): string => `
-  SELECT '[' || group_concat(
+  SELECT json_group_array(
     json_array(${Object.keys(sessionColumns).map(packedColumn).join(', ')}, storedUserMessageAt)
-  ) || ']' AS packed FROM (${select})`;
+  ) AS packed FROM (${select})`;
 
 /** All projects as one JSON text, for the same reason as in `packed`. */
 export const SELECT_PROJECTS = `

@@ -5,6 +5,7 @@ import createModule from 'wa-sqlite/wa-sqlite';
 import wasm from 'wa-sqlite/wa-sqlite.wasm';
 import { delay } from '@/model/async/delay';
 import { MEMORY_DATABASE, type SqlValue } from '@/platform/database/types';
+import { longTextsIn, type Row, textOrBytes } from './longTexts';
 
 const MEMORY = 'memory';
 const POOL = { folder: 'expo-sqlite', files: 6 };
@@ -28,36 +29,26 @@ function once<Result>(work: () => Promise<Result>): () => Promise<Result> {
   };
 }
 
-const utf8 = new TextDecoder('utf-8', { ignoreBOM: true });
-
 const loadSqlite = once(async () => {
   const module = await createModule({ locateFile: () => wasm });
   const sqlite = Factory(module);
   // Replaces the library's own function, which searches the end of a text byte by byte, and drops a byte order
   // mark at the start.
-  sqlite.column_text = (statement, column) => utf8.decode(sqlite.column_blob(statement, column));
+  Object.assign(sqlite, {
+    column_text: (statement: number, column: number) =>
+      textOrBytes(sqlite.column_blob(statement, column)),
+  });
   sqlite.vfs_register(await MemoryVFS.create(MEMORY, module));
   return { module, sqlite };
 });
-
-/**
- * Creates the missing files of the pool. SQLite itself creates files only when it finds none. If the page was
- * closed while SQLite created them, the missing ones would never be created.
- */
-async function completeFilePool(): Promise<void> {
-  const root = await navigator.storage.getDirectory();
-  const pool = await root.getDirectoryHandle(POOL.folder, { create: true });
-  let files = 0;
-  for await (const _ of pool.keys()) files += 1;
-  for (; files < POOL.files; files += 1) {
-    await pool.getFileHandle(crypto.randomUUID(), { create: true });
-  }
-}
 
 async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_MS) {
   const files = new AccessHandlePoolVFS(POOL.folder, module);
   try {
     await files.isReady();
+    // SQLite itself creates files only when it finds none. If the page was closed while SQLite created them, some
+    // are missing.
+    await files.addCapacity(POOL.files - files.getCapacity());
     return files;
   } catch (error) {
     // One file has failed, but others may still be opening. Without the wait, `close` would miss them, and no
@@ -73,7 +64,6 @@ async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_
 
 /** Opens the files of the pool. From then on, no other page can open them. */
 const openFiles = once(async () => {
-  await completeFilePool();
   const { module, sqlite } = await loadSqlite();
   const files = await openPool(module);
   sqlite.vfs_register(files, true);
@@ -117,9 +107,9 @@ async function execute(
   database: number,
   sql: string,
   parameters: readonly SqlValue[],
-): Promise<{ rows: object[]; changes: number }> {
+): Promise<{ rows: Row[]; changes: number }> {
   const { sqlite, connection } = await connected(database);
-  const rows: object[] = [];
+  const rows: Row[] = [];
   for await (const statement of sqlite.statements(connection, sql)) {
     sqlite.bind_collection(statement, parameters.map(toSqlite));
     const columns = sqlite.column_names(statement);
@@ -143,7 +133,7 @@ const calls = {
   },
   run: async (database: number, sql: string, parameters: readonly SqlValue[]): Promise<number> =>
     (await execute(database, sql, parameters)).changes,
-  all: async (database: number, sql: string, parameters: readonly SqlValue[]): Promise<object[]> =>
+  all: async (database: number, sql: string, parameters: readonly SqlValue[]): Promise<Row[]> =>
     (await execute(database, sql, parameters)).rows,
   async close(database: number): Promise<void> {
     const { sqlite, connection } = await connected(database);
@@ -182,9 +172,13 @@ async function answer({ id, call, values }: SqliteRequest): Promise<SqliteAnswer
 let latest: Promise<void> = Promise.resolve();
 
 self.onmessage = ({ data }: MessageEvent<SqliteRequest>) => {
-  latest = latest.then(async () => self.postMessage(await answer(data)));
+  latest = latest.then(async () => {
+    const answered = await answer(data);
+    const rows = Array.isArray(answered.result) ? answered.result : [];
+    self.postMessage(answered, { transfer: longTextsIn(rows) });
+  });
 };
 
-// Opens the files while the page's own script may still be loading. If this fails, the call that opens a
-// database tries again.
-openFiles().catch(() => {});
+// Loads SQLite while the page is still waiting for the right to use the files. If this fails, the call that opens
+// a database tries again.
+loadSqlite().catch(() => {});

@@ -1,4 +1,5 @@
 import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
+import { decodeLongTexts } from './longTexts';
 import type { SqliteAnswer, SqliteCalls, SqliteRequest } from './sqliteWorker';
 
 /** After waiting this long for the files, this tab asks the others whether one of them has the files. */
@@ -113,13 +114,12 @@ function callsOf(create: () => Worker): Call {
 }
 
 /**
- * Starts SQLite's worker, which opens all database files at once. Returns null without starting it if another
- * tab has the files.
+ * Starts SQLite's worker, which loads while the browser decides which tab gets the files. Returns null if another
+ * tab has them.
  */
 export async function startWorker(create: () => Worker): Promise<Call | null> {
-  if (!(await claimFiles())) return null;
   call ??= callsOf(create);
-  return call;
+  return (await claimFiles()) ? call : null;
 }
 
 /**
@@ -132,8 +132,11 @@ export function connect(call: Call, name: string): DatabaseDriver {
   return {
     exec: (script) => call('exec', database, script),
     run: (sql, parameters) => call('run', database, sql, parameters),
-    all: <Row>(sql: string, parameters: readonly SqlValue[]) =>
-      call('all', database, sql, parameters) as Promise<Row[]>,
+    async all<Row>(sql: string, parameters: readonly SqlValue[]) {
+      const rows = await call('all', database, sql, parameters);
+      decodeLongTexts(rows);
+      return rows as Row[];
+    },
     close: () => call('close', database),
   };
 }
