@@ -42,13 +42,27 @@ const loadSqlite = once(async () => {
   return { module, sqlite };
 });
 
+/**
+ * Creates the missing files of the pool. SQLite itself creates files only when it finds none. If the page was
+ * closed while SQLite created them, the missing ones would never be created.
+ *
+ * All files must exist before any is opened. Otherwise two tabs that start together could each create and open
+ * files of their own if the browser has refused the lock, and the data of one of them would be lost.
+ */
+async function completeFilePool(): Promise<void> {
+  const root = await navigator.storage.getDirectory();
+  const pool = await root.getDirectoryHandle(POOL.folder, { create: true });
+  let files = 0;
+  for await (const _ of pool.keys()) files += 1;
+  for (; files < POOL.files; files += 1) {
+    await pool.getFileHandle(crypto.randomUUID(), { create: true });
+  }
+}
+
 async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_MS) {
   const files = new AccessHandlePoolVFS(POOL.folder, module);
   try {
     await files.isReady();
-    // SQLite itself creates files only when it finds none. If the page was closed while SQLite created them, some
-    // are missing.
-    await files.addCapacity(POOL.files - files.getCapacity());
     return files;
   } catch (error) {
     // One file has failed, but others may still be opening. Without the wait, `close` would miss them, and no
@@ -64,6 +78,7 @@ async function openPool(module: object, giveUpAt = performance.now() + PATIENCE_
 
 /** Opens the files of the pool. From then on, no other page can open them. */
 const openFiles = once(async () => {
+  await completeFilePool();
   const { module, sqlite } = await loadSqlite();
   const files = await openPool(module);
   sqlite.vfs_register(files, true);

@@ -11,7 +11,7 @@ const ASK_TABS_AFTER_MS = 2000;
 const GIVE_UP_AFTER_MS = 15_000;
 
 const RELOAD_AFTER_MS = 1000;
-/** After this many failures to load the worker, the calls that wait for an answer fail. */
+/** If the worker fails to load this many times while calls wait for an answer, these calls fail. */
 const LOADS_UNTIL_ERROR = 10;
 
 type Result<Name extends keyof SqliteCalls> = Awaited<ReturnType<SqliteCalls[Name]>>;
@@ -88,7 +88,7 @@ function callsOf(create: () => Worker): Call {
     worker.addEventListener('error', () => {
       if (isLoaded) return;
       worker.terminate();
-      failures += 1;
+      if (waiting.size > 0) failures += 1;
       if (failures % LOADS_UNTIL_ERROR === 0) {
         for (const id of waiting.keys()) settle({ id, error: "SQLite's worker does not load." });
       }

@@ -24,9 +24,6 @@ declare module 'wa-sqlite/AccessHandlePoolVFS' {
   /** Stores databases in a pool of files, and opens all of these at once. */
   export interface AccessHandlePoolVFS extends SQLiteVFS {
     isReady(): Promise<boolean>;
-    /** The number of files in the pool. */
-    getCapacity(): number;
-    addCapacity(files: number): Promise<number>;
     jDelete(path: string, syncDirectory: number): number;
   }
   export const AccessHandlePoolVFS: new (folder: string, module: object) => AccessHandlePoolVFS;
