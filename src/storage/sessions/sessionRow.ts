@@ -147,7 +147,7 @@ export async function findSessions(
   statements: Pick<Statements, 'get'>,
   ...query: Parameters<Statements['get']>
 ): Promise<Session[]> {
-  const found = await statements.get<{ packed: string | null }>(...query);
+  const found = await statements.get<{ packed: string }>(...query);
   const rows: unknown[][] = JSON.parse(found?.packed ?? '[]');
   return rows.map(sessionFromRow);
 }
