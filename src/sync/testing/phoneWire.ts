@@ -84,9 +84,9 @@ export class PhoneWire {
       await this.process.step(exchange);
     const { response, text } = await this.process.step(exchange);
     await this.cross({ kind: 'answer', ...call });
-    const { ok, status, statusText } = response;
+    const { ok, status, statusText, headers } = response;
     const body = this.rewrite({ kind: 'answer', ...call }, text);
-    return { ok, status, statusText, text: async () => body } as Response;
+    return { ok, status, statusText, headers, text: async () => body } as Response;
   };
 
   /** Adds cookies only if the request has `credentials: 'include'`, as a browser does. */
