@@ -5,7 +5,7 @@ import type { Schedule } from '@/model/session/schedule';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session/session';
 import { agentControls } from './agentControls';
 import { captchaScript } from './captcha';
-import type { AgentStep } from './daemon/agent';
+import type { AgentStep, Rephrasing } from './daemon/agent';
 import type { ExternalSession, SeedMessage } from './daemon/daemon';
 import type { UpgradeEnd } from './daemon/updater';
 import { HttpError } from './errors';
@@ -125,6 +125,18 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** Ends a pause of the remote access, as "vantorel start" on the computer would. */
     resumeMachine: (id: string): void =>
       machines.change(id, { remoteAccessDisabledAt: null, online: true }),
+    /**
+     * Restarts the computer while its agents work. Their runs end without a report, so the service keeps their
+     * last activities. The machine is offline until `setMachineOnline`.
+     */
+    restartMachine: (id: string): void => {
+      machines.setOnline(id, false);
+      machines.get(id).daemon.loseRuns();
+    },
+    /** Puts the machine's clock ahead of the service's by this many milliseconds, or back if negative. */
+    setMachineClock: (id: string, ahead: number): void => {
+      machines.get(id).daemon.clockAhead = ahead;
+    },
     /** Sets how the next upgrades of the machine end. */
     setUpgradeEnd: (id: string, end: UpgradeEnd): void => {
       machines.get(id).daemon.updater.end = end;
@@ -196,6 +208,14 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       agent.stop();
       return agent.busy;
     },
+    /** All questions that the agent has asked, oldest first. */
+    questions: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.questions,
+    /** Answers a question at the computer itself. For this app, an answer from another device is the same. */
+    answer: (sessionId: string, permissionId: string, optionId = 'allow_once'): void =>
+      daemonOf(sessionId).openSession(sessionId).agent.decide(permissionId, optionId),
+    /** Changes the text or the choices of a question, which keeps its ids. */
+    rephrase: (sessionId: string, permissionId: string, changes: Rephrasing): void =>
+      daemonOf(sessionId).openSession(sessionId).agent.rephrase(permissionId, changes),
     /** Cancels the newest waiting message, as another device would, and returns it. */
     cancelQueued: (sessionId: string) => {
       const { agent } = daemonOf(sessionId).openSession(sessionId);

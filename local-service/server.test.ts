@@ -251,6 +251,65 @@ it('an agent answers messages one by one, asks for permission, and can be stoppe
   expect(control.received(sessionId).map(({ text }) => text)).toEqual(['first', 'third', 'fourth']);
 });
 
+it('an agent that asks two questions at once goes on when both are answered', async () => {
+  const service = await start();
+  const { control } = service;
+  const { client, identity } = await signedIn(service);
+  const sessionId = control.addSession({ ...HOME, workDir: 'a' }).id;
+  const say = (text: string) => [{ do: 'say' as const, text }];
+  const questions = ['First', 'Second'].map((title) => ({
+    title,
+    content: '',
+    allowed: say(`${title} allowed`),
+    refused: say(`${title} refused`),
+  }));
+  control.scriptReply(HOME.machineId, [{ do: 'askAll', questions }]);
+  const message = { ...identity, sessionId, clientMessageId: 'user-1' };
+  await client.request('chat.enqueue', { ...message, text: 'Go' });
+  await client.until(() => control.questions(sessionId).length === 2);
+  const [first, second] = control.questions(sessionId).map(({ permissionId }) => permissionId);
+
+  const decide = (permissionId: string | undefined, optionId: string) =>
+    client.request('agent.permission.respond', { sessionId, permissionId, optionId });
+  expect(await decide(second, 'reject_once')).toMatchObject({ ok: true });
+  expect(control.session(sessionId)?.activity?.runPhase).toBe('waiting_approval');
+  control.rephrase(sessionId, first ?? '', { content: 'rm -r build' });
+  control.answer(sessionId, first ?? '');
+  expect(await decide(first, 'reject_once')).toMatchObject({ error: 'permission_not_found' });
+
+  await client.until(() => control.session(sessionId)?.activity === null);
+  const texts = control.messages(sessionId).map(({ payload }) => payload);
+  expect(texts.slice(3)).toEqual(['First allowed', 'Second refused']);
+  expect(JSON.parse(texts[1] ?? '')).toMatchObject({
+    title: 'First',
+    content: 'rm -r build',
+    permission: { id: first },
+  });
+});
+
+it('a machine that was restarted does not work, but the service still lists its last activity', async () => {
+  const service = await start();
+  const { control } = service;
+  const { client, identity } = await signedIn(service);
+  const sessionId = control.addSession({ ...HOME, workDir: 'a' }).id;
+  control.setMachineClock(HOME.machineId, -3_600_000);
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: '' }]);
+  const message = { ...identity, sessionId, clientMessageId: 'user-1' };
+  await client.request('chat.enqueue', { ...message, text: 'Go' });
+  const activity = () => control.session(sessionId)?.activity;
+  await client.until(() => activity()?.runPhase === 'waiting_approval');
+  const before = activity();
+  expect(Date.now() - Date.parse(before?.updatedAt ?? '')).toBeGreaterThanOrEqual(3_600_000);
+
+  control.restartMachine(HOME.machineId);
+  const queue = () =>
+    client.request<{ queue: { busy: boolean } }>('chat.queue.get', { ...identity, sessionId });
+  expect(await queue()).toMatchObject({ error: 'machine_offline' });
+  control.setMachineOnline(HOME.machineId, true);
+  expect((await queue()).payload.queue.busy).toBe(false);
+  expect(activity()).toEqual(before);
+});
+
 it('a client that requests changed sessions page by page gets each once, also deleted ones', async () => {
   const service = await start();
   const { control } = service;

@@ -6,6 +6,15 @@ import type { RunPhase, SessionActivity } from '@/model/session/session';
 import { MachineError } from '../errors';
 import type { BodyChange, Conversation, DeliveryState } from './conversation';
 
+/** What an agent wants to do, and asks a person about first. */
+export interface Question {
+  title: string;
+  content: string;
+  choices?: [allow: string, refuse: string];
+  allowed?: AgentStep[];
+  refused?: AgentStep[];
+}
+
 /** One step of the agent's answer to a message. */
 export type AgentStep =
   | { do: 'think'; beats?: number }
@@ -19,14 +28,9 @@ export type AgentStep =
       /** A file that the tool writes into the working directory. */
       writes?: { path: string; content: string };
     }
-  | {
-      do: 'ask';
-      title: string;
-      content: string;
-      choices?: [allow: string, refuse: string];
-      allowed?: AgentStep[];
-      refused?: AgentStep[];
-    }
+  | ({ do: 'ask' } & Question)
+  /** Asks several questions at once, and goes on when all of them are answered. */
+  | { do: 'askAll'; questions: Question[] }
   /**
    * The answer fails, and the agent writes this text as an error. With an empty text, the agent writes
    * nothing.
@@ -45,8 +49,24 @@ export interface Delivery {
   committedAt: string;
 }
 
+/** A question as it stands in the conversation. */
+export interface AskedQuestion {
+  permissionId: string;
+  messageId: string;
+  ts: number;
+  title: string;
+  content: string;
+  options: ApprovalOption[];
+  /** The answer. Undefined while the question is open, and if the run has ended without an answer. */
+  optionId?: string;
+}
+
+export type Rephrasing = Partial<Pick<AskedQuestion, 'title' | 'content' | 'options'>>;
+
 export interface AgentHost {
   conversation: Conversation;
+  /** The time of the machine's clock. */
+  now(): number;
   /** A beat is the pause between two pieces of text, in milliseconds. */
   beat: number;
   /** Aborted when the machine is switched off for good. */
@@ -66,12 +86,12 @@ export interface AgentHost {
 interface Run {
   id: string;
   stop: AbortController;
-  phase: RunPhase;
+  /** Whether the computer was restarted during the run. */
+  isLost: boolean;
   toolCalls: number;
 }
 
 const PIECE_LENGTH = 16;
-const ACTIVITY_REFRESH_MS = 60_000;
 
 /**
  * The agent of one session. It works on one message at a time:
@@ -84,8 +104,11 @@ export class Agent {
   readonly received: Array<{ clientMessageId: string; text: string }> = [];
   /** The session's status in the index. */
   status: 'active' | 'completed' = 'active';
+  /** All questions that the agent has asked, oldest first. */
+  private readonly asked: AskedQuestion[] = [];
   private readonly deliveries = new Map<string, Delivery>();
-  private readonly permissions = new Map<string, (allowed: boolean) => void>();
+  /** Goes on after the answer to an open question, by the id of its permission. */
+  private readonly open = new Map<string, (allowed: boolean) => void>();
   private waiting: Delivery[] = [];
   private run: Run | null = null;
   private lastTime = 0;
@@ -98,6 +121,13 @@ export class Agent {
 
   get queue(): readonly Delivery[] {
     return this.waiting;
+  }
+
+  get questions(): Array<AskedQuestion & { isOpen: boolean }> {
+    return this.asked.map((question) => ({
+      ...question,
+      isOpen: this.open.has(question.permissionId),
+    }));
   }
 
   delivery(clientMessageId: string): Delivery | undefined {
@@ -161,11 +191,30 @@ export class Agent {
     this.run?.stop.abort();
   }
 
+  /** Ends the run as a restart of the computer would: nothing more is written or reported about it. */
+  loseRun(): void {
+    if (this.run) this.run.isLost = true;
+    this.stop();
+  }
+
   decide(permissionId: string, optionId: string): void {
-    const answer = this.permissions.get(permissionId);
-    if (!answer) throw new MachineError('permission_not_found');
-    this.permissions.delete(permissionId);
-    answer(optionId.startsWith('allow'));
+    const goOn = this.open.get(permissionId);
+    if (!goOn) throw new MachineError('permission_not_found');
+    this.open.delete(permissionId);
+    this.question(permissionId).optionId = optionId;
+    goOn(optionId.startsWith('allow'));
+  }
+
+  /** Changes a question under the same ids. */
+  rephrase(permissionId: string, changes: Rephrasing): void {
+    this.writeQuestion(Object.assign(this.question(permissionId), changes));
+    this.host.report();
+  }
+
+  private question(permissionId: string): AskedQuestion {
+    const question = this.asked.find((asked) => asked.permissionId === permissionId);
+    if (!question) throw new MachineError('permission_not_found');
+    return question;
   }
 
   private find(queueMessageId: string): Delivery {
@@ -191,16 +240,12 @@ export class Agent {
     const waited = delivery.deliveryState === 'queued';
     this.writeUserMessage(delivery, 'executing', waited);
     this.enter(run, 'thinking');
-    // If a run is not reported for some minutes, clients assume that the run has ended. So each phase is
-    // reported repeatedly.
-    const refresh = setInterval(() => this.enter(run, run.phase), ACTIVITY_REFRESH_MS);
-    refresh.unref();
 
     let outcome: DeliveryState = 'completed';
     try {
       await this.perform(run, await this.host.respond(delivery.text));
     } catch (error) {
-      if (this.host.closed.aborted) return;
+      if (this.host.closed.aborted || run.isLost) return;
       if (!run.stop.signal.aborted) {
         outcome = 'failed';
         const content = String((error as Error).message);
@@ -208,8 +253,6 @@ export class Agent {
           this.writeAgentMessage(randomUUID(), JSON.stringify({ v: 1, type: 'error', content }));
         }
       }
-    } finally {
-      clearInterval(refresh);
     }
     this.writeUserMessage(delivery, outcome);
     if (outcome === 'completed') this.status = 'completed';
@@ -231,11 +274,12 @@ export class Agent {
         case 'tool':
           await this.callTool(run, step);
           break;
-        case 'ask': {
-          const allowed = await this.ask(run, step);
-          await this.perform(run, (allowed ? step.allowed : step.refused) ?? []);
+        case 'ask':
+          await this.ask(run, [step]);
           break;
-        }
+        case 'askAll':
+          await this.ask(run, step.questions);
+          break;
         case 'fail':
           throw new Error(step.text);
       }
@@ -285,28 +329,51 @@ export class Agent {
       argsSummary: step.args,
       result: step.result,
     });
-    show('completed', Math.max(0, Date.now() - ts));
+    show('completed', Math.max(0, this.host.now() - ts));
   }
 
-  private async ask(run: Run, step: Extract<AgentStep, { do: 'ask' }>): Promise<boolean> {
-    const { title, content, choices: [allow, refuse] = ['Allow', 'Decline'] } = step;
-    const options: ApprovalOption[] = [
-      { id: 'allow_once', name: allow, kind: 'allow_once' },
-      { id: 'reject_once', name: refuse, kind: 'reject_once' },
-    ];
-    const permission = { id: randomUUID(), options };
-    const payload = { v: 1, type: 'approval_pending', title, content, source: 'agent', permission };
-    this.writeAgentMessage(randomUUID(), JSON.stringify(payload));
-    this.host.report(permission.id);
+  private async ask(run: Run, questions: Question[]): Promise<void> {
+    const answers = questions.map((question) => this.askPerson(run, question));
     this.enter(run, 'waiting_approval');
+    for (const [index, isAllowed] of (await Promise.all(answers)).entries()) {
+      const next = isAllowed ? questions[index]?.allowed : questions[index]?.refused;
+      await this.perform(run, next ?? []);
+    }
+  }
+
+  /** Writes the question, and waits until it is allowed or refused. */
+  private askPerson(run: Run, { title, content, choices }: Question): Promise<boolean> {
+    const [allow, refuse] = choices ?? ['Allow', 'Decline'];
+    const permissionId = randomUUID();
+    const question = {
+      permissionId,
+      messageId: randomUUID(),
+      ts: this.nextTime(),
+      title,
+      content,
+      options: [
+        { id: 'allow_once', name: allow, kind: 'allow_once' },
+        { id: 'reject_once', name: refuse, kind: 'reject_once' },
+      ],
+    };
+    this.asked.push(question);
+    this.writeQuestion(question);
+    this.host.report(permissionId);
     return new Promise((resolve, reject) => {
-      this.permissions.set(permission.id, resolve);
+      this.open.set(permissionId, resolve);
       const { signal } = run.stop;
       signal.addEventListener('abort', () => {
-        this.permissions.delete(permission.id);
+        this.open.delete(permissionId);
         reject(signal.reason);
       });
     });
+  }
+
+  private writeQuestion(question: AskedQuestion): void {
+    const { permissionId: id, messageId, ts, title, content, options } = question;
+    const permission = { id, options };
+    const payload = { v: 1, type: 'approval_pending', title, content, source: 'agent', permission };
+    this.writeAgentMessage(messageId, JSON.stringify(payload), ts);
   }
 
   private async beats(run: Run, count: number): Promise<void> {
@@ -314,14 +381,14 @@ export class Agent {
     await pause(count * this.host.beat, undefined, { signal });
   }
 
+  /** Reports a phase once. However long the phase lasts, nothing more is heard of the run. */
   private enter(run: Run, phase: RunPhase): void {
-    run.phase = phase;
     this.host.activityChanged({
       runId: run.id,
       runPhase: phase,
       toolCallCount: run.toolCalls,
       canStop: true,
-      updatedAt: new Date().toISOString(),
+      updatedAt: new Date(this.host.now()).toISOString(),
     });
   }
 
@@ -350,7 +417,7 @@ export class Agent {
 
   /** Conversations are sorted by time, so no two messages have the same millisecond. */
   private nextTime(): number {
-    this.lastTime = Math.max(Date.now(), this.lastTime + 1);
+    this.lastTime = Math.max(this.host.now(), this.lastTime + 1);
     return this.lastTime;
   }
 
@@ -360,5 +427,5 @@ export class Agent {
 }
 
 function newRun(): Run {
-  return { id: randomUUID(), stop: new AbortController(), phase: 'thinking', toolCalls: 0 };
+  return { id: randomUUID(), stop: new AbortController(), isLost: false, toolCalls: 0 };
 }

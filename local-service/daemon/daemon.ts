@@ -79,6 +79,8 @@ export class Daemon {
   readonly directTransfers: DirectTransfers;
   /** Whether the component that turns markdown into a PDF is installed. */
   canExportPdf = false;
+  /** How far the machine's clock is ahead of the service's, in milliseconds. */
+  clockAhead = 0;
   readonly streams = new BodyStreams();
   /**
    * The answers that a test has scripted for the next messages. When none is left, agents answer as in the
@@ -88,6 +90,8 @@ export class Daemon {
   private readonly openSessions = new Map<string, OpenSession>();
   /** Sessions that have changed while the machine was offline, each with the `attention` to report. */
   private readonly unreported = new Map<string, string | undefined>();
+  /** What agents have begun or finished while the machine was offline. */
+  private readonly unreportedActivities = new Map<string, SessionActivity | null>();
   private readonly closing = new AbortController();
 
   constructor(
@@ -113,7 +117,7 @@ export class Daemon {
   /** Adds messages to a session as if they were old: without events. */
   seed(sessionId: string, messages: SeedMessage[]): void {
     const { conversation } = this.openSession(sessionId);
-    const start = Date.now() - messages.length * 1000;
+    const start = this.now() - messages.length * 1000;
     for (const [index, message] of messages.entries()) {
       const { role, payload, id = randomUUID(), ts = start + index * 1000, detail } = message;
       const deliveryState = message.deliveryState ?? (role === 'user' ? 'completed' : undefined);
@@ -134,6 +138,7 @@ export class Daemon {
     const conversation = new Conversation(sessionId);
     const agent = new Agent({
       conversation,
+      now: () => this.now(),
       beat: this.beat,
       closed: this.closing.signal,
       respond: async (text) => this.scripts.shift() ?? (await this.demoReply(sessionId, text)),
@@ -141,7 +146,7 @@ export class Daemon {
         this.files.write(join(this.service.session(sessionId)?.workDir ?? '~', path), content),
       committed: (change) => this.committed(sessionId, change),
       report: (attention) => this.report(sessionId, attention),
-      activityChanged: (activity) => this.service.setActivity(sessionId, activity),
+      activityChanged: (activity) => this.reportActivity(sessionId, activity),
       queueChanged: () => this.service.queueChanged(sessionId, this.queueOf(sessionId)),
     });
     const opened = { conversation, agent };
@@ -169,9 +174,18 @@ export class Daemon {
     this.streams.closeAll();
   }
 
+  /** Ends all runs as a restart of the computer would, without a report to the service. */
+  loseRuns(): void {
+    for (const { agent } of this.openSessions.values()) agent.loseRun();
+    this.unreportedActivities.clear();
+  }
+
   /** Called when the machine is back on the network. Reports what has happened in the meantime. */
   reconnected(): void {
     for (const [sessionId, attention] of this.unreported) this.report(sessionId, attention);
+    for (const [sessionId, activity] of this.unreportedActivities) {
+      this.reportActivity(sessionId, activity);
+    }
   }
 
   /** Sends revisions to the open streams. `overrides` replace fields of the event. */
@@ -215,7 +229,7 @@ export class Daemon {
       ...summary,
       status: agent.status,
       localReady: true,
-      lastBodyCommittedAt: new Date().toISOString(),
+      lastBodyCommittedAt: new Date(this.now()).toISOString(),
       lastActivityAt: summary.lastVisibleEventAt ?? session.lastActivityAt,
       ...(!session.title && { title: summary.lastMessagePreview?.slice(0, 40) ?? '' }),
       ...(attention && {
@@ -243,6 +257,19 @@ export class Daemon {
       visiblePending: pending,
       controllablePending: pending,
     };
+  }
+
+  private now(): number {
+    return Date.now() + this.clockAhead;
+  }
+
+  private reportActivity(sessionId: string, activity: SessionActivity | null): void {
+    if (!this.service.online()) {
+      this.unreportedActivities.set(sessionId, activity);
+      return;
+    }
+    this.unreportedActivities.delete(sessionId);
+    this.service.setActivity(sessionId, activity);
   }
 
   private belongsTo(sessionId: string, caller: Caller): boolean {
