@@ -283,12 +283,13 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   }
 
   /**
-   * Shows what the agent is doing now, and all messages up to then. Asks again after growing pauses until both are
+   * Shows what the agent is doing now, and all messages up to then. Tries again after growing pauses until both are
    * known, or until the returned function is called.
    */
   function fetchNewest(onShown: () => void): () => void {
     return askUntilAnswered(
       async () => {
+        if (!isInFront()) throw new Error('The chat is not in front');
         // The stored messages are shown first.
         await running;
         // A question may have been answered while this device was not connected.
@@ -303,13 +304,15 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     );
   }
 
+  const connectionKeys = () => {
+    const { session, isReachable, connectedAt } = chat.getState();
+    const { completeOver } = store.getState();
+    return [isInFront(), !!session && isReachable, connectedAt, completeOver] as const;
+  };
+
   /** After each new connection, messages may be missing that were written before. */
-  function completeMessages([isShown, isReachable, connectedAt, completeOver]: readonly [
-    boolean,
-    boolean,
-    number | null,
-    number | null,
-  ]) {
+  function completeMessages(keys: ReturnType<typeof connectionKeys>) {
+    const [isShown, isReachable, connectedAt, completeOver] = keys;
     // While a phone sleeps, hours may pass.
     if (!isShown && connectedAt === null) store.setState({ completeOver: null });
     if (!isShown || !isReachable || connectedAt === completeOver) return;
@@ -411,11 +414,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         followSession(),
         whenever(
           [store, useChatStore, chat, { subscribe: subscribeAppActivity }],
-          () => {
-            const { session, isReachable, connectedAt } = chat.getState();
-            const { completeOver } = store.getState();
-            return [isInFront(), !!session && isReachable, connectedAt, completeOver];
-          },
+          connectionKeys,
           completeMessages,
         ),
         whenever([useChatStore], () => [conversation().sessionId], openIfFree),

@@ -103,11 +103,11 @@ export function createPermissionAnswer(
     return chat.getState().readOnly ? undefined : found;
   }
 
-  /** The questions that are over although this device's answer has failed. Perhaps another device has answered. */
-  function answersInDoubt(): string[] {
+  /** A question that is over although this device's answer has failed. Perhaps another device has answered. */
+  function answerInDoubt(): string | undefined {
     const { answers, asked } = store.getState();
     const open = isWaiting() && asked?.find((id) => !isAnswered(id));
-    return Object.keys(answers).filter((id) => answers[id]?.failure && id !== open);
+    return Object.keys(answers).find((id) => answers[id]?.failure && id !== open);
   }
 
   function endQuestion(id: string): void {
@@ -162,7 +162,7 @@ export function createPermissionAnswer(
         ),
         whenever(
           [store, transcript],
-          () => [answersInDoubt()[0]],
+          () => [answerInDoubt()],
           ([id]) => {
             if (!id) return;
             setAnswer(id);
