@@ -19,10 +19,10 @@ import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
 
 /**
- * The greatest height of a command at the normal text size. A long one would push the buttons off the
- * screen.
+ * The greatest height of title and command together, at the normal text size. Long ones would push the
+ * buttons off the screen.
  */
-const TALLEST_COMMAND = 150;
+const TALLEST_QUESTION = 176;
 
 /** Asks for a permission that the agent needs, with the choices that the agent gives. */
 export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
@@ -50,14 +50,16 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
       contentContainerStyle={[styles.parts, desktop && styles.card]}
       testID="acp-permission-notice"
     >
-      <CommandText step="compactAction">{title}</CommandText>
-      {approval.content ? (
-        <HintedScroll style={{ maxHeight: TALLEST_COMMAND * fontScale }}>
-          <CommandText step="secondary" tone="secondary">
-            {approval.content}
-          </CommandText>
-        </HintedScroll>
-      ) : null}
+      <HintedScroll style={{ maxHeight: TALLEST_QUESTION * fontScale }}>
+        <View style={styles.question}>
+          <CommandText step="compactAction">{title}</CommandText>
+          {approval.content ? (
+            <CommandText step="secondary" tone="secondary">
+              {approval.content}
+            </CommandText>
+          ) : null}
+        </View>
+      </HintedScroll>
       <Options chat={chat} question={question} answeringOptionId={answer?.optionId} />
       <ErrorLine text={answer?.failure && reason ? t(reason) : ''} />
     </ScrollView>
@@ -125,6 +127,7 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.surface,
   },
   parts: { gap: 6, paddingHorizontal: 16, paddingVertical: 12 },
+  question: { gap: 6 },
   options: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
   option: {
     minHeight: 44,
