@@ -138,7 +138,7 @@ test('the links of a reply open lines of code and pictures, and going back shows
   expect(await at(page, 'chat-input').inputValue()).toBe('at once');
 });
 
-test("links open rooms and the workers on the session's own machine, but no worker on another machine", async () => {
+test("links open rooms and the workers on the session's own machine, but no worker on another machine, and none after the person has opened another screen", async () => {
   const reply = [
     '[Elsewhere](vantorel://session/sess_worker_far)',
     '[Here](vantorel://session/sess_worker_near)',
@@ -156,16 +156,28 @@ test("links open rooms and the workers on the session's own machine, but no work
   await page.getByText('Could not open this Agent conversation').waitFor();
   expect(page.url()).toMatch(/sess_files$/);
 
-  await transcript.getByText('Here', { exact: true }).click();
+  const near = transcript.getByText('Here', { exact: true });
+  // The service answers only when the person has already opened a room.
+  const lookup = '**/sessions/index/sess_worker_near';
+  await page.route(
+    lookup,
+    (call) => page.waitForURL(/room-workspace/).then(() => call.continue()),
+    { times: 1 },
+  );
+  const answered = page.waitForResponse(lookup);
+  await near.click();
+  await transcript.getByText('The room').click();
+  await answered;
+  await page.waitForTimeout(500);
+  expect(page.url()).toMatch(/room-workspace\?roomId=room_1$/);
+  await page.goBack();
+
+  await near.click();
   await page.waitForURL(/sess_worker_near$/);
   await transcript.getByText('Check the links.').waitFor();
   await pressFileBrowser(page);
   await page.getByText('(Empty directory)').waitFor();
   expect(await page.getByTestId('file-browser-panel').count()).toBe(1);
-
-  await page.goBack();
-  await transcript.getByText('The room').click();
-  await page.waitForURL(/room-workspace\?roomId=room_1$/);
 });
 
 test('an install link writes its prompt into the composer, and sends nothing', async () => {
