@@ -83,7 +83,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     /** Whether a catch-up is running, or has ended and its messages are not shown yet. */
     isCatchingUp: false,
     /** The connection over which the machine has last sent all messages that were missing. */
-    completeOver: null as number | null,
+    completeOver: null as string | null,
     /** Whether the agent's run has ended, and the last words of its reply are still being fetched. */
     isFinishing: false,
   }));
@@ -305,18 +305,18 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   }
 
   const connectionKeys = () => {
-    const { session, isReachable, connectedAt } = chat.getState();
+    const { session, isReachable, connection } = chat.getState();
     const { completeOver } = store.getState();
-    return [isInFront(), !!session && isReachable, connectedAt, completeOver] as const;
+    return [isInFront(), !!session && isReachable, connection, completeOver] as const;
   };
 
-  /** After each new connection, messages may be missing that were written before. */
+  /** After each new connection, and when the machine comes back, messages may be missing that were written before. */
   function completeMessages(keys: ReturnType<typeof connectionKeys>) {
-    const [isShown, isReachable, connectedAt, completeOver] = keys;
+    const [isShown, isReachable, connection, completeOver] = keys;
     // While a phone sleeps, hours may pass.
-    if (!isShown && connectedAt === null) store.setState({ completeOver: null });
-    if (!isShown || !isReachable || connectedAt === completeOver) return;
-    return fetchNewest(() => store.setState({ completeOver: connectedAt }));
+    if (!isShown && connection === null) store.setState({ completeOver: null });
+    if (!isShown || !isReachable || connection === completeOver) return;
+    return fetchNewest(() => store.setState({ completeOver: connection }));
   }
 
   async function finishRun(): Promise<void> {
@@ -390,7 +390,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
      */
     isUpToDate(): boolean {
       const { completeOver, isCatchingUp } = store.getState();
-      const connection = chat.getState().connectedAt ?? completeOver;
+      const connection = chat.getState().connection ?? completeOver;
       return !isCatchingUp && completeOver !== null && connection === completeOver;
     },
 

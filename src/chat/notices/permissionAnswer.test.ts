@@ -130,22 +130,29 @@ it('a press does not answer a question whose text has changed since', async () =
   expect(control.requests(RESPOND)).toEqual([]);
 });
 
-it('after a night, shows no question until a slow machine has sent the newest messages', async () => {
-  const { control, phone, chat, title, allowElsewhere } = await startQuestion(['Old?'], ['New?']);
-  phone.setActivity('background');
-  await phone.pass(10_000);
-  await allowElsewhere('Old?');
-  await phone.pass(8 * 3_600_000);
-  const titles = new Set<string | undefined>();
-  chat.permission.subscribe(() => titles.add(title()));
-  phone.disturb = ({ kind, name }) => (kind === 'sent' && name === PULL ? 6000 : 'pass');
-  control.next(PULL, { type: 'refuse', error: 'disk_busy' });
-  phone.setActivity('active');
-  await phone.pass(5000);
-  expect(chat.permission.getState()).toMatchObject({ isComing: true });
-  await phone.pass(20_000);
-  expect([...titles]).toEqual([undefined, 'New?']);
-});
+it.each(['the phone has slept', 'the machine was offline'])(
+  'after a night in which %s, shows no question until a slow machine has sent the newest messages',
+  async (cause) => {
+    const { control, phone, chat, title, allowElsewhere } = await startQuestion(['Old?'], ['New?']);
+    const setAway = (isAway: boolean) =>
+      cause === 'the phone has slept'
+        ? phone.setActivity(isAway ? 'background' : 'active')
+        : control.setMachineOnline(HOME.machineId, !isAway);
+    setAway(true);
+    await phone.pass(10_000);
+    await allowElsewhere('Old?');
+    await phone.pass(8 * 3_600_000);
+    const titles = new Set<string | undefined>();
+    chat.permission.subscribe(() => titles.add(title()));
+    phone.disturb = ({ kind, name }) => (kind === 'sent' && name === PULL ? 6000 : 'pass');
+    control.next(PULL, { type: 'refuse', error: 'disk_busy' });
+    setAway(false);
+    await phone.pass(5000);
+    expect(chat.permission.getState()).toMatchObject({ isComing: true });
+    await phone.pass(20_000);
+    expect([...titles]).toEqual([undefined, 'New?']);
+  },
+);
 
 it('does not show a question again that was answered elsewhere while the next one is on its way', async () => {
   const { control, phone, chat, until, title, allowElsewhere } = await startQuestion(
