@@ -29,8 +29,8 @@ export async function openPhone(
   await opening.arrange?.(service.control);
 
   const line: Line = { isCut: false };
-  const start = ({ url, notification }: PhoneStart) =>
-    startApp(platform, browser, disk, line, { url: url && addressOf(url), notification });
+  const start = ({ url, ...launch }: PhoneStart) =>
+    startApp(platform, browser, disk, line, { ...launch, url: url && addressOf(url) });
   let app = start(opening);
   /** The faults from before the app was last restarted. */
   const earlierFaults: string[] = [];

@@ -10,6 +10,8 @@ export interface PhoneStart {
   /** A route ("/chat/s1") or a whole URL. */
   url?: string;
   notification?: PushedNotification;
+  /** How far the phone's clock is ahead, in milliseconds. Negative if the clock is behind. */
+  clockAhead?: number;
 }
 
 export interface PhoneOpening extends PhoneStart {

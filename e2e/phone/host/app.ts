@@ -1,5 +1,6 @@
 import type { Browser } from 'playwright-core';
-import type { PhonePlatform, PushedNotification } from '../phone';
+import { putClockAhead } from '../../support/clock';
+import type { PhonePlatform, PhoneStart } from '../phone';
 import { bundleFor } from './bundle';
 import type { Disk } from './disk';
 import { createEngine } from './engine';
@@ -38,11 +39,6 @@ import { installWorklets } from './worklets';
 
 const START_MS = 50;
 
-export interface Launch {
-  url?: string;
-  notification?: PushedNotification;
-}
-
 export type App = ReturnType<typeof startApp>;
 
 /** Starts the app. The disk is passed in, because its files stay when the app ends. */
@@ -51,7 +47,7 @@ export function startApp(
   browser: Browser,
   disk: Disk,
   line: Line,
-  launch: Launch,
+  launch: PhoneStart,
 ) {
   const bundle = bundleFor(platform);
   const faults = createFaults(bundle);
@@ -60,6 +56,7 @@ export function startApp(
   const starting = platform === 'ios' ? 'inactive' : 'background';
   system.activity = starting;
   const engine = createEngine(faults);
+  engine.run(`(${putClockAhead})(${launch.clockAhead ?? 0})`);
   const stopCollecting = collectRejections(engine, faults);
 
   const layout = createLayout(
