@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
-import { obstacleText } from '@/chat/session/obstacle';
+import { reasonText } from '@/chat/session/obstacle';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { spokenStart } from '@/model/message/spokenText';
 import { visibleCommand } from '@/model/text/visibleText';
@@ -38,8 +38,10 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
   if (!question || !approval) return null;
 
   const answer = answers[question.id];
-  const unreached = obstacle && obstacleText(obstacle);
-  const reason = answer?.failure === 'unreached' ? unreached : 'acp_permission_response_failed';
+  const failed = 'acp_permission_response_failed';
+  // The reason for an unreached machine is shown only as long as it lasts.
+  const reason =
+    answer?.failure === 'unreached' ? obstacle && reasonText(obstacle, failed) : failed;
   return (
     <ScrollView
       key={question.id}

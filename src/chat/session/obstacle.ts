@@ -30,8 +30,12 @@ const TEXTS: Record<ChatObstacle, PlainMessageKey> = {
 
 export const obstacleText = (obstacle: ChatObstacle): PlainMessageKey => TEXTS[obstacle];
 
-/** The text for a failure: the obstacle's text if there is an obstacle, because this is the likely cause. */
-export const reasonText = (
+/** The text for a failed action: the obstacle if there is one, because this is the likely cause. */
+export function reasonText(
   obstacle: ChatObstacle | null,
   otherwise: PlainMessageKey,
-): PlainMessageKey => (obstacle ? TEXTS[obstacle] : otherwise);
+): PlainMessageKey {
+  // The usual text adds that the draft is saved. After "Allow" it would promise that the answer is sent later.
+  if (obstacle === 'network_offline') return 'network_offline';
+  return obstacle ? TEXTS[obstacle] : otherwise;
+}

@@ -16,8 +16,8 @@ interface Props {
 }
 
 /**
- * Says that newer messages are still being loaded, and whether a question of the agent is among them. The
- * line floats, so that no row moves.
+ * Says that newer messages are still being loaded, and whether a question of the agent is among them. If the machine
+ * is out of reach, the line says only that there is a question. The line floats, so that no row moves.
  */
 export function CatchingUpLine({ chat, aboveButton }: Props) {
   const styles = useStyles();
@@ -29,8 +29,8 @@ export function CatchingUpLine({ chat, aboveButton }: Props) {
   const hasMessages = useModelState(chat.transcript, ({ messages }) => messages.length > 0);
   const isAsked = useModelState(chat.permission, ({ isComing }) => isComing);
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
-  const isLoading = isCatchingUp || (isAsked && !obstacle);
-  if (useTrueFor(isLoading && hasMessages, SHOWN_AFTER_MS) === 0) return null;
+  const question = obstacle ? 'approval_pending_title' : 'chat_catching_up_to_approval';
+  if (useTrueFor((isCatchingUp || isAsked) && hasMessages, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View style={[styles.layer, aboveButton && styles.raised]}>
       <Text
@@ -41,7 +41,7 @@ export function CatchingUpLine({ chat, aboveButton }: Props) {
         style={[styles.line, aboveButton && styles.framed]}
         testID="chat-catching-up"
       >
-        {t(isAsked ? 'chat_catching_up_to_approval' : 'chat_catching_up')}
+        {t(isAsked ? question : 'chat_catching_up')}
       </Text>
     </View>
   );

@@ -55,7 +55,7 @@ describe('an agent message', () => {
     expect(call).toMatchObject({ args: TOO_DEEP, result: 'done' });
   });
 
-  it('shows the choices of a permission request only if all of them can be read', () => {
+  it('shows the choices of a permission request only if there are any and all of them can be read', () => {
     const option = { id: 'o1', name: 'Allow', kind: 'allow_once' };
     const request = { v: 1, type: 'approval_pending', content: 'Run it?', title: 7 };
     const message = fromAgent({ ...request, permission: { id: 'p1', options: [option] } });
@@ -63,8 +63,10 @@ describe('an agent message', () => {
       content: 'Run it?',
       approval: { title: '需要用户确认', permission: { id: 'p1', options: [option] } },
     });
-    const broken = fromAgent({ ...request, permission: { id: 'p1', options: [null] } });
-    expect(broken.approval?.permission).toBeUndefined();
+    for (const options of [[null], [option, null], []]) {
+      const unanswerable = fromAgent({ ...request, permission: { id: 'p1', options } });
+      expect(unanswerable.approval?.permission).toBeUndefined();
+    }
   });
 
   it('has the status "error" after a failure, unless `deliveryState` sets another status', () => {

@@ -230,6 +230,7 @@ function isPermission(value: unknown): value is ApprovalPermission {
   return (
     typeof id === 'string' &&
     Array.isArray(options) &&
+    options.length > 0 &&
     options.every((option) =>
       [option?.id, option?.name, option?.kind].every((part) => typeof part === 'string'),
     )
