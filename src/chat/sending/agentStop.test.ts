@@ -82,10 +82,23 @@ describe('"Stop" during a run, with a message in the queue,', () => {
     },
   );
 
-  it('still reaches the machine if the phone is put away at once', async () => {
-    const { control, phone, chat, received, until } = await start();
+  it.each([
+    ['the phone is put away', ({ phone }: World) => phone.setActivity('background')],
+    [
+      'the person looks at a preview',
+      async ({ phone }: World, chat: OpenChat) => {
+        chat.cover();
+        await phone.idle();
+        chat.uncover();
+      },
+    ],
+  ])('still reaches the machine if %s at once', async (_, act) => {
+    const world = await start();
+    const { control, phone, chat, received, until } = world;
+    const release = phone.hold('sent', 'chat.queue.get');
     void chat.agentStop.handleAbort();
-    phone.setActivity('background');
+    await act(world, chat);
+    release();
     await until(() => received().length === 2);
     expect(control.requests(ABORT)).toHaveLength(1);
   });

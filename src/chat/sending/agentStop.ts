@@ -66,9 +66,10 @@ export function createAgentStop(
   function followScreen(): void {
     if (!current) return;
     const { runId, isDone } = current;
-    const isOver = chat.isShown()
-      ? runId !== undefined && runId !== useChatStore.getState().currentRunId
-      : isDone;
+    const { currentRunId, loading } = useChatStore.getState();
+    // A chat that has just come back to the front doesn't know its run until it has loaded.
+    if (loading) return;
+    const isOver = chat.isShown() ? runId !== undefined && runId !== currentRunId : isDone;
     if (isOver) finish(current);
   }
 
@@ -128,7 +129,10 @@ export function createAgentStop(
       end = endAll(
         whenever(
           [useChatStore],
-          () => [chat.isShown(), useChatStore.getState().currentRunId],
+          () => {
+            const { currentRunId, loading } = useChatStore.getState();
+            return [chat.isShown(), currentRunId, loading];
+          },
           followScreen,
         ),
         // Gives up if the connection or the machine is lost before the machine has answered the press.
