@@ -95,7 +95,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     // must show the replica's status again.
     onResent: history.reload,
   });
-  const queue = createChatQueue(session, sender, draft, () => view().focusInput());
+  const queue = createChatQueue(session, sender, draft, {
+    focusInput: () => view().focusInput(),
+    showError: (text) => view().showToast(ports.t(text), 'error'),
+  });
   const agentStop = createAgentStop(session, sender, ports, (text) => {
     if (history.getState().isPresented) view().showToast(ports.t(text), 'error');
     else ports.dialogs.tellElsewhere(session.getState().title, text);
@@ -103,7 +106,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
   const announcer = createReplyAnnouncer(session, transcript, history, ports);
-  const permission = createPermissionAnswer(session, transcript, ports.runtime, (text) =>
+  const permission = createPermissionAnswer(session, history, transcript, ports.runtime, (text) =>
     view().showToast(ports.t(text), 'error'),
   );
   const actions = createChatScreenActions({ session, sender, queue, draft, voice }, ports.t, view);

@@ -7,9 +7,11 @@ import {
 } from '@/model/session/sessionSync';
 import { toMs } from '@/model/text/time';
 import { uncached } from '@/platform/requests';
+import { createChange } from '@/service/change';
 import { ApiError } from '@/service/http/apiError';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { getServerUrl } from '@/service/http/serverAddress';
+import { changesThrough } from '@/service/http/serviceChanges';
 import { setDesktopAuthRecoveryStatus } from '@/service/sign-in/authRecovery';
 import { DESKTOP_RENDERER_AUTH_SENTINEL, useAuthStore } from '@/service/sign-in/authStore';
 import {
@@ -37,6 +39,12 @@ export interface ApiRequest {
  * with a failure. `path` begins with "/" and may contain a query.
  */
 export type ApiCall = <T = unknown>(path: string, request?: ApiRequest) => Promise<T>;
+
+/** Sends a request that only reads. Changes are sent by `changeAccount` and its like, which ask for a proof. */
+export type ReadCall = <T = unknown>(
+  path: string,
+  request?: Omit<ApiRequest, 'method' | 'body'> & { method?: never; body?: never },
+) => Promise<T>;
 
 interface RefreshAnswer {
   token: string;
@@ -243,7 +251,7 @@ export function apiBaseUrl(serverUrl: string): string {
 
 export const getApiBaseUrl = (): string => apiBaseUrl(getServerUrl());
 
-export const { api, authApi } = createApiClient({
+const serviceClient = createApiClient({
   getBaseUrl: getApiBaseUrl,
   getHeaders: () => ({
     'x-vantorel-sync-protocol-version': String(SESSION_SYNC_PROTOCOL_VERSION),
@@ -278,3 +286,12 @@ export const { api, authApi } = createApiClient({
     };
   },
 });
+
+/** While nobody needs to be signed in. */
+export const api: ApiCall = serviceClient.api;
+export const authApi: ApiCall = serviceClient.authApi;
+
+/** Changes something at the service as the signed-in user. See `createChange`. */
+export const changeAccount = createChange(changesThrough(serviceClient.authApi));
+/** Like `changeAccount`, without an access token. */
+export const changePublicly = createChange(changesThrough(serviceClient.api));
