@@ -246,8 +246,9 @@ test('with a native shell, all requests of a chat go through its bridge', async 
   await page.keyboard.press('Enter');
   await transcript(page).getByText('Hello').waitFor();
   await soon(() => hostCalls(page, 'session.markRead')).not.toEqual([]);
+  // With 0, the message does not wait for a connection, over which it could leave after a press on "Stop".
   expect(await hostCalls(page, 'machine.chat.enqueue')).toMatchObject([
-    ['machine.chat.enqueue', [HOME.machineId, { sessionId: 'hosted', text: 'Hello' }]],
+    ['machine.chat.enqueue', [HOME.machineId, { sessionId: 'hosted', text: 'Hello' }, 0]],
   ]);
   expect(await focused(page)).toBe('chat-input');
   expect(control.requests('relay.open')).toEqual([]);

@@ -6,7 +6,7 @@ import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceD
 import { type ActionsView, createChatScreenActions } from './actions/chatScreenActions';
 import { type ChatHistoryPorts, createChatHistory } from './history/chatHistory';
 import { createPermissionAnswer } from './notices/permissionAnswer';
-import { createAgentStop } from './sending/agentStop';
+import { type AgentStopPorts, createAgentStop } from './sending/agentStop';
 import { createChatQueue } from './sending/chatQueue';
 import { type ChatSenderPorts, createChatSender } from './sending/chatSender';
 import { contentsOfMessage } from './sending/composerContents';
@@ -25,6 +25,7 @@ import { uploadsOfChat } from './uploads/uploadsOfChat';
 export type ChatPorts = ChatSessionPorts &
   ChatHistoryPorts &
   ChatSenderPorts &
+  AgentStopPorts &
   SessionActionPorts &
   TranscriptPorts &
   AnnouncerPorts & {
@@ -98,7 +99,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     focusInput: () => view().focusInput(),
     showError: (text) => view().showToast(ports.t(text), 'error'),
   });
-  const agentStop = createAgentStop(session, (text) => view().showToast(ports.t(text), 'error'));
+  const agentStop = createAgentStop(session, sender, ports, (text) => {
+    if (history.getState().isPresented) view().showToast(ports.t(text), 'error');
+    else ports.dialogs.tellElsewhere(session.getState().title, text);
+  });
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
   const announcer = createReplyAnnouncer(session, transcript, history, ports);

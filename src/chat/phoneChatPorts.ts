@@ -2,6 +2,7 @@ import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
+import { whenNobodyTypes } from '@/ui/input/typing';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 import { accountChatPorts } from './accountChatPorts';
 import type { ChatPorts } from './chat';
@@ -25,5 +26,10 @@ export const phoneChatPorts: ChatPorts = {
     deletionOffline: () => alertDeletionOffline(t),
     deletionFailed: (error) => alertDeletionFailed(t, error, describeFailure(error)),
     failed: (title, error) => alert(t(title), describeFailure(error, t('error_unknown'))),
+    async tellElsewhere(chatTitle, text) {
+      // The next key would close the dialog.
+      await whenNobodyTypes();
+      alert(chatTitle, t(text));
+    },
   },
 };

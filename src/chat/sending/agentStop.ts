@@ -2,77 +2,151 @@ import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { reasonText } from '@/chat/session/obstacle';
 import type { PlainMessageKey } from '@/i18n/keys';
-import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
-import { useChatStore } from '@/model/stores/chatStore';
+import { PENDING_CHAT_RUN_ID, useChatStore } from '@/model/stores/chatStore';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
+import { AT_ONCE, stopRun } from '@/sync/outbound/stopRun';
+import { finishBeforeSleep } from '@/sync/relay/urgentWork';
+import type { ChatSender } from './chatSender';
 
-/** An answer that takes longer is ignored. By then the run on screen may belong to another message. */
-const ANSWER_WAIT_MS = 8000;
-const SPINNER_MS = 10_000;
+export interface AgentStopPorts {
+  runtime: Pick<
+    typeof accountRuntime,
+    'requestMachine' | 'readActivity' | 'getConnectivitySnapshot'
+  >;
+}
+
+interface Press {
+  /** The run that has to disappear from the screen. Unknown while the machine is asked about a message. */
+  runId?: string | null;
+  /** Whether everything is done that the press has asked for. */
+  isDone?: boolean;
+  timer?: ReturnType<typeof setTimeout>;
+}
+
+const LONGEST_WAIT_MS = 10_000;
 
 /**
- * The stop button. It spins until the run has ended. If the run can't be stopped, the person is told
- * why and can press the button again.
+ * The stop button. A press is meant for what the screen shows at that moment:
+ *
+ *   a run ── the agent still does this run ──▶ The run is stopped.
+ *         └─ the run has ended ──▶ Nothing is sent, and the screen shows what runs now.
+ *
+ *   a message on its way ── the agent has begun with it ──▶ Its run is stopped.
+ *                        └─ the agent has not begun ──▶ Its text returns to the composer.
+ *
+ * The button spins until the run has ended. After 10 s, or if the machine is out of reach, the person is told that
+ * the run can't be stopped. Then no request to stop it is sent any more, and the button can be pressed again.
  */
-export function createAgentStop(chat: ChatSession, showError: (text: PlainMessageKey) => void) {
+export function createAgentStop(
+  chat: ChatSession,
+  sender: Pick<ChatSender, 'recall'>,
+  { runtime }: AgentStopPorts,
+  showError: (text: PlainMessageKey) => void,
+) {
   const { sessionId } = chat;
   const store = createStore(() => ({ isStopping: false }));
-  const presses = currentOnly();
-  let spinner: ReturnType<typeof setTimeout> | undefined;
+  /** The press that is being handled. */
+  let current: Press | undefined;
   let end = () => {};
 
-  function stopSpinning(): void {
-    clearTimeout(spinner);
-    if (store.getState().isStopping) store.setState({ isStopping: false });
+  function finish(press: Press, hasFailed = false): void {
+    if (press !== current) return;
+    clearTimeout(press.timer);
+    current = undefined;
+    store.setState({ isStopping: false });
+    if (hasFailed && chat.isSignedIn())
+      showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
   }
 
-  function giveUp(): void {
-    if (!store.getState().isStopping) return;
-    stopSpinning();
-    showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
+  /** Stops the spinner when the run is gone. Nobody sees the spinner if another chat is in front. */
+  function followScreen(): void {
+    if (!current) return;
+    const { runId, isDone } = current;
+    const { currentRunId, loading } = useChatStore.getState();
+    // A chat that has just come back to the front doesn't know its run until it has loaded.
+    if (loading) return;
+    const isOver = chat.isShown() ? runId !== undefined && runId !== currentRunId : isDone;
+    if (isOver) finish(current);
+  }
+
+  /** Makes the machine stop what it does in this session right now. */
+  async function abort(): Promise<void> {
+    const { machineId, agentType, workDir, session } = chat.getState();
+    const identity = chat.identity();
+    if (!machineId || !identity) throw new Error('Not connected');
+    const agentSessionId = session?.agentSessionId ?? null;
+    const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
+    await requestChatAbort(
+      (frame) => runtime.requestMachine(machineId, 'chat.abort', { ...frame.params }, AT_ONCE),
+      params,
+    );
+  }
+
+  async function stopRunOnScreen(press: Press, runId: string): Promise<void> {
+    press.runId = runId;
+    const { session, daemonInstallationId, obstacle } = chat.getState();
+    if (!session || !daemonInstallationId || obstacle) throw new Error('Not connected');
+    const run = { runId, session, daemonInstallationId };
+    const wasRunning = await stopRun(run, runtime, abort, () => press === current);
+    if (!wasRunning) finish(press);
+  }
+
+  async function stopMessage(press: Press, messageId: string): Promise<void> {
+    const hasBegun = await sender.recall(messageId);
+    if (hasBegun && press === current) await abort();
+    mutateActiveChatSession(sessionId, (conversation) => conversation.clearPendingRun());
+    if (hasBegun) press.runId = useChatStore.getState().currentRunId;
+    else finish(press);
   }
 
   return {
     ...readable(store),
 
     async handleAbort(): Promise<void> {
-      if (store.getState().isStopping) return;
+      const { currentRunId, pendingMessageId } = useChatStore.getState();
+      if (current || !currentRunId || !chat.isShown()) return;
+      const press: Press = {};
+      current = press;
       store.setState({ isStopping: true });
-      const identity = chat.identity();
-      if (!identity || chat.getState().obstacle) return giveUp();
-      const isCurrent = presses.begin();
-      spinner = setTimeout(giveUp, SPINNER_MS);
-      const { agentType, workDir, session } = chat.getState();
-      const agentSessionId = session?.agentSessionId ?? null;
-      const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
-      const askedAt = performance.now();
+      press.timer = setTimeout(() => finish(press, true), LONGEST_WAIT_MS);
+      const isOnItsWay = currentRunId === PENDING_CHAT_RUN_ID && pendingMessageId;
       try {
-        await requestChatAbort(chat.send, params);
+        await finishBeforeSleep(
+          isOnItsWay ? stopMessage(press, pendingMessageId) : stopRunOnScreen(press, currentRunId),
+        );
+        press.isDone = true;
+        followScreen();
       } catch {
-        if (isCurrent()) giveUp();
-        return;
+        finish(press, true);
       }
-      if (performance.now() - askedAt > ANSWER_WAIT_MS) return;
-      mutateActiveChatSession(sessionId, (conversation) => conversation.clearPendingRun());
     },
 
     start(): void {
       end = endAll(
-        stopSpinning,
         whenever(
           [useChatStore],
-          // `runId` is watched too: `isTyping` stays true when the agent goes straight on to the next
-          // message.
-          () => [useChatStore.getState().isTyping, chat.getState().session?.activity?.runId],
-          stopSpinning,
+          () => {
+            const { currentRunId, loading } = useChatStore.getState();
+            return [chat.isShown(), currentRunId, loading];
+          },
+          followScreen,
         ),
         // Gives up if the connection or the machine is lost before the machine has answered the press.
-        whenever([chat], () => [chat.getState().obstacle], giveUp),
+        whenever(
+          [chat],
+          () => [chat.getState().obstacle],
+          ([obstacle]) => obstacle && current && finish(current, !current.isDone),
+        ),
       );
     },
-    stop: () => end(),
+    /** A press that is being handled is still finished. */
+    stop(): void {
+      end();
+      if (current?.isDone) finish(current);
+    },
   };
 }

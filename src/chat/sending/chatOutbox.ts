@@ -16,6 +16,7 @@ import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { ChatSendRejectedError } from '@/sync/outbound/chatSendErrors';
 import {
+  type DurableMessageStatus,
   MessageStatusRefusedError,
   requestDurableMessageStatus,
 } from '@/sync/outbound/durableSend';
@@ -141,15 +142,25 @@ export function createChatOutbox(
     const message = find(id);
     // The message stays sent if the conversation has shown meanwhile that the machine has it.
     if (!message || !isOwed(message)) return;
-    if (message.withdrawn) return advance(message, { type: 'withdrawn' });
+    if (message.withdrawn) return drop(message);
     await giveBackFrom(message);
     hooks.onRefused();
+  }
+
+  /**
+   * Removes a message that was taken back, and that the machine doesn't have. If the person has stopped it on
+   * its way, its text returns to the composer.
+   */
+  async function drop({ id }: Addressed): Promise<void> {
+    const message = find(id);
+    if (message?.stopped) await giveBackFrom(message);
+    advance({ id }, { type: 'withdrawn' });
   }
 
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
-    mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun());
+    mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun(message.id));
     const outcome = await deliverMessage(chat, {
       message,
       isFirst,
@@ -164,6 +175,7 @@ export function createChatOutbox(
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
     if (outcome.type === 'refused') await refuse(message);
+    else if (outcome.type === 'unreached' && isWithdrawn) await drop(message);
     else advance(message, outcome);
 
     const state = outcome.type === 'acknowledged' && outcome.ack.deliveryState;
@@ -179,19 +191,21 @@ export function createChatOutbox(
   }
 
   /**
-   * Makes the machine drop a message that was deleted here. `hasTurn`: whether it is this message's turn
-   * to be sent, so that no other request for the message is under way.
+   * Makes the machine drop a message that was taken back here. Returns the message's status if the machine has
+   * not dropped it. `hasTurn`: whether it is this message's turn to be sent, so that no other request for the
+   * message is under way.
    */
   async function takeBack(
-    { id, queueMessageId = id }: OutgoingMessage,
+    { id, queueMessageId = id }: Addressed & Pick<OutgoingMessage, 'queueMessageId'>,
     hasTurn = false,
-  ): Promise<void> {
+  ): Promise<DurableMessageStatus | null> {
     const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
     const asked = find(id);
-    if (!status) advance({ id }, { type: 'withdrawn' });
     // While a send is under way, "not found" may only mean that the message has not arrived yet.
-    else if (asked && (status.state !== 'not_found' || hasTurn || !attemptsUnderWay.has(id)))
-      advance({ id }, { type: 'statusAnswered', asked, status });
+    const isUnsure = status?.state === 'not_found' && !hasTurn && attemptsUnderWay.has(id);
+    if (!status || (status.state === 'not_found' && !isUnsure)) await drop({ id });
+    else if (asked && !isUnsure) advance({ id }, { type: 'statusAnswered', asked, status });
+    return status;
   }
 
   async function isUnknownToMachine(asked: OutgoingMessage): Promise<boolean> {
@@ -208,7 +222,7 @@ export function createChatOutbox(
 
   async function settle(message: OutgoingMessage): Promise<void> {
     const isFirst = !message.mayHaveArrived;
-    if (message.withdrawn) return takeBack(message, true);
+    if (message.withdrawn) return void (await takeBack(message, true));
     if (Date.now() - message.ts > LONGEST_WAIT_MS) {
       if (isFirst || (await isUnknownToMachine(message))) await giveBack([message]);
       return;
@@ -288,6 +302,25 @@ export function createChatOutbox(
       filesUnderWay.get(id)?.cancel();
       const message = find(id);
       if (message && canReach()) await takeBack(message).catch(() => {});
+    },
+
+    /**
+     * Takes back a message on its way, because the person has pressed "Stop". From now on the app doesn't send it
+     * any more. Resolves when it is known where the message is, and returns whether the agent works on it. If the
+     * machine doesn't have the message, or has not begun with it, the text is back in the composer.
+     */
+    async recall(id: string): Promise<boolean> {
+      const message = find(id);
+      advance({ id }, { type: 'stopped' });
+      if (message && !message.mayHaveArrived) {
+        await drop({ id });
+        return false;
+      }
+      if (chat.getState().obstacle) throw new Error('Not connected');
+      let status = await takeBack(find(id) ?? { id });
+      if (status?.state === 'not_found')
+        status = await inTurn(() => takeBack(find(id) ?? { id }, true));
+      return status?.state === 'committed' || status?.state === 'executing';
     },
 
     /** Runs a request that must not overlap a send. `isSending` is true meanwhile. */

@@ -4,7 +4,10 @@ import * as read from '@/model/read/fields';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
-import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
+import {
+  getChatOutboundMessages,
+  subscribeChatOutboundMessages,
+} from '@/storage/documents/chatOutbound';
 import { shouldRestoreComposerAfterSendError } from '@/sync/outbound/chatSendErrors';
 import {
   recoverOrRetryDurableSend,
@@ -35,7 +38,10 @@ export type Outcome = Extract<
   { type: 'acknowledged' | 'unanswered' | 'unreached' | 'refused' }
 >;
 
-/** How long the answer may take once the conversation shows the machine's copy of the message. */
+/**
+ * How long the answer may take once the conversation shows the machine's copy of the message, or the person has
+ * taken the message back.
+ */
 const ANSWER_LAG_MS = 1000;
 
 /**
@@ -52,6 +58,10 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
    * after a start it relies on the stored state.
    */
   let wasTurnedAway = false;
+  const isWanted = () =>
+    getChatOutboundMessages(accountId, sessionId).some(
+      ({ id, withdrawn }) => id === message.id && !withdrawn,
+    );
   try {
     await attempt.whenStored();
     await attempt.ensureSession(sessionId);
@@ -64,16 +74,12 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const send: SendToMachine = async (frame) => {
       // `deliver` may also ask the machine whether it has the message.
       if (frame !== request) return chat.send(frame);
-      const isHeld = getChatOutboundMessages(accountId, sessionId).some(
-        ({ id, withdrawn }) => id === message.id && !withdrawn,
-      );
-      if (!isHeld) throw new Error('The message was taken back');
+      if (!isWanted()) throw new Error('The message was taken back');
       enqueues += 1;
       const isFirstRequest = enqueues === 1 && !attempt.asksFirst;
       wasTurnedAway = false;
-      const answer = await (isFirstRequest
-        ? sendUntilOverheard(chat, frame, message.content)
-        : chat.send(frame));
+      const answer = await sendUntilOverheard(chat, frame, message.content, isWanted);
+      if (!answer && !isFirstRequest) throw new Error('The answer timed out');
       wasTurnedAway = answer?.error === 'machine_offline';
       return answer;
     };
@@ -103,11 +109,19 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
 
 /**
  * Sends the request and waits for its answer. If the conversation shows the machine's copy of the
- * message first, and the answer doesn't follow soon, the answer counts as lost. The result is then
- * undefined, so that the message's status is requested now and not only after the time-out. If the
- * answer was only late, this costs one needless request.
+ * message first, or the person takes the message back, and the answer doesn't follow soon, the answer
+ * counts as lost. The result is then undefined, so that the message's status is requested now and not
+ * only after the time-out. If the answer was only late, this costs one needless request.
+ *
+ * Without a connection this fails at once. If the request waited for one, the message could leave after the
+ * person has taken it back. The question about the message's status, which follows, may wait.
  */
-function sendUntilOverheard(chat: ChatSession, frame: RelayRequestFrame, content: string) {
+function sendUntilOverheard(
+  chat: ChatSession,
+  frame: RelayRequestFrame,
+  content: string,
+  isWanted: () => boolean,
+) {
   const countCopies = () =>
     useChatStore
       .getState()
@@ -121,14 +135,16 @@ function sendUntilOverheard(chat: ChatSession, frame: RelayRequestFrame, content
   let stopListening = () => {};
   const overheard = new Promise<undefined>((giveUp) => {
     stopListening = whenever(
-      [useChatStore],
-      () => [countCopies() > before],
-      ([hasArrived]) => {
-        if (!hasArrived) return;
+      [useChatStore, { subscribe: subscribeChatOutboundMessages }],
+      () => [countCopies() > before || !isWanted()],
+      ([isDecided]) => {
+        if (!isDecided) return;
         const timer = setTimeout(giveUp, ANSWER_LAG_MS);
         return () => clearTimeout(timer);
       },
     );
   });
-  return Promise.race([chat.send(frame), overheard]).finally(stopListening);
+  return Promise.race([chat.send(frame, { connectTimeoutMs: 0 }), overheard]).finally(
+    stopListening,
+  );
 }

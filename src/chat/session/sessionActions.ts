@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
 import { saveLastLaunch } from '@/projects/launch/launchMemory';
@@ -16,6 +17,8 @@ export interface SessionActionPorts {
     deletionOffline(): void;
     deletionFailed(error: unknown): void;
     failed(title: 'model_switch_failed' | 'model_refresh_failed', error: unknown): void;
+    /** Reports something about a chat that the person has left. */
+    tellElsewhere(chatTitle: string, text: PlainMessageKey): void;
   };
   isDeviceOffline(): Promise<boolean>;
 }

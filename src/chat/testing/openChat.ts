@@ -36,6 +36,7 @@ export function openChat(
       deletionOffline: () => showAlert('delete_session_offline'),
       deletionFailed: () => showAlert('delete_session_failed'),
       failed: showAlert,
+      tellElsewhere: (title, key) => showAlert(`${title}: ${key}`),
     },
     uploads: {
       send: (machineId, { method, params }) =>

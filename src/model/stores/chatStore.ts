@@ -25,6 +25,8 @@ interface ChatState {
   /** Whether `runPhase` is not "idle". */
   isTyping: boolean;
   currentRunId: string | null;
+  /** While the run's id is `PENDING_CHAT_RUN_ID`: the message that the agent will begin with. */
+  pendingMessageId: string | null;
   queue: ChatQueueSnapshot | null;
   /** Whether there may be older messages. */
   hasMore: boolean;
@@ -54,7 +56,7 @@ interface ChatActions {
   setHasMore: (hasMore: boolean) => void;
   setLoading: (loading: boolean) => void;
   setSessionLoadFailed: (sessionLoadFailed: boolean) => void;
-  startPendingRun: () => void;
+  startPendingRun: (messageId: string) => void;
   clearPendingRun: () => void;
   restoreRunPhase: (activity: SessionActivity | null | undefined) => void;
   clear: () => void;
@@ -68,6 +70,7 @@ const INITIAL_STATE: ChatState = {
   runPhase: 'idle',
   isTyping: false,
   currentRunId: null,
+  pendingMessageId: null,
   queue: null,
   hasMore: true,
   loading: false,
@@ -157,13 +160,19 @@ export const useChatStore = create<ChatStore>()((set) => {
     setLoading: (loading) => set({ loading }),
     setSessionLoadFailed: (sessionLoadFailed) => set({ sessionLoadFailed }),
 
-    startPendingRun: () =>
+    startPendingRun: (messageId) =>
       set((state) => {
         const { runPhase, currentRunId, isTyping } = state;
-        if (isTyping && currentRunId && currentRunId !== PENDING_CHAT_RUN_ID) return state;
+        const isPending = currentRunId === PENDING_CHAT_RUN_ID;
+        if (isTyping && currentRunId && !isPending) return state;
         const run = currentRunId?.slice(0, 8) ?? '-';
         console.log(`[chatStore] startPendingRun: prev=${runPhase}/${run}`);
-        return { ...inPhase('thinking'), currentRunId: PENDING_CHAT_RUN_ID };
+        return {
+          ...inPhase('thinking'),
+          currentRunId: PENDING_CHAT_RUN_ID,
+          // The agent takes up the messages in order, so the first one stays.
+          pendingMessageId: isPending ? state.pendingMessageId : messageId,
+        };
       }),
 
     clearPendingRun: () =>

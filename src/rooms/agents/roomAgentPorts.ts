@@ -21,6 +21,7 @@ export interface RoomAgentPorts {
     | 'persistSession'
     | 'deleteSession'
     | 'requestMachine'
+    | 'readActivity'
     | 'reconnect'
     | 'getConnectivitySnapshot'
     | 'subscribeConnectivity'

@@ -47,11 +47,16 @@ export interface OutboundChatMessage {
   mayHaveArrived?: true;
   /** Whether the user has deleted the message, although the machine might have it already. */
   withdrawn?: true;
+  /**
+   * Only together with `withdrawn`: the user has not deleted the message, but stopped it on its way. So its text
+   * returns to the composer if the machine doesn't have it.
+   */
+  stopped?: true;
   /** Whether files of the message are still uploading. If the app is closed, these uploads are lost. */
   awaitsFiles?: true;
 }
 
-const FLAGS = ['mayHaveArrived', 'withdrawn', 'awaitsFiles'] as const;
+const FLAGS = ['mayHaveArrived', 'withdrawn', 'stopped', 'awaitsFiles'] as const;
 type Flags = Pick<OutboundChatMessage, (typeof FLAGS)[number]>;
 
 const flagsOf = (entry: Flags): Flags =>

@@ -29,7 +29,8 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *
  * If the user deletes a message that the machine may already have, the message is only marked as `withdrawn`.
  * It is removed when the machine has deleted it too, or never had it. If the agent is already working on it,
- * the mark is removed instead.
+ * the mark is removed instead. A message that the user has stopped on its way is marked in the same way, but its
+ * text returns to the composer when it is removed (`chat/sending/chatOutbox.ts`).
  *
  * Four parts of the app send events: sending, the panel of waiting messages (queue control), the reconciler
  * and the history. Events may arrive late, so the more reliable source counts: first the replica, then the
@@ -64,6 +65,8 @@ export type OutgoingMessageEvent =
   | { type: 'edited'; content: string; attachments?: ChatMessage['attachments'] }
   /** The user has deleted the message. */
   | { type: 'takenBack' }
+  /** The user has pressed "Stop" while the message was on its way. */
+  | { type: 'stopped' }
   /** The machine does not have the message, or has removed it. */
   | { type: 'withdrawn' }
   // Reconciler. `asked` is the message as it was when the machine was asked about it.
@@ -204,6 +207,9 @@ export function stepOutgoingMessage(
         ? { message: { ...cached, withdrawn: true }, effects: [] }
         : GONE;
 
+    case 'stopped':
+      return { message: { ...cached, withdrawn: true, stopped: true }, effects: [] };
+
     case 'withdrawn':
       return GONE;
 
@@ -257,7 +263,7 @@ function acknowledge(
   const acknowledged = { ...cached, clientMessageId, messageId, bodyRevision, queueMessageId };
   if (!cached.withdrawn || deliveryState === 'queued') return enter(deliveryState, acknowledged);
   if (deliveryState === 'cancelled') return GONE;
-  const { withdrawn: _, ...running } = acknowledged;
+  const { withdrawn: _, stopped: __, ...running } = acknowledged;
   return enter(deliveryState, running);
 }
 

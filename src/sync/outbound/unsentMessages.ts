@@ -8,7 +8,7 @@ import { isUnacknowledged } from './outgoingMessage';
 /** Messages that the user has sent, but that the machine has not confirmed yet. */
 export const unsentMessages = (accountId: string, sessionId: string): OutboundChatMessage[] =>
   getChatOutboundMessages(accountId, sessionId).filter(
-    (message) => isUnacknowledged(message) && !message.withdrawn,
+    (message) => isUnacknowledged(message) && (!message.withdrawn || message.stopped),
   );
 
 /** The text as the user has typed it. */

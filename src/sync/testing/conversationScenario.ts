@@ -1,4 +1,5 @@
 import { expect, vi } from 'vitest';
+import { PENDING_CHAT_RUN_ID } from '@/model/stores/chatStore';
 import type { Client } from '@/sync/testing/buildClient';
 import { choose, scenario } from '@/sync/testing/seededRun';
 import type { World } from '@/sync/testing/startWorld';
@@ -21,6 +22,15 @@ interface Memory {
   withdrawn: Set<string>;
   /** The words that were deleted before the agent could start with them. */
   cancelled: Set<string>;
+  /**
+   * The words that were sent, or waited to be sent, when the person pressed "Stop". A text that has returned to the
+   * composer is sent again at the end. If its first request was only very late, the agent gets the word twice.
+   */
+  stopped: Set<string>;
+  /** The presses on "Stop". Without a `runId`, a message was on its way. */
+  stops: { sessionId: string; runId?: string; at: number }[];
+  /** How often the phone has sent a stop after ten seconds, or for a run that had ended as far as it knew. */
+  wrongStops: number;
   /** The open chat, for each launch of the app. */
   open: WeakMap<Client, OpenChat>;
 }
@@ -81,6 +91,9 @@ export const conversationScenario = scenario<Memory>({
     saved: new Set(),
     withdrawn: new Set(),
     cancelled: new Set(),
+    stopped: new Set(),
+    stops: [],
+    wrongStops: 0,
     open: new WeakMap(),
   }),
 
@@ -132,6 +145,24 @@ export const conversationScenario = scenario<Memory>({
       void chat.queue.handleDeleteQueued(card.id);
     },
 
+    stop({ phone }, memory) {
+      const { app } = phone;
+      const chat = memory.open.get(app);
+      const { currentRunId } = app.useChatStore.getState();
+      if (!chat || !currentRunId || chat.agentStop.getState().isStopping) return;
+      const { sessionId } = chat.session;
+      const isRun = currentRunId !== PENDING_CHAT_RUN_ID;
+      memory.stops.push({
+        sessionId,
+        at: phone.clock.elapsed,
+        ...(isRun && { runId: currentRunId }),
+      });
+      if (!isRun)
+        for (const { content } of app.getChatOutboundMessages(HOME.userId, sessionId))
+          for (const word of wordsOf(content)) memory.stopped.add(word);
+      void chat.agentStop.handleAbort();
+    },
+
     /** Sometimes more messages than fit on a page. */
     agentWrites: there(({ control }, _, id, pick) => {
       for (let count = pick % 20 ? 1 : 210; count > 0; count -= 1) {
@@ -158,6 +189,19 @@ export const conversationScenario = scenario<Memory>({
     switchIds: ({ control }, _, pick) =>
       control.setMessageIds(HOME.machineId, pick % 2 ? 'machine' : 'client'),
   },
+
+  meddle({ phone }, memory, { kind, name }) {
+    const runOf = (sessionId: string) =>
+      phone.listed.find(({ id }) => id === sessionId)?.activity?.runId;
+    const isRight = memory.stops.some(
+      ({ sessionId, runId, at }) =>
+        phone.clock.elapsed - at <= 10_000 && (!runId || runId === runOf(sessionId)),
+    );
+    if (kind === 'sent' && name === 'chat.abort' && !isRight) memory.wrongStops += 1;
+    return undefined;
+  },
+
+  always: (_, { wrongStops }) => expect(wrongStops).toBe(0),
 
   /** The person opens each chat, and sends what is unconfirmed or has come back to the composer. */
   async settle(world, memory) {
@@ -193,7 +237,7 @@ export const conversationScenario = scenario<Memory>({
     await phone.pass(1000);
   },
 
-  async atRest(world, { typed, saved, withdrawn, cancelled }) {
+  async atRest(world, { typed, saved, withdrawn, cancelled, stopped }) {
     const { phone, control } = world;
     const { app } = phone;
     const store = app.personalSessionBodyStore;
@@ -203,7 +247,8 @@ export const conversationScenario = scenario<Memory>({
       const times = control.received(sessionId).filter(({ text }) => wordsOf(text).includes(word));
       // A word that was not saved, or that was deleted from a queue, may have reached the agent or not.
       const isSure = saved.has(word) && !withdrawn.has(word);
-      const expected = cancelled.has(word) ? [0] : isSure ? [1] : [0, 1];
+      const once = cancelled.has(word) ? [0] : isSure ? [1] : [0, 1];
+      const expected = stopped.has(word) ? [...once, 1, 2] : once;
       expect(expected, `times that the agent took up ${word}`).toContain(times.length);
     }
 

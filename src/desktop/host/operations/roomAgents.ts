@@ -69,11 +69,11 @@ async function restart(target: Target) {
   const ports = accountPorts();
   const { operationId, roomId, agentIdentityId, bindingId, sessionId } = target;
   const { session } = await read(ports, target);
+  await ensureMachinesLoaded();
   // A restart is refused while the old session is running. If an earlier attempt got no answer, the agent
   // may already have the new session, which is allowed to run.
-  if (session.id === sessionId && isAgentRunning(session))
+  if (session.id === sessionId && (await isAgentRunning(session, ports.runtime)))
     throw new Error('room_agent_session_running');
-  await ensureMachinesLoaded();
   if (!reachableDaemon(session)) throw new Error('room_agent_machine_offline');
   const tries = undoneRestarts.get(operationId) ?? 0;
   let failure = UNKNOWN_RESULT;

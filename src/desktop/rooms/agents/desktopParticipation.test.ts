@@ -2,7 +2,9 @@ import { expect, onTestFinished, test, vi } from 'vitest';
 import { started } from '@/agents/testing/agentFixtures';
 import { hostWorld, ROOM } from '@/desktop/rooms/testing/hostWorld';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { serveAccountBy } from '@/sync/account/accountRuntime';
 import { HOME } from '../../../../local-service/server';
 import { createDesktopParticipation } from './desktopParticipation';
 
@@ -67,6 +69,29 @@ test('the next action clears the error of a refused restart, and a failed stop c
   expect(commanded('room.agent.restart')).toHaveLength(1);
   await perform('restart');
   expect(actions.getState().error).toBeNull();
+});
+
+test('"Yes" stops only the run that the person was asked about', async () => {
+  const { actions, panel, control, phone } = await open();
+  const { session } = panel.getState().data ?? {};
+  serveAccountBy(phone.app.accountRuntime);
+  useMachinesStore.setState({ machines: phone.app.useMachinesStore.getState().machines });
+  const begin = async (runId: string) => {
+    const activity = { runId, runPhase: 'thinking', updatedAt: new Date().toISOString() } as const;
+    control.setActivity(session?.id ?? '', activity);
+    if (session) useSessionsStore.getState().upsertSession({ ...session, activity });
+    await phone.idle();
+  };
+  await begin('run');
+  const errors = [];
+  for (const next of ['next', 'next']) {
+    actions.ask('stop');
+    await begin(next);
+    await actions.confirm();
+    errors.push(actions.getState().error);
+  }
+  expect(errors).toEqual(['room_agent_no_active_task', null]);
+  expect(control.requests('chat.abort')).toHaveLength(1);
 });
 
 test('a mode that another device has set meanwhile is shown and not overwritten', async () => {

@@ -1,6 +1,9 @@
+import { i18n } from '@/i18n/setup';
 import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { endAll } from '@/model/screen/whenever';
+import { alert } from '@/platform/dialogs';
+import { stopFailure } from '@/rooms/agents/participation/actionTexts';
 import { stopAgentRun } from '@/rooms/agents/participation/agentRun';
 import type { ModeChangeScreen } from '@/rooms/agents/participation/modeChange';
 import { createParticipationPanel } from '@/rooms/agents/participation/participation';
@@ -40,21 +43,33 @@ const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => (
 export const createDesktopParticipation = (
   target: Target,
   screen: ModeChangeScreen & Pick<RoomAgentActionPorts, 'onRestarted' | 'onRemoved'>,
-) =>
-  createParticipationPanel(
+) => {
+  const snapshots = hostSnapshots(target);
+  return createParticipationPanel(
     {
       accountId: target.accountId,
-      snapshots: hostSnapshots(target),
+      runtime: accountRuntime,
+      snapshots,
       modes: { save: setDesktopRoomAgentMode, showsSavedMode: false },
       createActions: (panel) =>
         createRoomAgentActions(panel, {
           ...screen,
           restart: restartDesktopRoomAgent,
           remove: removeDesktopRoomAgent,
-          stop: (session) => stopAgentRun(session, accountRuntime),
+          async stop(session, runId) {
+            try {
+              await stopAgentRun(session, runId, accountRuntime);
+            } catch (error) {
+              // After the panel has closed, a dialog shows the failure: the agent may still be working.
+              if (!panel.isCurrent() && snapshots.isSignedIn())
+                alert(i18n.t('agent_task_stop_title'), i18n.t(stopFailure(error)));
+              throw error;
+            }
+          },
         }),
     },
     screen,
   );
+};
 
 export type DesktopParticipation = ReturnType<typeof createDesktopParticipation>;

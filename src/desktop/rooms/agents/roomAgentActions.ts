@@ -6,6 +6,7 @@ import type { Session } from '@/model/session/session';
 import { randomUUID } from '@/platform/crypto';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import type { ParticipationAction } from '@/rooms/agents/participation/actionTexts';
+import { shownRunId } from '@/rooms/agents/participation/agentRun';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
 import type {
   DesktopRoomAgentTarget,
@@ -31,7 +32,7 @@ export interface RoomAgentActionsState {
 export interface RoomAgentActionPorts {
   restart: typeof restartDesktopRoomAgent;
   remove: typeof removeDesktopRoomAgent;
-  stop(session: Session): Promise<void>;
+  stop(session: Session, runId: string | undefined): Promise<void>;
   onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
   onRemoved(): void;
@@ -76,6 +77,8 @@ export function createRoomAgentActions(
   const { getState, setState } = store;
   const runs = currentOnly(isCurrent);
   let target: DesktopRoomAgentTarget | null = null;
+  /** The run that the panel showed when the person was asked for the confirmation. */
+  let runId: string | undefined;
   let pending: PendingAction | null = null;
 
   function setBusy(busy: ParticipationAction | null): void {
@@ -121,7 +124,7 @@ export function createRoomAgentActions(
     if (data?.session.id !== sessionId || !isCurrent()) return;
     const isWanted = runs.begin();
     setBusy('stop');
-    const error = await ports.stop(data.session).then(() => null, errorMessage);
+    const error = await ports.stop(data.session, runId).then(() => null, errorMessage);
     if (!isWanted()) return;
     setState({ error });
     if (!error) await loader.refresh();
@@ -142,6 +145,7 @@ export function createRoomAgentActions(
         bindingId: binding.id,
         sessionId: session.id,
       };
+      runId = shownRunId(session);
       setState({ toConfirm: { action, agentName: agent.displayName } });
     },
 

@@ -1,5 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { PlainMessageKey } from '@/i18n/keys';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { ownValue } from '@/model/value/ownValue';
 
 export type ParticipationAction = 'stop' | 'restart' | 'remove';
 
@@ -47,3 +49,6 @@ export const AGENT_ACTION_FAILURES: Readonly<Record<string, PlainMessageKey>> = 
   agent_stop_failed: 'agent_task_stop_failed',
   room_agent_projection_pending: 'room_agent_projection_pending',
 };
+
+export const stopFailure = (error: unknown): PlainMessageKey =>
+  ownValue(AGENT_ACTION_FAILURES, errorMessage(error)) ?? 'agent_task_stop_failed';

@@ -1,11 +1,18 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
-import { getSessionLiveActivity, type Session } from '@/model/session/session';
+import {
+  getSessionLiveActivity,
+  type Session,
+  type SessionActivity,
+} from '@/model/session/session';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { AT_ONCE, stopRun } from '@/sync/outbound/stopRun';
+import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 
-const STOP_TIMEOUTS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
+const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
 
 /**
  * The store's copy of a loaded session, if there is one. Only this copy shows whether a run has begun or
@@ -15,26 +22,57 @@ export const liveSession = (loaded: Session, { sessions } = useSessionsStore.get
   sessions.find(({ id }) => id === loaded.id) ?? loaded;
 
 /** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
-export function reachableDaemon({ machineId }: Session) {
+export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
   const machine = machineById(machineId);
   return machine?.online ? machine.daemonInstallationId : null;
 }
 
-export function isAgentRunning(session: Session): boolean {
-  const chat = useChatStore.getState();
-  const runsInChat = chat.sessionId === session.id && chat.runPhase !== 'idle';
-  return runsInChat || !!getSessionLiveActivity(liveSession(session));
-}
+/** The run that the panel of this agent shows, if there is one. */
+export const shownRunId = (loaded: Session): string | undefined =>
+  getSessionLiveActivity(liveSession(loaded))?.runId;
 
-/** Rejects with "room_agent_machine_offline", "room_agent_no_active_task" or the machine's error. */
-export async function stopAgentRun(
-  loaded: Session,
+/**
+ * Asks the machine whether the agent works. A run counts as over if nothing is heard of it for minutes, unless the
+ * machine says that the agent is busy. `runtime` itself notes the answer. Never fails.
+ */
+export async function askWhetherBusy(
+  { id: sessionId, machineId }: Session,
   { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,
 ): Promise<void> {
+  const daemonId = reachableDaemon({ machineId });
+  if (!daemonId) return;
+  const params = { ...personalSyncIdentity(daemonId), sessionId };
+  await requestMachine(machineId, 'chat.queue.get', params, QUESTION_WAITS).catch(() => {});
+}
+
+export async function isAgentRunning(
+  session: Session,
+  runtime: Pick<AccountRuntime, 'requestMachine'>,
+): Promise<boolean> {
+  await askWhetherBusy(session, runtime);
+  const chat = useChatStore.getState();
+  const runsInChat = chat.sessionId === session.id && chat.runPhase !== 'idle';
+  return runsInChat || !!shownRunId(session);
+}
+
+/**
+ * Stops the run that the person was asked about. Rejects with "room_agent_machine_offline", with
+ * "room_agent_no_active_task" if this run has ended, or with the machine's error.
+ */
+export async function stopAgentRun(
+  loaded: Session,
+  runId: string | undefined,
+  runtime: Pick<AccountRuntime, 'requestMachine' | 'readActivity' | 'getConnectivitySnapshot'>,
+): Promise<void> {
   const session = liveSession(loaded);
-  const daemonId = reachableDaemon(session);
-  if (!daemonId) throw new Error('room_agent_machine_offline');
-  await stopRoomAgentTask(session, daemonId, (...request) =>
-    requestMachine(...request, STOP_TIMEOUTS),
-  );
+  const daemonInstallationId = reachableDaemon(session);
+  if (!daemonInstallationId) throw new Error('room_agent_machine_offline');
+  const stop = (activity: SessionActivity) =>
+    stopRoomAgentTask({ ...session, activity }, daemonInstallationId, (...request) =>
+      runtime.requestMachine(...request, AT_ONCE),
+    );
+  const wasRunning =
+    runId &&
+    (await finishBeforeSleep(stopRun({ runId, session, daemonInstallationId }, runtime, stop)));
+  if (!wasRunning) throw new Error('room_agent_no_active_task');
 }

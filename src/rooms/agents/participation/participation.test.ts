@@ -36,10 +36,13 @@ async function open({ follows = true } = {}) {
     data,
     sessionId,
     mode: () => shownMode(data(), panel.mode.getState()),
-    /** Starts a run that is only in the sessions store, not in the loaded data. */
-    beginRun() {
-      const activity = { runId: 'run', runPhase: 'thinking' } as const;
-      phone.app.useSessionsStore.setState({ sessions: [{ ...data().session, activity }] });
+    /** Starts a run after the panel has loaded its data. */
+    async beginRun(runId = 'run') {
+      // The lists show a session only when it has messages.
+      phone.app.useSessionsStore.getState().upsertSession(data().session);
+      const updatedAt = new Date().toISOString();
+      control.setActivity(sessionId, { runId, runPhase: 'tool_running', updatedAt });
+      await phone.idle();
     },
   };
 }
@@ -215,7 +218,7 @@ describe('a restart', () => {
 
   test('is refused while the agent works, even if its run began after loading', async () => {
     const { panel, screen, beginRun, sent } = await open();
-    beginRun();
+    await beginRun();
     await panel.actions.request('restart');
     expect(screen.alert.mock.calls).toEqual([['session_restart', 'session_restart_running']]);
     expect(sent('POST /agents/*')).toEqual([]);
@@ -248,7 +251,7 @@ test.each(['stop', 'restart'] as const)(
 test('only an agent that works can be stopped, and a refusal is shown', async () => {
   const { panel, control, screen, sent, beginRun, sessionId } = await open({ follows: false });
   await panel.actions.request('stop');
-  beginRun();
+  await beginRun();
   control.next('chat.abort', { type: 'refuse' });
   await panel.actions.request('stop');
   await panel.actions.request('stop');
@@ -257,6 +260,38 @@ test('only an agent that works can be stopped, and a refusal is shown', async ()
     'agent_task_stop_not_running',
     'agent_task_stop_failed',
   ]);
+});
+
+test('"Yes" stops only the run that the person was asked about', async () => {
+  const { panel, screen, sent, beginRun } = await open();
+  await beginRun();
+  screen.confirm.mockImplementation(async () => {
+    await beginRun('next');
+    return true;
+  });
+  await panel.actions.request('stop');
+  expect(screen.alert.mock.calls).toEqual([
+    ['agent_task_stop_title', 'agent_task_stop_not_running'],
+  ]);
+  expect(sent('chat.abort')).toEqual([]);
+});
+
+test('a run that was silent for long still counts when the panel opens, and before a restart', async () => {
+  const { panel, phone, control, screen, sessionId, beginRun } = await open();
+  const isLive = () =>
+    phone.listed.some((listed) => phone.app.getSessionLiveActivity(listed)?.runId === 'run');
+  await beginRun();
+  panel.stop();
+  const queue = { sessionId, busy: true, pending: [] };
+  control.next('chat.queue.get', { type: 'alter', answer: { queue } }, 2);
+  for (const act of [panel.start, () => void panel.actions.request('restart')]) {
+    await phone.pass(400_000);
+    expect(isLive()).toBe(false);
+    act();
+    await phone.idle();
+    expect(isLive()).toBe(true);
+  }
+  expect(screen.alert.mock.calls).toEqual([['session_restart', 'session_restart_running']]);
 });
 
 test("a removal succeeds even if the service's event empties the panel before the answer arrives", async () => {

@@ -1,4 +1,8 @@
+import { endAll, whenever } from '@/model/screen/whenever';
+import { useMachinesStore } from '@/model/stores/machinesStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { askWhetherBusy, reachableDaemon } from './agentRun';
 import {
   createModeChange,
   type ModeChangeScreen,
@@ -16,6 +20,7 @@ import {
 
 interface PanelParts<Actions> {
   accountId: string;
+  runtime: Pick<AccountRuntime, 'requestMachine'>;
   snapshots: SnapshotSource;
   modes: ModePorts;
   createActions(panel: Panel): Actions;
@@ -23,7 +28,7 @@ interface PanelParts<Actions> {
 
 /** The panel of the user's own agent in one room: the loaded data, the work mode, and the actions. */
 export function createParticipationPanel<Actions extends { getState(): { busy: unknown } }>(
-  { accountId, snapshots, modes, createActions }: PanelParts<Actions>,
+  { accountId, runtime, snapshots, modes, createActions }: PanelParts<Actions>,
   screen: ModeChangeScreen,
 ) {
   const loader = createSnapshotLoader(snapshots);
@@ -38,6 +43,11 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
     return !isBusy && mayManageRoomAgent(data, failed, accountId);
   }
 
+  const readAgent = () => {
+    const session = loader.getState().data?.session;
+    return [session?.id, session && reachableDaemon(session)] as const;
+  };
+
   const panel: Panel = { loader, canManage, isCurrent: () => !!end && snapshots.isSignedIn() };
   const mode = createModeChange(modes, panel, screen);
   const actions = createActions(panel);
@@ -48,7 +58,14 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
     actions,
 
     start(): void {
-      end = mode.follow();
+      end = endAll(
+        mode.follow(),
+        // Asked as soon as the machine can answer, so that a run that was silent for long can be stopped too.
+        whenever([loader, useMachinesStore], readAgent, ([sessionId, daemonId]) => {
+          const { data } = loader.getState();
+          if (sessionId && daemonId && data) void askWhetherBusy(data.session, runtime);
+        }),
+      );
     },
     stop(): void {
       end?.();
@@ -66,6 +83,7 @@ export const createParticipation = (
   createParticipationPanel(
     {
       accountId: ports.accountId,
+      runtime: ports.runtime,
       snapshots: serviceSnapshots(ports, roomId, agentIdentityId),
       modes: serviceModes(ports),
       createActions: (panel) => createParticipationActions(ports, panel, screen),

@@ -3,15 +3,14 @@ import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
-import { ownValue } from '@/model/value/ownValue';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/roomChanges';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
-import { AGENT_ACTION_FAILURES, type ParticipationAction } from './actionTexts';
-import { isAgentRunning, reachableDaemon, stopAgentRun } from './agentRun';
+import { type ParticipationAction, stopFailure } from './actionTexts';
+import { isAgentRunning, reachableDaemon, shownRunId, stopAgentRun } from './agentRun';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import type { Panel } from './snapshotLoader';
@@ -45,20 +44,22 @@ export function createParticipationActions(
     if (isCurrent()) screen.alert(title, message);
   }
 
-  async function stop({ session }: RoomAgentSnapshot): Promise<void> {
+  async function stop({ session }: RoomAgentSnapshot, runId: string | undefined): Promise<void> {
     setState({ busy: 'stop' });
     try {
-      await stopAgentRun(session, ports.runtime);
+      await stopAgentRun(session, runId, ports.runtime);
     } catch (error) {
-      const known = ownValue(AGENT_ACTION_FAILURES, errorMessage(error));
-      alert('agent_task_stop_title', known ?? 'agent_task_stop_failed');
+      // The person is told even if the panel has closed, because the agent may still be working.
+      if (ports.isSignedIn()) screen.alert('agent_task_stop_title', stopFailure(error));
     }
   }
 
   async function restart({ room, member, agent, binding, session }: RoomAgentSnapshot) {
-    if (isAgentRunning(session)) return alert('session_restart', 'session_restart_running');
-    if (!reachableDaemon(session)) return alert('session_restart', 'session_restart_offline');
     setState({ busy: 'restart' });
+    if (await isAgentRunning(session, ports.runtime))
+      return alert('session_restart', 'session_restart_running');
+    if (!ports.isSignedIn()) return;
+    if (!reachableDaemon(session)) return alert('session_restart', 'session_restart_offline');
     try {
       const next = await restartRoomAgentSession(ports, {
         roomId: room.id,
@@ -98,6 +99,7 @@ export function createParticipationActions(
       const before = loader.getState().data;
       if (!before || !canManage() || isAsking) return;
       isAsking = true;
+      const runId = shownRunId(before.session);
       const isConfirmed = await screen.confirm(action, before.agent.displayName);
       // Right after the app's start, the machines are not known yet. Without this wait, each would count as
       // offline.
@@ -107,7 +109,7 @@ export function createParticipationActions(
       const isUnchanged =
         data?.member.id === before.member.id && data.session.id === before.session.id;
       if (!isConfirmed || !isUnchanged || !isCurrent() || !canManage()) return;
-      await { stop, restart, remove }[action](data);
+      await { stop, restart, remove }[action](data, runId);
       // Load again, even after a failure: another device may have changed the agent first.
       if (isCurrent() && !store.getState().isRemoved) await loader.refresh();
       setState({ busy: null });
