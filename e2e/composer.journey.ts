@@ -87,6 +87,42 @@ test('a double tap deletes only one waiting message, and the composer stays visi
   expect(await at(page, 'queue-text').allInnerTexts()).toEqual(['One', 'Two', 'Three']);
 });
 
+test('a waiting message that is sent to the front stays in view, and a double tap moves no other one', async () => {
+  const { page, control } = await openChat('sess_checkout');
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'May I?', content: '' }]);
+  await say(page, 'Go');
+  await at(page, 'acp-permission-notice').waitFor();
+  for (const text of ['One', 'Two', 'Three', 'Four']) {
+    await say(page, text);
+    await at(page, 'queue-card').getByText(text).waitFor();
+  }
+  const last = at(page, 'queue-promote').nth(3);
+  await last.click({ trial: true });
+  await last.evaluate((button: HTMLElement) => {
+    const { x, y } = button.getBoundingClientRect();
+    const atSamePlace = () => document.elementFromPoint(x + 20, y + 20)?.closest('[role=button]');
+    return new Promise<void>((done) => {
+      const changes = new MutationObserver(() => {
+        const next = atSamePlace();
+        if (!next || next === button) return;
+        changes.disconnect();
+        (next as HTMLElement).click();
+        done();
+      });
+      changes.observe(document.body, { childList: true, subtree: true });
+      button.click();
+    });
+  });
+  const texts = at(page, 'queue-text');
+  await expect.poll(() => texts.allInnerTexts()).toEqual(['Four', 'One', 'Two', 'Three']);
+  const [panel, first] = [
+    await at(page, 'queue-panel').boundingBox(),
+    await texts.first().boundingBox(),
+  ];
+  expect(first?.y).toBeGreaterThanOrEqual(panel?.y ?? Infinity);
+  expect(control.requests('chat.queue.promote')).toHaveLength(1);
+});
+
 test('a message waits until its attachments are uploaded, and shows both of two pictures with the same name', async () => {
   const { page, control } = await openChat('sess_login');
   await at(page, 'chat-input').fill('Which one?');

@@ -2,6 +2,7 @@ import { randomUUID } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
 import type { AuthUser } from '@/model/account/authUser';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
+import type { Project } from '@/model/project/project';
 import type { Schedule } from '@/model/session/schedule';
 import type { Session, SessionActivity, SessionPatch } from '@/model/session/session';
 import { agentControls } from './agentControls';
@@ -186,6 +187,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** `workDir` is stored as given, also "~/src". Returns the project's id. */
     addProject: (accountId: string, machineId: string, workDir: string): string =>
       state.projects.ensure(accountId, machineId, workDir),
+    projects: (accountId: string): Project[] => state.projects.list(accountId),
     changeSession: (id: string, patch: SessionPatch): Session => sessions.change(id, patch),
     deleteSession: (id: string): Session => sessions.remove(id),
     /** Deletes a project with its sessions, as another device of the account would. */

@@ -13,8 +13,8 @@ export type Fault =
   | { type: 'wait'; ms: number }
   /** The request arrives twice. */
   | { type: 'repeat' }
-  /** The request is carried out, but the answer is lost. */
-  | { type: 'loseAnswer' }
+  /** The request is carried out, but the answer is lost, or replaced by this failure. */
+  | { type: 'loseAnswer'; status?: number }
   /** The request is carried out, and these fields replace those of the answer. */
   | { type: 'alter'; answer: Record<string, unknown> };
 

@@ -179,6 +179,7 @@ export class Relay implements Outbox {
         const payload = await answerRequest(machine.daemon, method, params, caller);
         const altered = fault?.type === 'alter' ? { ...payload, ...fault.answer } : payload;
         if (fault?.type !== 'loseAnswer') answer({ ok: true, payload: altered });
+        else if (fault.status) answer({ ok: false, error: 'internal' });
       } catch (error) {
         const payload = error instanceof MachineError ? error.payload : undefined;
         answer({ ok: false, error: (error as Error).message, ...(payload && { payload }) });

@@ -122,8 +122,12 @@ function logAndApplyFaults(app: FastifyInstance, log: RequestLog, faults: Faults
     return fault?.type === 'alter' ? { ...(answer as object), ...fault.answer } : answer;
   });
 
-  app.addHook('onSend', async (request) => {
-    if (appliedFaults.get(request)?.type === 'loseAnswer') request.raw.socket.destroy();
+  app.addHook('onSend', async (request, reply, payload) => {
+    const fault = appliedFaults.get(request);
+    if (fault?.type !== 'loseAnswer') return payload;
+    if (!fault.status) request.raw.socket.destroy();
+    reply.code(fault.status ?? 500);
+    return '{"error":"internal"}';
   });
 }
 

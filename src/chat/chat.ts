@@ -94,7 +94,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     // must show the replica's status again.
     onResent: history.reload,
   });
-  const queue = createChatQueue(session, sender, draft, () => view().focusInput());
+  const queue = createChatQueue(session, sender, draft, {
+    focusInput: () => view().focusInput(),
+    showError: (text) => view().showToast(ports.t(text), 'error'),
+  });
   const agentStop = createAgentStop(session, (text) => view().showToast(ports.t(text), 'error'));
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);

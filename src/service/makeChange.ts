@@ -1,5 +1,4 @@
 import { isRefusal } from '@/model/failure/apiErrorStatus';
-import { deepEqual } from '@/model/value/deepEqual';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 
 /**
@@ -35,10 +34,4 @@ export async function makeChange<Answer>(
     async () => ((await isMade()) ? {} : null),
   );
   return answer;
-}
-
-/** Whether the record already has all values of the change. */
-export function hasValues(record: object, change: object): boolean {
-  const current = record as Record<string, unknown>;
-  return Object.entries(change).every(([name, value]) => deepEqual(current[name], value));
 }

@@ -50,12 +50,18 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
   const chosen = messages.find(({ id }) => id === chosenId);
   // A card that has disappeared may come back. Its sheet must not open again by itself.
   if (chosenId && !chosen) setChosenId(null);
-  const isSettled = useSettled(messages.length);
+  const ids = messages.map(({ id }) => id);
+  const isSettled = useSettled(ids.join());
   const list = useRef<ScrollView>(null);
-  const newestId = messages.at(-1)?.id;
+  const idsBefore = useRef<string[]>([]);
   useEffect(() => {
-    if (newestId) list.current?.scrollToEnd({ animated: false });
-  }, [newestId]);
+    const [first = ''] = idsBefore.current;
+    const last = idsBefore.current.at(-1);
+    idsBefore.current = ids;
+    // A message that was moved to the front, or added at the end, stays in view.
+    if (ids.indexOf(first) > 0) list.current?.scrollTo({ y: 0, animated: false });
+    else if (ids.at(-1) !== last) list.current?.scrollToEnd({ animated: false });
+  });
 
   const open = (id: string, row: View | null) => {
     props.onCover();
@@ -101,8 +107,8 @@ export function QueuedMessagePanel(props: QueuedMessagePanelProps) {
 interface RowProps extends QueuedMessagePanelProps {
   card: Card;
   /**
-   * False for a moment after a deletion. This row may have moved to the place of the deleted one, and a
-   * double tap must not delete both.
+   * False for a moment after the rows have moved. This row may have moved to the place of a row that was just
+   * pressed, and a double tap must not act on both.
    */
   isSettled: boolean;
   onOpen(id: string, row: View | null): void;
@@ -149,6 +155,7 @@ function QueuedRow({ card, action, isSettled, ...panel }: RowProps) {
           accessibilityLabel={t('send')}
           busy={running === 'promote'}
           waits={!!action}
+          disabled={!isSettled}
           onPress={() => panel.onPromote(card.id)}
         />
       ) : (

@@ -1,12 +1,13 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { currentOnly } from '@/model/async/currentOnly';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import { type ChatQueueEntry, queuedContent } from '@/model/message/chatMessage';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
-import { useChatStore } from '@/model/stores/chatStore';
+import { PENDING_CHAT_RUN_ID, useChatStore } from '@/model/stores/chatStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
   getChatOutboundMessages,
@@ -22,17 +23,31 @@ import { dropFromQueue } from './dropFromQueue';
 import { type QueuedMessageCard, queuedMessageCards } from './queuedMessageCards';
 import { queueOfAnswer } from './queueOfAnswer';
 
+interface QueueAction {
+  id: string;
+  kind: 'delete' | 'promote';
+}
+
 interface ChatQueueState {
   controllablePending: readonly QueuedMessageCard[];
   /** The cards that wait on this phone, not on the machine. */
   localPendingIds: ReadonlySet<string>;
-  queueAction: { id: string; kind: 'delete' | 'promote' } | null;
+  queueAction: QueueAction | null;
   queueActionFailed: boolean;
   editingQueueMessageId: string | null;
 }
 
 /** The queue is requested again this often. Otherwise a lost event of the queue would go unnoticed. */
 const REFRESH_MS = 45_000;
+/** The panel waits no longer than this for a deletion or a promotion. */
+const ACTION_WAIT_MS = 15_000;
+/** When a run is reported, the message that began it leaves the machine's queue within this time. */
+const RUN_START_MS = 2000;
+
+interface ChatQueueView {
+  focusInput(): void;
+  showError(text: PlainMessageKey): void;
+}
 
 export type ChatQueue = ReturnType<typeof createChatQueue>;
 
@@ -41,7 +56,7 @@ export function createChatQueue(
   chat: ChatSession,
   sender: ChatSender,
   draft: ComposerDraft,
-  focusInput: () => void,
+  view: ChatQueueView,
 ) {
   const { accountId, sessionId } = chat;
   const store = createStore<ChatQueueState>(() => ({
@@ -55,6 +70,10 @@ export function createChatQueue(
   const findEntry = (id: string | null) => snapshot()?.pending.find((entry) => entry.id === id);
   const advance = (id: string, event: OutgoingMessageEvent) =>
     advanceOutgoingMessage({ accountId, sessionId, id }, event);
+  /** The newest deletion or promotion, also after its end. */
+  let lastAction: QueueAction | null = null;
+  /** Messages that were deleted here when the machine may already have had them. */
+  const deletedIds = new Set<string>();
   let bringDraftBack: ReturnType<ComposerDraft['lend']> = () => {};
   /**
    * If the composer has this text when an edit ends, the text is dropped: it was not changed, is saved, or was
@@ -63,11 +82,23 @@ export function createChatQueue(
   let editedText = '';
   let end = () => {};
 
+  /** Whether the cards show that the action has had its effect, even if its answer is missing. */
+  function isDone({ id, kind }: QueueAction, cards = store.getState().controllablePending) {
+    const place = cards.findIndex((card) => card.id === id);
+    return place < 0 || (kind === 'promote' && place === 0);
+  }
+
+  const tellTooLate = () => view.showError('queue_delete_too_late');
+
   function showCards(): void {
     // A chat that is covered by another screen keeps the cards that it showed last.
     if (!chat.isShown()) return;
     const held = getChatOutboundMessages(accountId, sessionId);
     const withdrawnIds = new Set(held.flatMap(({ id, withdrawn }) => (withdrawn ? id : [])));
+    // The mark is removed from a deleted message only if the agent is already working on the message.
+    for (const { id, withdrawn } of held) {
+      if (!withdrawn && deletedIds.delete(id)) tellTooLate();
+    }
     const waitingHere = held
       .filter(({ deliveryState }) => deliveryState === 'local_pending')
       .map((message) => ({ ...message, ...filesUnderWay.get(message.id) }));
@@ -77,13 +108,11 @@ export function createChatQueue(
     const ids = waitingHere.map(({ id }) => id);
     const { controllablePending, localPendingIds } = store.getState();
     if (deepEqual([cards, ids], [controllablePending, [...localPendingIds]])) return;
-    // The failure of an action is hidden with the last card. Otherwise the next card would appear
-    // together with the old failure.
-    const queueActionFailed = store.getState().queueActionFailed && controllablePending.length > 0;
     store.setState({
       controllablePending: cards,
       localPendingIds: new Set(ids),
-      queueActionFailed,
+      ...(lastAction &&
+        isDone(lastAction, cards) && { queueAction: null, queueActionFailed: false }),
     });
   }
 
@@ -127,21 +156,48 @@ export function createChatQueue(
     if (status?.state === 'queued') throw new Error('The machine has kept the message');
     const isGone = !status || status.state === 'not_found';
     if (isGone) advance(entry.clientMessageId || entry.id, { type: 'withdrawn' });
-    // The machine did not drop the message, for example because the agent has just begun with it. So the
-    // queue is requested and shown as it is now.
+    else tellTooLate();
+    // The queue has changed in another way than the app assumed, so it is requested and shown as it is now.
     if (status) (await ask('get'))();
   }
 
-  async function act(kind: 'delete' | 'promote', id: string, run: () => unknown): Promise<void> {
-    const queueAction = { id, kind };
-    store.setState({ queueAction, queueActionFailed: false });
+  /**
+   * Carries out an action. Until it has ended, the panel accepts no other one. After `ACTION_WAIT_MS` without an
+   * answer, the action counts as failed. A late answer corrects this, unless another action has begun.
+   */
+  async function act(action: QueueAction, run: () => Promise<void>): Promise<void> {
+    lastAction = action;
+    store.setState({ queueAction: action, queueActionFailed: false });
+    const end = (hasFailed: boolean) => {
+      if (lastAction !== action) return;
+      store.setState({ queueAction: null, queueActionFailed: hasFailed && !isDone(action) });
+    };
+    const timer = setTimeout(() => end(true), ACTION_WAIT_MS);
     try {
       await run();
+      end(false);
     } catch (error) {
-      console.warn(`[ChatSend] ${kind} queued failed`, error);
-      store.setState({ queueActionFailed: true });
+      console.warn(`[ChatSend] ${action.kind} queued failed`, error);
+      end(true);
     }
-    if (store.getState().queueAction === queueAction) store.setState({ queueAction: null });
+    clearTimeout(timer);
+  }
+
+  /** The current run, and a message that is in the machine's queue but has no card. */
+  const queuedRowKeys = () => {
+    const { directIds } = sender.getState();
+    const queued = snapshot()?.pending.find(({ id }) => directIds.has(id));
+    return [useChatStore.getState().currentRunId, queued?.id] as const;
+  };
+
+  /**
+   * A message for an idle agent has no card, because the agent begins with it at once. But another device may
+   * have begun a run a moment earlier. Then the message waits for the end of this run, and gets a card.
+   */
+  function giveCard([runId, id]: ReturnType<typeof queuedRowKeys>) {
+    if (!runId || runId === PENDING_CHAT_RUN_ID || !id) return;
+    const timer = setTimeout(() => sender.setDirect({ id }, false), RUN_START_MS);
+    return () => clearTimeout(timer);
   }
 
   /**
@@ -178,15 +234,20 @@ export function createChatQueue(
 
     async handleDeleteQueued(id: string): Promise<void> {
       const { localPendingIds, queueAction, controllablePending } = store.getState();
-      if (localPendingIds.has(id)) return sender.withdraw(id);
+      if (localPendingIds.has(id)) {
+        deletedIds.add(id);
+        return sender.withdraw(id);
+      }
       const entry = controllablePending.find((card) => card.id === id) ?? findEntry(id);
       if (!entry || !chat.identity() || queueAction?.id === id) return;
-      await act('delete', id, () => drop(entry));
+      await act({ id, kind: 'delete' }, () => drop(entry));
     },
 
     async handlePromoteQueued(id: string): Promise<void> {
       if (!chat.identity() || store.getState().queueAction) return;
-      await act('promote', id, async () => (await ask('promote', { queueMessageId: id }))());
+      await act({ id, kind: 'promote' }, async () => {
+        (await ask('promote', { queueMessageId: id }))();
+      });
     },
 
     handleBeginEditQueued(id: string): void {
@@ -195,7 +256,7 @@ export function createChatQueue(
       bringDraftBack = draft.lend(contentsOfMessage(queuedContent(entry)));
       editedText = draft.contents().text;
       store.setState({ editingQueueMessageId: id });
-      setTimeout(focusInput);
+      setTimeout(view.focusInput);
     },
     handleCancelEditQueued(): void {
       editedText = draft.contents().text;
@@ -217,6 +278,7 @@ export function createChatQueue(
             if (queue && !findEntry(store.getState().editingQueueMessageId)) endEdit();
           },
         ),
+        whenever([sender, useChatStore], queuedRowKeys, giveCard),
         whenever([chat, useChatStore], refreshKeys, keepAsking),
       );
     },

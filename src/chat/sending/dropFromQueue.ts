@@ -28,14 +28,14 @@ export async function dropFromQueue(
     .send({ type: 'req', method: 'chat.queue.delete', params })
     .catch(() => undefined);
   const queue = answer?.ok && queueOfAnswer(answer, identity);
-  if (queue) {
-    mutateActiveChatSession(sessionId, (conversation) => {
-      conversation.removeQueuedMessage(id);
-      conversation.setQueue(queue);
-    });
-    return null;
+  if (!queue) {
+    const asked = { ...identity, sessionId, clientMessageId: clientMessageId || id };
+    const status = await requestDurableMessageStatus(chat.send, asked);
+    if (status.state !== 'cancelled') return status;
   }
-  const asked = { ...identity, sessionId, clientMessageId: clientMessageId || id };
-  const status = await requestDurableMessageStatus(chat.send, asked);
-  return status.state === 'cancelled' ? null : status;
+  mutateActiveChatSession(sessionId, (conversation) => {
+    conversation.removeQueuedMessage(id);
+    if (queue) conversation.setQueue(queue);
+  });
+  return null;
 }

@@ -4,7 +4,6 @@ import {
   type ChatQueueSnapshot,
   queuedContent,
 } from '@/model/message/chatMessage';
-import { toMs } from '@/model/text/time';
 import { getControllablePendingForPanel, mergePendingCards } from '@/sync/outbound/pendingCards';
 import { buildSessionPreview } from './chatSendRules';
 import { contentsOfMessage } from './composerContents';
@@ -41,16 +40,13 @@ function textsOf(message: Content) {
 export function queuedMessageCards(sources: Sources): QueuedMessageCard[] {
   const { sessionId, waitingHere, queue, directIds, withdrawnIds } = sources;
   const waitingThere = getControllablePendingForPanel(queue, sessionId, directIds);
-  const newestThere = Math.max(0, ...waitingThere.map(({ createdAt }) => toMs(createdAt)));
-  const cardOf = (message: Written, place: number): QueuedMessageCard => ({
+  const cardOf = (message: Written): QueuedMessageCard => ({
     id: message.id,
     clientMessageId: message.id,
     sessionId,
     ...textsOf(message),
     attachments: message.attachments,
-    // The message will join the machine's queue at the end, so it comes after all entries there, even
-    // if the two clocks differ.
-    createdAt: new Date(Math.max(message.ts, newestThere + 1 + place)).toISOString(),
+    createdAt: new Date(message.ts).toISOString(),
   });
   const cards = mergePendingCards<QueuedMessageCard>(
     waitingHere.map(cardOf),

@@ -162,6 +162,12 @@ it('a run of which nothing is heard counts as over after minutes, and its turn i
   const { phone, control, open, until, keepAgentBusy } = await startChatWorld();
   const chat = await open();
   await keepAgentBusy(chat);
+  control.setActivity('a', {
+    runId: 'silent',
+    runPhase: 'thinking',
+    updatedAt: new Date().toISOString(),
+  });
+  await phone.idle();
   const phases: string[] = [];
   chat.transcript.subscribe(() => {
     const { runPhase } = chat.transcript.getState();

@@ -14,7 +14,10 @@ import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { AccountRuntime, MachineRequestOptions } from '@/sync/account/accountRuntime';
-import type { SessionUpdate } from '@/sync/account/clients/sessionAccountClient';
+import {
+  type SessionUpdate,
+  sessionAccountClient,
+} from '@/sync/account/clients/sessionAccountClient';
 import {
   ACCOUNT_MACHINE_OPERATION_BY_METHOD,
   type AccountMachineRequestMethod,
@@ -22,6 +25,7 @@ import {
 import { observeMachine } from '@/sync/account/observeMachine';
 import { updateListedSession } from '@/sync/account/updateListedSession';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
+import { connectionTime } from '@/sync/relay/status/connectivity';
 
 function operationOf(method: string): string {
   const operation = ACCOUNT_MACHINE_OPERATION_BY_METHOD[method as AccountMachineRequestMethod];
@@ -93,6 +97,9 @@ async function changeSession(sessionId: string, change: SessionUpdate): Promise<
   await (isDraft ? stored : stored.catch(() => {}));
 }
 
+/** The relay's connection over which the host has last brought its data up to date for `readActivity`. */
+let reconciledOver: number | null = null;
+
 /** Answers the account requests of the screens through the host of a desktop window. */
 export const hostAccountRuntime: AccountRuntime = {
   loadProjectSessions: desktopAccountActions.loadProjectSessions,
@@ -115,6 +122,18 @@ export const hostAccountRuntime: AccountRuntime = {
 
   async markSessionRead(sessionId, lastReadAt, watermark) {
     await desktopAccountActions.markSessionRead(sessionId, lastReadAt, watermark);
+  },
+
+  async readActivity(sessionId) {
+    const connection = connectionTime(getConnectivitySnapshot());
+    if (connection === null || connection !== reconciledOver) {
+      await desktopAccountActions.reconcile();
+      reconciledOver = connection;
+    }
+    const listed = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+    // Lists leave out some sessions, such as those of internal workers.
+    const session = listed ?? (await sessionAccountClient.getSession(sessionId));
+    return session.activity ?? null;
   },
 
   async deleteProject(projectId) {

@@ -7,10 +7,16 @@ export function apiErrorStatus(error: unknown): number | undefined {
   return Number.isInteger(error.status) ? (error.status as number) : undefined;
 }
 
-const STATUS_BY_CODE = { AUTH_REQUIRED: 401, FORBIDDEN: 403, NOT_FOUND: 404, GONE: 410 } as const;
+const STATUS_BY_CODE = {
+  AUTH_REQUIRED: 401,
+  FORBIDDEN: 403,
+  NOT_FOUND: 404,
+  CONFLICT: 409,
+  GONE: 410,
+} as const;
 
 /** Errors from the service have a `status`. On the desktop, errors have a `code` instead. */
-function statusOf(error: unknown): number | undefined {
+export function failureStatus(error: unknown): number | undefined {
   const status = apiErrorStatus(error);
   if (status !== undefined || typeof error !== 'object' || error === null) return status;
   const code = 'code' in error ? String(error.code) : '';
@@ -22,19 +28,19 @@ function statusOf(error: unknown): number | undefined {
  * Whether the service has answered with a failure. Otherwise there was no answer: the service may be
  * unreachable.
  */
-export const hasAnswered = (error: unknown): boolean => statusOf(error) !== undefined;
+export const hasAnswered = (error: unknown): boolean => failureStatus(error) !== undefined;
 
 /**
  * Whether the service has refused the request. 408 (took too long) and 429 (too many requests) are no
  * refusal: the same request may succeed later.
  */
 export function isDenied(error: unknown): boolean {
-  const status = statusOf(error) ?? 0;
+  const status = failureStatus(error) ?? 0;
   return status >= 400 && status < 500 && status !== 408 && status !== 429;
 }
 
 export const isRefusal = (error: unknown, code: keyof typeof STATUS_BY_CODE): boolean =>
-  statusOf(error) === STATUS_BY_CODE[code];
+  failureStatus(error) === STATUS_BY_CODE[code];
 
 /**
  * For the `catch` of a deletion: "not found" counts as success. Another device may have deleted the record

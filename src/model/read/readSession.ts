@@ -29,6 +29,7 @@ export const activityFields: read.Fields<SessionActivity> = {
   toolCallCount: read.count,
   canStop: read.flag,
   updatedAt: read.time,
+  heardAt: read.count,
 };
 
 export const readActivity = read.record(activityFields);

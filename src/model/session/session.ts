@@ -17,7 +17,13 @@ export interface SessionActivity {
   toolCallCount?: number;
   /** If absent, the run can be stopped. */
   canStop?: boolean;
+  /** When the machine reported the activity, by the machine's clock. */
   updatedAt?: string;
+  /**
+   * When this device heard of the activity, by the device's clock. It is never stored. The two clocks may
+   * differ by minutes, so the activity's age is counted from here.
+   */
+  heardAt?: number;
 }
 
 /**
@@ -159,7 +165,10 @@ export type SessionPatch = Partial<Session>;
 
 export type SessionReport = SessionPatch & Pick<Session, 'id'>;
 
-/** If an activity was not reported again for this long, it counts as ended. */
+/**
+ * If nothing was heard of an activity for this long, it counts as ended, unless the agent waits for a person
+ * (`waitsForPerson`).
+ */
 export const SESSION_ACTIVITY_STALE_MS = 300_000;
 
 export const DEFAULT_SESSIONS_PAGE_SIZE = 50;
@@ -355,18 +364,26 @@ export interface LiveActivityOptions {
   staleAfterMs?: number;
 }
 
+/** Whether the agent has asked something and does nothing until a person has answered. */
+export const waitsForPerson = (activity: SessionActivity | null | undefined): boolean =>
+  activity?.runPhase === 'waiting_approval' || activity?.runPhase === 'waiting_user_input';
+
+/** When the activity was last heard of, by the device's clock. 0 if it has no readable time. */
+const activityHeardAt = ({ updatedAt, heardAt }: SessionActivity): number =>
+  toMs(updatedAt) && (heardAt ?? toMs(updatedAt));
+
 /**
- * Returns the activity, or null if it was last reported too long ago. An activity without a readable time
- * is always returned.
+ * Returns the activity, or null if nothing was heard of it for too long. An activity without a readable time is
+ * always returned. So is that of an agent that waits for a person: such an agent may be silent for days.
  */
 export function getLiveSessionActivitySnapshot(
   activity: SessionActivity | null | undefined,
   options: LiveActivityOptions = {},
 ): SessionActivity | null {
-  if (!activity) return null;
+  if (!activity || waitsForPerson(activity)) return activity ?? null;
   const { now = Date.now(), staleAfterMs = SESSION_ACTIVITY_STALE_MS } = options;
-  const updatedAt = toMs(activity.updatedAt);
-  return updatedAt > 0 && now - updatedAt > staleAfterMs ? null : activity;
+  const heardAt = activityHeardAt(activity);
+  return heardAt > 0 && now - heardAt > staleAfterMs ? null : activity;
 }
 
 export function getSessionLiveActivity(
@@ -383,9 +400,9 @@ export function nextSessionActivityExpiry(
 ): number | null {
   let next: number | null = null;
   for (const { activity } of sessions) {
-    const reportedAt = toMs(activity?.updatedAt);
-    const expiry = reportedAt + SESSION_ACTIVITY_STALE_MS + 1;
-    if (reportedAt > 0 && expiry > now && (next === null || expiry < next)) next = expiry;
+    const heardAt = activity && !waitsForPerson(activity) ? activityHeardAt(activity) : 0;
+    const expiry = heardAt + SESSION_ACTIVITY_STALE_MS + 1;
+    if (heardAt > 0 && expiry > now && (next === null || expiry < next)) next = expiry;
   }
   return next;
 }

@@ -3,6 +3,7 @@ import {
   type ChatMessage,
   type ChatMessageError,
   type ChatMessageStatus,
+  type ChatQueueEntry,
   type ChatQueueSnapshot,
   queuedContent,
   queuedMessageToChatMessage,
@@ -139,13 +140,18 @@ export const useChatStore = create<ChatStore>()((set) => {
       }),
 
     removeQueuedMessage: (queueMessageId) =>
-      set(({ messages, queue }) => ({
-        messages: messages.filter((message) => message.queueMessageId !== queueMessageId),
-        queue: queue && {
-          ...queue,
-          pending: queue.pending.filter((entry) => entry.id !== queueMessageId),
-        },
-      })),
+      set(({ messages, queue }) => {
+        const others = (entry: ChatQueueEntry) => entry.id !== queueMessageId;
+        return {
+          messages: messages.filter((message) => message.queueMessageId !== queueMessageId),
+          queue: queue && {
+            ...queue,
+            pending: queue.pending.filter(others),
+            visiblePending: queue.visiblePending?.filter(others),
+            controllablePending: queue.controllablePending?.filter(others),
+          },
+        };
+      }),
 
     setHasMore: (hasMore) => set({ hasMore }),
     setLoading: (loading) => set({ loading }),

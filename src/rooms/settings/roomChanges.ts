@@ -7,7 +7,8 @@ import type {
   RoomNotificationPreferences,
 } from '@/model/room/room';
 import { hasLeftRoom } from '@/model/room/roomMembership';
-import { hasValues, makeChange, makeOrFind } from '@/service/makeChange';
+import { hasValues } from '@/model/value/hasValues';
+import { makeChange, makeOrFind } from '@/service/makeChange';
 import type { RoomChanges, roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** The calls that a change needs, from the phone's client or from the desktop's. */

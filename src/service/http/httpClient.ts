@@ -5,10 +5,13 @@ import {
   SESSION_SYNC_DATA_EPOCH,
   SESSION_SYNC_PROTOCOL_VERSION,
 } from '@/model/session/sessionSync';
+import { toMs } from '@/model/text/time';
 import { uncached } from '@/platform/requests';
+import { createChange } from '@/service/change';
 import { ApiError } from '@/service/http/apiError';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { getServerUrl } from '@/service/http/serverAddress';
+import { changesThrough } from '@/service/http/serviceChanges';
 import { setDesktopAuthRecoveryStatus } from '@/service/sign-in/authRecovery';
 import { DESKTOP_RENDERER_AUTH_SENTINEL, useAuthStore } from '@/service/sign-in/authStore';
 import {
@@ -24,6 +27,11 @@ export interface ApiRequest {
   body?: BodyInit;
   signal?: AbortSignal;
   credentials?: RequestCredentials;
+  /**
+   * Called before the answer is returned, with the time of the answer by the service's clock. A browser may hide
+   * this time. Then the function is not called.
+   */
+  onAnsweredAt?(serviceTime: number): void;
 }
 
 /**
@@ -31,6 +39,12 @@ export interface ApiRequest {
  * with a failure. `path` begins with "/" and may contain a query.
  */
 export type ApiCall = <T = unknown>(path: string, request?: ApiRequest) => Promise<T>;
+
+/** Sends a request that only reads. Changes are sent by `changeAccount` and its like, which ask for a proof. */
+export type ReadCall = <T = unknown>(
+  path: string,
+  request?: Omit<ApiRequest, 'method' | 'body'> & { method?: never; body?: never },
+) => Promise<T>;
 
 interface RefreshAnswer {
   token: string;
@@ -65,6 +79,8 @@ interface Answer {
   status: number;
   /** The body, or the status text of a failure without one. */
   text: string;
+  /** See `onAnsweredAt`. 0 if it is hidden. */
+  answeredAt: number;
 }
 
 /** One refresh of the access token, shared by all requests that wait for it. */
@@ -88,10 +104,13 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
   const { timeoutMs = 15_000 } = options;
   let renewal: Renewal | null = null;
 
-  function exchange(path: string, { signal, ...init }: ApiRequest): Promise<Answer> {
-    return withDeadline(timeoutMs, signal, (deadline) =>
+  async function exchange(path: string, request: ApiRequest): Promise<Answer> {
+    const { signal, onAnsweredAt, ...init } = request;
+    const answer = await withDeadline(timeoutMs, signal, (deadline) =>
       fetchAnswer(getBaseUrl() + path, { ...init, signal: deadline }),
     );
+    if (answer.answeredAt) onAnsweredAt?.(answer.answeredAt);
+    return answer;
   }
 
   function send(path: string, request: ApiRequest = {}, token?: string): Promise<Answer> {
@@ -196,12 +215,14 @@ const HAS_DOT_SEGMENT = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
   if (HAS_DOT_SEGMENT.test(url)) throw new ApiError(404, 'Not Found');
   const response = await fetch(url, { ...uncached, ...init });
-  const { ok, status, statusText } = response;
-  if (ok) return { ok, status, text: await response.text() };
-  return { ok, status, text: (await response.text().catch(() => '')) || statusText };
+  const { ok, status, statusText, headers } = response;
+  const answeredAt = toMs(headers.get('date'));
+  if (ok) return { ok, status, answeredAt, text: await response.text() };
+  const text = (await response.text().catch(() => '')) || statusText;
+  return { ok, status, answeredAt, text };
 }
 
-export function parseAnswer<T>({ ok, status, text }: Answer): T {
+export function parseAnswer<T>({ ok, status, text }: Omit<Answer, 'answeredAt'>): T {
   if (!ok) throw new ApiError(status, text);
   return JSON.parse(text);
 }
@@ -230,7 +251,7 @@ export function apiBaseUrl(serverUrl: string): string {
 
 export const getApiBaseUrl = (): string => apiBaseUrl(getServerUrl());
 
-export const { api, authApi } = createApiClient({
+const serviceClient = createApiClient({
   getBaseUrl: getApiBaseUrl,
   getHeaders: () => ({
     'x-vantorel-sync-protocol-version': String(SESSION_SYNC_PROTOCOL_VERSION),
@@ -265,3 +286,12 @@ export const { api, authApi } = createApiClient({
     };
   },
 });
+
+/** While nobody needs to be signed in. */
+export const api: ApiCall = serviceClient.api;
+export const authApi: ApiCall = serviceClient.authApi;
+
+/** Changes something at the service as the signed-in user. See `createChange`. */
+export const changeAccount = createChange(changesThrough(serviceClient.authApi));
+/** Like `changeAccount`, without an access token. */
+export const changePublicly = createChange(changesThrough(serviceClient.api));

@@ -45,7 +45,7 @@ export function sessionToRow(session: Session): SqlValue[] {
     updatedAt: session.updatedAt || now,
     machineName: session.machineName ?? null,
     userState: toJson(session.userState),
-    activity: toJson(session.activity),
+    activity: toJson(session.activity && { ...session.activity, heardAt: undefined }),
     externalChannel: toJson(session.externalChannel),
     bodyStorageMode: session.bodyStorageMode ?? 'machine_local',
     localReady: session.localReady ? 1 : 0,

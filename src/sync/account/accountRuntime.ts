@@ -42,6 +42,7 @@ export const accountRuntime: AccountRuntime = {
   changeSessionModel: forward('changeSessionModel'),
   updateSessionUserState: forward('updateSessionUserState'),
   markSessionRead: forward('markSessionRead'),
+  readActivity: forward('readActivity'),
   deleteProject: forward('deleteProject'),
   persistProject: forward('persistProject'),
   reloadLists: forward('reloadLists'),

@@ -1,9 +1,11 @@
 import { awaitFailedLists } from '@/model/account/listAnswers';
 import type { Project } from '@/model/project/project';
+import { readQueue } from '@/model/read/readQueue';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
-import type { Session } from '@/model/session/session';
+import type { Session, SessionActivity } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { isRecord } from '@/model/value/isRecord';
 import { db } from '@/storage/database/db';
 import {
   type SessionModelChange,
@@ -45,6 +47,13 @@ function relay() {
   const current = getRelayManager();
   if (!current) throw machineOffline();
   return current;
+}
+
+/** Tells the engine about the queue of a session, if the machine's answer contains one. */
+function noteQueue(answer: RelayResponseFrame): RelayResponseFrame {
+  const queue = isRecord(answer.payload) && readQueue(answer.payload.queue);
+  if (queue) getSyncEngine()?.onQueueAnswer(queue);
+  return answer;
 }
 
 /** For each machine, the functions that end its observations. These go on if another account signs in. */
@@ -120,6 +129,14 @@ export const engineRuntime = {
     await engine().markSessionRead(sessionId, lastReadAt, readWatermark);
   },
 
+  /**
+   * Returns what the session's agent is doing now. After a break of the connection the service is asked first,
+   * because the run on the screen may have ended meanwhile. Fails if the service doesn't answer.
+   */
+  async readActivity(sessionId: string): Promise<SessionActivity | null> {
+    return engine().readActivity(sessionId);
+  },
+
   async deleteProject(projectId: string): Promise<void> {
     await engine().deleteProject(projectId);
   },
@@ -173,10 +190,11 @@ export const engineRuntime = {
     }
     const frame = { type: 'req', method, params } as const;
     const current = relay();
-    if (waitUntilReady === false) {
-      return current.send(machineId, frame, waits.responseTimeoutMs);
-    }
-    return sendAcrossRenewal(machineId, frame, waits);
+    return noteQueue(
+      waitUntilReady === false
+        ? await current.send(machineId, frame, waits.responseTimeoutMs)
+        : await sendAcrossRenewal(machineId, frame, waits),
+    );
   },
 
   /**
@@ -186,7 +204,8 @@ export const engineRuntime = {
     subscribeToMachine(machineId, { onState }),
 
   /** Waits for the connection, even if the access token has to be renewed first. */
-  sendToMachine: sendAcrossRenewal,
+  sendToMachine: async (...request: Parameters<typeof sendAcrossRenewal>) =>
+    noteQueue(await sendAcrossRenewal(...request)),
 
   getConnectivitySnapshot: getShownConnectivity,
 

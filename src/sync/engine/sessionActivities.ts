@@ -1,12 +1,16 @@
+import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { readList } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
 import { activityFields } from '@/model/read/readSession';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import {
   activityProjectionEqual,
+  getLiveSessionActivitySnapshot,
+  SESSION_ACTIVITY_STALE_MS,
   type Session,
   type SessionActivity,
 } from '@/model/session/session';
+import { toMs } from '@/model/text/time';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
@@ -23,9 +27,18 @@ interface KnownActivity {
   activity: SessionActivity | null;
   /** The number of the report that had this activity. See `newReportNumber`. */
   reportNumber: number;
-  /** When the activity was last shown and stored, by `performance.now`. */
+  /** The activity that screens and database have. */
+  shown: SessionActivity | null;
+  /** When it was shown and stored, by `performance.now`. */
   shownAt: number;
+  /** The connection during which it was shown. `performance.now` may stand still while a phone sleeps. */
+  shownOver: number | null;
+  /** The activity of a run that ended with a restart of the machine. The service may go on listing it. */
+  aborted?: SessionActivity;
 }
+
+const isSameReport = (a?: SessionActivity | null, b?: SessionActivity | null): boolean =>
+  !!a && !!b && a.runId === b.runId && a.updatedAt === b.updatedAt;
 
 /**
  * The activity of each session: what its agent is doing right now. Screens show a new activity at once, and
@@ -35,13 +48,15 @@ interface KnownActivity {
 export class SessionActivities {
   private readonly newest = new Map<string, KnownActivity>();
   private reportCount = 0;
+  /** The relay's connection over which all activities were last read from the service. */
+  private readOver: number | null = null;
   private readonly saving = replicaLoop<string[]>({
     pass: (requested) => this.store(requested.flat()),
     onFailure: (error) => logFailure('storing the activities failed', error),
   });
 
   constructor(
-    private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
+    private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange' | 'connectedAt'>,
     /** Settles when the database is ready. Before that, the engine may still empty the tables. */
     private readonly open: () => Promise<void>,
     private readonly readNewestSessions: () => Promise<void>,
@@ -56,23 +71,27 @@ export class SessionActivities {
     return this.reportCount;
   }
 
-  /** Shows and stores an activity, unless a newer report was already handled. */
-  report(
-    sessionId: string,
-    activity: SessionActivity | null,
-    reportNumber = this.newReportNumber(),
-  ): void {
+  /** Handles an activity that the relay has reported, unless a newer report was already handled. */
+  report(sessionId: string, activity: SessionActivity | null, reportNumber?: number): void {
+    this.show(sessionId, activity && { ...activity, heardAt: Date.now() }, reportNumber);
+  }
+
+  /**
+   * Handles what a machine says about the queue of a session. An agent may work for a long time without a new
+   * report of its activity. As long as the machine says that the agent is busy, its last activity still counts.
+   * If the agent is not busy, and nothing was heard of the activity for a while, its run has ended with a restart
+   * of the machine.
+   */
+  onQueue({ sessionId, busy }: Pick<ChatQueueSnapshot, 'sessionId' | 'busy'>): void {
     const known = this.newest.get(sessionId);
-    if (known && known.reportNumber > reportNumber) return;
-    const now = performance.now();
-    const looksAlike = known && activityProjectionEqual(known.activity, activity);
-    if (looksAlike && now - known.shownAt < ACTIVITY_CHECKPOINT_MS) {
-      this.newest.set(sessionId, { ...known, activity, reportNumber });
-      return;
+    if (!known?.activity || busy === undefined) return;
+    const { heardAt = 0 } = known.activity;
+    const now = Date.now();
+    if (busy) this.show(sessionId, { ...known.activity, heardAt: now });
+    else if (now - heardAt > SESSION_ACTIVITY_STALE_MS) {
+      this.show(sessionId, null);
+      this.newest.set(sessionId, { ...this.known(sessionId), aborted: known.activity });
     }
-    this.newest.set(sessionId, { activity, reportNumber, shownAt: now });
-    this.options.onChange.onSessionActivity(sessionId, activity);
-    void this.saving.request([sessionId]);
   }
 
   /** The record with the newest activity of its session. */
@@ -92,20 +111,90 @@ export class SessionActivities {
 
   /** Fetches all activities from the service. */
   async refresh(): Promise<void> {
-    const { api, store } = this.options;
+    const { api, store, connectedAt } = this.options;
     const requestNumber = this.newReportNumber();
-    const listed = readList(await api('/sessions/activities'), 'activities', readListedActivity);
+    const connection = connectedAt();
+    let answeredAt = 0;
+    const answer = await api('/sessions/activities', {
+      onAnsweredAt(serviceTime) {
+        answeredAt = serviceTime;
+      },
+    });
+    const listed = readList(answer, 'activities', readListedActivity);
     const running = new Map(listed.map(({ sessionId, ...activity }) => [sessionId, activity]));
     const ran = [...this.newest].flatMap(([id, { activity }]) => (activity ? id : []));
     // If an activity of the list is unreadable, it may belong to any session. So no run counts as ended.
     const maybeEnded = listed.dropped ? [] : [...ran, ...(await store.getWorkingSessionIds())];
     for (const id of new Set([...running.keys(), ...maybeEnded])) {
-      this.report(id, running.get(id) ?? null, requestNumber);
+      const activity = running.get(id);
+      const heard = activity ? this.dated(id, activity, answeredAt || Date.now()) : null;
+      this.show(id, heard, requestNumber);
     }
+    this.readOver = connection;
+  }
+
+  /**
+   * Returns what the agent is doing now. A run may have ended unnoticed while the app was not connected, so after
+   * each break of the connection the service is asked first. Fails if the service doesn't answer.
+   */
+  async readCurrent(sessionId: string): Promise<SessionActivity | null> {
+    const connection = this.options.connectedAt();
+    if (connection === null || this.readOver !== connection) await this.refresh();
+    return this.newest.get(sessionId)?.activity ?? null;
   }
 
   forget(sessionIds: Iterable<string> = this.newest.keys()): void {
     for (const id of sessionIds) this.newest.delete(id);
+  }
+
+  private known = (sessionId: string): KnownActivity =>
+    this.newest.get(sessionId) ?? {
+      activity: null,
+      reportNumber: 0,
+      shown: null,
+      shownAt: Number.NEGATIVE_INFINITY,
+      shownOver: null,
+    };
+
+  /** Shows and stores an activity, unless a newer report was already handled. */
+  private show(
+    sessionId: string,
+    activity: SessionActivity | null,
+    reportNumber = this.newReportNumber(),
+  ): void {
+    const known = this.known(sessionId);
+    if (known.reportNumber > reportNumber) return;
+    const now = performance.now();
+    const shownOver = this.options.connectedAt();
+    const isShown =
+      activityProjectionEqual(known.shown, activity) &&
+      now - known.shownAt < ACTIVITY_CHECKPOINT_MS &&
+      known.shownOver === shownOver &&
+      !!getLiveSessionActivitySnapshot(known.shown) === !!getLiveSessionActivitySnapshot(activity);
+    const next = { ...known, activity, reportNumber };
+    this.newest.set(
+      sessionId,
+      isShown ? next : { ...next, shown: activity, shownAt: now, shownOver },
+    );
+    if (isShown) return;
+    this.options.onChange.onSessionActivity(sessionId, activity);
+    void this.saving.request([sessionId]);
+  }
+
+  /**
+   * Adds to a listed activity when this device heard of it, or would have heard of it. `answeredAt` is the time
+   * of the answer by the service's clock, or by the device's clock if a browser hides the other.
+   */
+  private dated(
+    sessionId: string,
+    listed: SessionActivity,
+    answeredAt: number,
+  ): SessionActivity | null {
+    const { activity: known, aborted } = this.known(sessionId);
+    if (isSameReport(aborted, listed)) return null;
+    if (known && isSameReport(known, listed)) return { ...listed, heardAt: known.heardAt };
+    const age = Math.max(0, answeredAt - (toMs(listed.updatedAt) || answeredAt));
+    return { ...listed, heardAt: Date.now() - age };
   }
 
   private async store(sessionIds: string[]): Promise<void> {

@@ -1,10 +1,11 @@
 import { singleFlight } from '@/model/async/singleFlight';
 import { unlessGone } from '@/model/failure/apiErrorStatus';
+import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import type { Project } from '@/model/project/project';
 import { buildProjectKey } from '@/model/project/projectGroups';
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
-import type { Session, SessionReport } from '@/model/session/session';
+import type { Session, SessionActivity, SessionReport } from '@/model/session/session';
 import { makeChange } from '@/service/makeChange';
 import { logFailure } from '@/sync/engine/logFailure';
 import {
@@ -156,12 +157,12 @@ export class SyncEngine {
       case 'session.delete':
         void this.confirmDeletion(event.payload.sessionId, event.payload);
         return;
-      case 'session.queue.update':
-        this.options.onChange.onSessionQueueUpdate(
-          event.payload.queue.sessionId,
-          event.payload.queue,
-        );
+      case 'session.queue.update': {
+        const { queue } = event.payload;
+        this.activities.onQueue(queue);
+        this.options.onChange.onSessionQueueUpdate(queue.sessionId, queue);
         return;
+      }
       case 'machine.removed':
         if (event.payload.machineId) this.machines.onRemoved(event.payload.machineId);
         this.refreshMachines().catch(() => {});
@@ -180,6 +181,16 @@ export class SyncEngine {
   /** Handles a machine's answer about its agents like the same event from the relay. */
   onMachineAgents(found: MachineAgentsEvent): void {
     this.machines.onAgents(found);
+  }
+
+  /** Handles the queue in a machine's answer. Screens get it from the answer itself. */
+  onQueueAnswer(queue: ChatQueueSnapshot): void {
+    this.activities.onQueue(queue);
+  }
+
+  /** What the session's agent is doing now, also right after a break of the connection. */
+  readActivity(sessionId: string): Promise<SessionActivity | null> {
+    return this.activities.readCurrent(sessionId);
   }
 
   /** Fetches the list of machines. Without an answer the machines stay as they are. */

@@ -92,6 +92,8 @@ export interface SyncEngineOptions {
   shownProjects?: readonly Project[];
   /** If the local data was stored with another version, it is deleted at the start. */
   cacheVersion?: string;
+  /** When the relay's current connection began, or null if it is not connected. */
+  connectedAt(): number | null;
   /** Failed work is repeated only while the app is in front. When it returns to the front, a pass starts. */
   isInFront(): boolean;
   /** Deletes the personal data outside the database, such as drafts. */

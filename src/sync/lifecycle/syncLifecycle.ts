@@ -30,6 +30,8 @@ import { buildRelayClientUrl, buildRelayUrl } from '@/sync/relay/connection/rela
 import { RelayManager } from '@/sync/relay/relayManager';
 import { setRelayManager } from '@/sync/relay/relayRegistry';
 import { startPolling } from '@/sync/relay/startPolling';
+import { connectionTime } from '@/sync/relay/status/connectivity';
+import { whenUrgentWorkEnds } from '@/sync/relay/urgentWork';
 import type { SyncAudience } from '@/sync/syncAudience';
 
 /** If one of these two numbers changes, each phone deletes its personal data and fetches it again. */
@@ -181,6 +183,7 @@ export class SyncLifecycle {
         api: boundTo({ authApi }, isSameAccount).authApi,
         onChange: boundNotifier({ ...handlers, onMachinesChange }, isCurrent),
         cacheVersion: SYNC_CACHE_VERSION,
+        connectedAt: () => connectionTime(this.relay.getUserConnectivitySnapshot()),
         isInFront: () => getAppActivity() !== 'background',
         onPersonalDataReset: resetPersonalCaches,
       },
@@ -250,8 +253,12 @@ export class SyncLifecycle {
       this.recover('app-foreground');
     } else if (activity === 'background') {
       void this.engine.flushPendingWork();
-      if (!this.audience) this.relay.suspend();
+      if (!this.audience) whenUrgentWorkEnds(() => this.suspendInBackground());
     }
+  }
+
+  private suspendInBackground(): void {
+    if (this.isCurrent && getAppActivity() === 'background') this.relay.suspend();
   }
 
   /** Starts another pass after the running one, which may have missed changes while the relay was away. */

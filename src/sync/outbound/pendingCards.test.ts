@@ -16,13 +16,13 @@ const card = (id: string, more: Partial<ChatQueueEntry> = {}): ChatQueueEntry =>
 });
 const idsOf = (items: { id: string }[]) => items.map(({ id }) => id);
 
-it('shows each message once, even if several lists have it, in the order of writing', () => {
+it("shows each message once, even if several lists have it, and keeps the order of the machine's queue", () => {
   const cards = mergePendingCards(
-    [card('a')],
-    [card('queued-a', { clientMessageId: 'a' }), card('queued-b', { clientMessageId: 'b' })],
-    [card('a'), card('b'), card('c', { createdAt: '2026-01-01T00:00:00Z' })],
+    [card('c', { createdAt: '2026-01-01T00:00:00Z' }), card('a')],
+    [card('queued-b', { clientMessageId: 'b' }), card('queued-a', { clientMessageId: 'a' })],
+    [card('a'), card('b'), card('e')],
   );
-  expect(idsOf(cards)).toEqual(['c', 'a', 'queued-b']);
+  expect(idsOf(cards)).toEqual(['queued-b', 'a', 'c', 'e']);
 
   const messages = [
     { id: 'b', role: 'user', ts: 1, content: '' },

@@ -1,7 +1,7 @@
 import type { ChatMessage, ChatQueueEntry, ChatQueueSnapshot } from '@/model/message/chatMessage';
 
 /** A row in the panel that lists the waiting messages. */
-type Card = Pick<ChatQueueEntry, 'id' | 'clientMessageId' | 'createdAt'>;
+type Card = Pick<ChatQueueEntry, 'id' | 'clientMessageId'>;
 
 const keyOf = (card: Card) => card.clientMessageId || card.id;
 
@@ -15,21 +15,21 @@ export function withoutPendingCardMessages(
 }
 
 /**
- * Joins the lists into one with a single card for each message, the oldest first. If several lists have the
- * same message, its card comes from the first of these lists.
+ * Joins the lists into one with a single card for each message, in the order in which the agent will begin with
+ * them. The machine has the messages of its queue in this order, whatever their times are. The other messages
+ * will join the end of this queue. If several lists have the same message, its card comes from the first of
+ * these lists.
  */
 export function mergePendingCards<Merged extends Card>(
   waitingHere: readonly Merged[],
   waitingOnMachine: readonly Merged[],
   onTheirWay: readonly Merged[] = [],
 ): Merged[] {
-  const taken = new Set(waitingHere.map(({ id }) => id));
-  const isNew = (card: Card) => !taken.has(keyOf(card));
-  const fromMachine = waitingOnMachine.filter(isNew);
-  for (const card of fromMachine) taken.add(keyOf(card));
-  return [...waitingHere, ...fromMachine, ...onTheirWay.filter(isNew)].sort(
-    (a, b) => Number(a.createdAt > b.createdAt) - Number(a.createdAt < b.createdAt),
-  );
+  const here = new Map(waitingHere.map((card) => [card.id, card]));
+  const inQueue = waitingOnMachine.map((card) => here.get(keyOf(card)) ?? card);
+  const cards = [...new Set([...inQueue, ...waitingHere])];
+  const taken = new Set(cards.map(keyOf));
+  return [...cards, ...onTheirWay.filter((card) => !taken.has(keyOf(card)))];
 }
 
 /**

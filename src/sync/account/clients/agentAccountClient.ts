@@ -7,9 +7,10 @@ import { readAvatar } from '@/model/read/readAvatar';
 import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { deepEqual } from '@/model/value/deepEqual';
+import { hasValues } from '@/model/value/hasValues';
 import { apiPath, avatarRequest, jsonRequest } from '@/service/http/apiRequests';
 import { type ApiRequest, authApi } from '@/service/http/httpClient';
-import { hasValues, makeChange, makeOrFind } from '@/service/makeChange';
+import { makeChange, makeOrFind } from '@/service/makeChange';
 
 const askForAgent = async (path: string, request?: ApiRequest): Promise<Agent> =>
   readMember(await authApi(path, request), 'agent', readAgent);

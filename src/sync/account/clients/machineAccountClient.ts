@@ -5,7 +5,6 @@ import type {
   MachineGrantPreview,
   MachineInvite,
 } from '@/model/machine/machineGrant';
-import type { Project } from '@/model/project/project';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
 import { nonEmptyText } from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
@@ -21,7 +20,7 @@ import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api, authApi } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { requestProject } from '@/sync/account/clients/projectAccountClient';
+import { projectAccountClient } from '@/sync/account/clients/projectAccountClient';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 
 /** Machines, their pairing and sharing, and their projects. The errors are those of `authApi`. */
@@ -85,10 +84,7 @@ export const machineAccountClient = {
     return (await authApi<{ agents: unknown[] }>('/public/acp-agents')).agents;
   },
 
-  createProject(machineId: string, workDir: string): Promise<Project> {
-    const place = { machineId, workDir };
-    return requestProject(() => authApi('/projects', jsonRequest('POST', place)), place);
-  },
+  createProject: projectAccountClient.createProject,
 
   /** Only stores a draft session. `ensureLocalSession` creates it at the service. */
   async createSession(input: SessionLaunchPayload): Promise<Session> {

@@ -1,9 +1,10 @@
 import { readMember } from '@/model/read/answers';
 import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
+import { hasValues } from '@/model/value/hasValues';
 import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { authApi } from '@/service/http/httpClient';
-import { hasValues, makeChange } from '@/service/makeChange';
+import { makeChange } from '@/service/makeChange';
 
 type NewSession = Pick<Session, 'machineId' | 'agentType' | 'workDir' | 'modelId'>;
 

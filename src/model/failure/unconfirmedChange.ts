@@ -1,0 +1,14 @@
+/**
+ * Changes of which nobody can find out whether they were made, once their answer is lost. Each has a text that
+ * says where the person can look (`i18n/describeFailure.ts`).
+ */
+export type UncheckableChange = 'device_sign_in' | 'browser_access';
+
+/** A change was requested, and it is not known whether it was made. It must not be called failed. */
+export class UnconfirmedChangeError extends Error {
+  override readonly name = 'UnconfirmedChangeError';
+
+  constructor(readonly change?: UncheckableChange) {
+    super(change ? `unconfirmed_${change}` : 'unconfirmed');
+  }
+}

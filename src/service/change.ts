@@ -1,0 +1,112 @@
+import { backoff } from '@/model/async/backoff';
+import { delay } from '@/model/async/delay';
+import { failureStatus, hasAnswered, isDenied } from '@/model/failure/apiErrorStatus';
+import { type UncheckableChange, UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
+import { getNetworkReport } from '@/platform/network';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+
+/**
+ * How to find out whether a change was made, if its answer is lost.
+ *
+ * `wasRefused`: a browser may send a request twice by itself. The second request is then refused, although the
+ * first one has made the change. But the refusal may also be meant. So after a refusal, only the changed thing
+ * itself is a proof: a room that can't be read any more may have been left, but need not have been dissolved.
+ */
+export type Proof<Made> =
+  /** Looks for the result of the change, and returns it. */
+  | { find(wasRefused: boolean): Promise<Made | null | undefined> }
+  /** Only tells whether the change was made. `change` then returns undefined. */
+  | { isMade(wasRefused: boolean): Promise<boolean> }
+  /** The other side makes a repeated change only once, and the caller repeats the request. */
+  | 'repeatable'
+  /** Nobody can find out. The person reads the text of this change. */
+  | { uncheckable: UncheckableChange };
+
+/** The result of a change. Undefined if it was made, but only `isMade` could tell. */
+type Result<Made, Given extends Proof<Made>> = Given extends { isMade: unknown }
+  ? Made | undefined
+  : Made;
+
+/** For this long after the request, the app looks for the result. */
+const PATIENCE_MS = 60_000;
+const LOOK_PAUSE = { baseMs: 1000, maxMs: 8000 };
+
+/** The statuses with which a request may be refused that repeats a change which was made. */
+const OF_A_REPETITION = [403, 404, 409, 410];
+
+const mayHaveBeenMade = (failure: unknown): boolean => {
+  const status = failureStatus(failure) ?? 500;
+  return status >= 500 || status === 408 || OF_A_REPETITION.includes(status);
+};
+
+/** Whether the app has stopped waiting for an answer. The other side may still be working on the request. */
+const isTimeout = (failure: unknown): boolean =>
+  failure instanceof Error && /^(Abort|\w*Timeout)Error$/.test(failure.name);
+
+/**
+ * Makes a function that sends changing requests. It alone gets `send`, so no change can be sent without a proof.
+ *
+ *   answered ──────────────────────────────▶ done
+ *   refused ───▶ look ── made ─────────────▶ done
+ *                     └─ not made ─────────▶ fails with the refusal
+ *   no answer ─▶ look ── made ─────────────▶ done
+ *                 ▲   ├─ not made ─────────▶ fails
+ *                 └───┴─ no network, or the other side may still be at work: again, for up to a minute.
+ *                        Then fails with an `UnconfirmedChangeError`, if it is still not known.
+ */
+export const createChange =
+  <Send>(send: Send) =>
+  async <Made, Given extends Proof<Made>>(
+    request: (send: Send) => Promise<Made>,
+    proof: Given & Proof<Made>,
+  ): Promise<Result<Made, Given>> => {
+    const startedAt = performance.now();
+    const isCurrent = whileSameAccount();
+    const network = getNetworkReport().catch(() => null);
+    try {
+      return (await request(send)) as Result<Made, Given>;
+    } catch (failure) {
+      const wasOffline = (await network)?.isConnected === false;
+      if (wasOffline || proof === 'repeatable' || !mayHaveBeenMade(failure)) throw failure;
+      const until = startedAt + PATIENCE_MS;
+      const made = await lookFor<Made>(
+        proof,
+        failure,
+        () => isCurrent() && performance.now() < until,
+      );
+      return made as Result<Made, Given>;
+    }
+  };
+
+/** Returns what was made, or fails. `goesOn`: whether to look once more. */
+async function lookFor<Made>(
+  proof: Exclude<Proof<Made>, 'repeatable'>,
+  failure: unknown,
+  goesOn: () => boolean,
+): Promise<Made | undefined> {
+  const wasRefused = isDenied(failure);
+  const unconfirmed = (change?: UncheckableChange) =>
+    wasRefused ? failure : new UnconfirmedChangeError(change);
+  if ('uncheckable' in proof) throw unconfirmed(proof.uncheckable);
+
+  /** How often in a row the result was missing. A request whose connection broke may arrive a moment later. */
+  let missing = 0;
+  for (let looks = 0; ; looks += 1) {
+    try {
+      if ('isMade' in proof) {
+        if (await proof.isMade(wasRefused)) return undefined;
+      } else {
+        const made = await proof.find(wasRefused);
+        if (made) return made;
+      }
+      missing += 1;
+    } catch (error) {
+      if (isDenied(error)) throw unconfirmed();
+      missing = 0;
+    }
+    if (missing > 0 && hasAnswered(failure)) throw failure;
+    if (missing > 1 && !isTimeout(failure)) throw failure;
+    if (!goesOn()) throw missing > 0 ? failure : unconfirmed();
+    await delay(backoff(looks, LOOK_PAUSE));
+  }
+}

@@ -1,0 +1,119 @@
+import { expect, it, test } from 'vitest';
+import type { RunPhase } from '@/model/session/session';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
+
+/** Session "a" is listed. `isLive`: whether its agent seems to be at work. */
+async function start() {
+  const world = await startWorld({ manualClock: true });
+  const { phone, control } = world;
+  world.addSession('a');
+  const report = async (runPhase: RunPhase, age = 0) => {
+    const updatedAt = new Date(Date.now() - age).toISOString();
+    control.setActivity('a', { runId: 'run', runPhase, updatedAt });
+    await phone.idle();
+  };
+  const sayBusy = async (busy: boolean) => {
+    const queue = { sessionId: 'a', busy, pending: [] };
+    control.sendEvent({ accountId: HOME.userId }, 'session.queue.update', { queue });
+    await phone.idle();
+  };
+  const isLive = () => !!phone.app.getSessionLiveActivity(phone.listed[0]);
+  return { ...world, report, sayBusy, isLive };
+}
+
+test.each([
+  ['ten minutes ahead', -10 * MINUTE],
+  ['right', 0],
+  ['an hour behind', HOUR],
+])('a run is live for five minutes after its last report if the clock is %s', async (_, behind) => {
+  const { phone, report, isLive } = await start();
+  phone.clock.putBack(behind);
+  await report('thinking', 4 * MINUTE);
+  await phone.signIn();
+  await phone.idle();
+  expect(isLive()).toBe(true);
+  await phone.pass(2 * MINUTE);
+  expect(isLive()).toBe(false);
+  await report('thinking');
+  await phone.pass(4.9 * MINUTE);
+  expect(isLive()).toBe(true);
+  await phone.pass(0.2 * MINUTE);
+  expect(isLive()).toBe(false);
+
+  phone.kill();
+  await report('thinking', HOUR);
+  await phone.launch();
+  await phone.idle();
+  expect(isLive()).toBe(false);
+});
+
+it('an open question stays open for days, until the machine says that its agent is idle', async () => {
+  const { phone, report, sayBusy, isLive } = await start();
+  await phone.signIn();
+  await report('waiting_approval');
+  await sayBusy(false);
+  expect(isLive()).toBe(true);
+  phone.clock.putBack(-48 * HOUR);
+  await phone.pass(MINUTE);
+  expect(isLive()).toBe(true);
+
+  await sayBusy(false);
+  expect(isLive()).toBe(false);
+  // The service still lists the run.
+  await phone.pass(MINUTE);
+  expect(isLive()).toBe(false);
+  await report('waiting_approval');
+  expect(isLive()).toBe(true);
+});
+
+it('a silent run stays live as long as its machine says that the agent is busy', async () => {
+  const { phone, report, sayBusy, isLive } = await start();
+  await phone.signIn();
+  await report('tool_running');
+  await phone.pass(10 * MINUTE);
+  expect(isLive()).toBe(false);
+  for (let asked = 0; asked < 8; asked += 1) {
+    await sayBusy(true);
+    expect(isLive()).toBe(true);
+    await phone.pass(MINUTE);
+  }
+  expect(isLive()).toBe(true);
+});
+
+it('reads the activities again after each break of the connection, and only then', async () => {
+  const { phone, control, report, asked } = await start();
+  await phone.signIn();
+  await report('thinking');
+  const runOf = async () => (await phone.app.accountRuntime.readActivity('a'))?.runId;
+  const read = () => asked('GET /sessions/activities').length;
+  const before = read();
+  expect([await runOf(), read() - before]).toEqual(['run', 0]);
+
+  control.next('GET /sessions/activities', { type: 'refuse' });
+  phone.setOnline(false);
+  await phone.idle();
+  control.setActivity('a', null);
+  phone.setOnline(true);
+  await phone.idle();
+  expect(await runOf()).toBeUndefined();
+});
+
+test.each([
+  ['an answer that takes 3 s', 3000, 3000],
+  ['one that never comes', 60_000, 5000],
+])('in the background, the connection stays open for %s', async (_, work, open) => {
+  const { phone } = await start();
+  await phone.signIn();
+  await phone.idle();
+  void phone.app.finishBeforeSleep(phone.app.delay(work));
+  phone.setActivity('background');
+  const isOpen = () => phone.openSockets > 0;
+  await phone.pass(open - 100);
+  expect(isOpen()).toBe(true);
+  await phone.pass(200);
+  expect(isOpen()).toBe(false);
+});
