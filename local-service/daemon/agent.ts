@@ -398,7 +398,7 @@ export class Agent {
       runPhase: phase,
       toolCallCount: run.toolCalls,
       canStop: true,
-      updatedAt: new Date(this.host.now()).toISOString(),
+      updatedAt: new Date(this.nextTime()).toISOString(),
     });
   }
 
@@ -425,7 +425,7 @@ export class Agent {
     this.host.committed(change);
   }
 
-  /** Conversations are sorted by time, so no two messages have the same millisecond. */
+  /** Conversations are sorted by time, so nothing happens in the same millisecond. */
   private nextTime(): number {
     this.lastTime = Math.max(this.host.now(), this.lastTime + 1);
     return this.lastTime;

@@ -2,6 +2,7 @@ import fc from 'fast-check';
 import { expect, it, vi } from 'vitest';
 import { shownQuestion, watchQuestions } from '@/chat/testing/questionWatch';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
+import type { Fate } from '@/sync/testing/phoneWire';
 import { choose } from '@/sync/testing/seededRun';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import type { AgentStep, Question } from '../../../local-service/daemon/agent';
@@ -11,7 +12,7 @@ const { machineId } = HOME;
 const numRuns = Number(process.env.RUNS ?? 8);
 const RESPOND = 'agent.permission.respond';
 const MINUTE_MS = 60_000;
-/** How long a slow machine takes for each answer. */
+/** How late everything arrives from a slow machine, or from a slow service. */
 const SLOW_MS = 6000;
 /** This long after it has connected, the phone shows the open question. */
 const CATCH_UP_MS = 8000;
@@ -32,6 +33,23 @@ const TASKS: AgentStep[][] = [
   [ask('One'), say, askAll('Two', 'Three')],
 ];
 
+/** `machineMs`, `serviceMs`: how late everything arrives that the machine or the service sends. */
+const GOOD_NETWORK = { machineMs: 0, serviceMs: 0, losesNews: false };
+
+/** The phone's clock fires shorter timers at once. */
+const SHORTEST_MS = 10;
+
+/** Returns a function that delays frames. None of them overtakes an earlier one. */
+function inOrder({ clock }: World['phone']): (ms: number) => Fate {
+  let latest = -1;
+  return (ms) => {
+    const now = clock.elapsed;
+    if (ms === 0 && latest < now) return 'pass';
+    latest = Math.max(latest, now + Math.max(ms, SHORTEST_MS));
+    return latest - now;
+  };
+}
+
 type Run = Awaited<ReturnType<typeof startRun>>;
 
 /** Opens a chat on a phone. */
@@ -39,12 +57,15 @@ async function startRun(world: World) {
   const { phone, control } = world;
   world.addSession('a');
   const watch = watchQuestions(world);
-  const network = { machineMs: 0, losesNews: false };
+  const network = { ...GOOD_NETWORK };
+  const delayMachine = inOrder(phone);
+  const delayService = inOrder(phone);
   phone.disturb = ({ kind, name }) => {
-    if (kind === 'request' && name === 'GET /sessions/activities') watch.activitiesAsked();
     if (kind !== 'received') return 'pass';
-    if (name === 'res' || name.startsWith('session.body')) return network.machineMs || 'pass';
-    return network.losesNews && name.startsWith('session.') ? 'drop' : 'pass';
+    const isFromMachine = name === 'res' || name.startsWith('session.body');
+    if (isFromMachine) return delayMachine(network.machineMs);
+    const isLost = network.losesNews && name.startsWith('session.');
+    return isLost ? 'drop' : delayService(network.serviceMs);
   };
   await phone.signIn();
   await phone.idle();
@@ -110,6 +131,9 @@ const STEPS: Record<string, (run: Run, pick: number) => unknown> = {
   slowMachine({ network }, pick) {
     network.machineMs = pick % 2 ? SLOW_MS : 0;
   },
+  slowService({ network }, pick) {
+    network.serviceMs = pick % 2 ? SLOW_MS : 0;
+  },
   loseNews({ network }, pick) {
     network.losesNews = pick % 2 > 0;
   },
@@ -123,6 +147,8 @@ const STEPS: Record<string, (run: Run, pick: number) => unknown> = {
   },
   wake: ({ phone }) => phone.setActivity('active'),
   wrongClock: ({ phone }, pick) => phone.clock.putBack(((pick % 5) - 2) * 6 * MINUTE_MS),
+  wrongMachineClock: ({ control }, pick) =>
+    control.setMachineClock(machineId, ((pick % 5) - 2) * 6 * MINUTE_MS),
   restartApp: ({ restartApp }) => restartApp(),
   reopenChat: ({ reopenChat }) => reopenChat(),
   catchUp,
@@ -131,7 +157,7 @@ const STEPS: Record<string, (run: Run, pick: number) => unknown> = {
 /** Connects the phone, and waits until both the agent and the phone wait for the person. */
 async function catchUp({ control, phone, network, open, possible, shown }: Run): Promise<void> {
   control.clearFaults();
-  Object.assign(network, { machineMs: 0, losesNews: false });
+  Object.assign(network, GOOD_NETWORK);
   control.setMachineOnline(machineId, true);
   if (!phone.isOnline) phone.setOnline(true);
   if (phone.activity !== 'active') phone.setActivity('active');
