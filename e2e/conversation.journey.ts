@@ -127,21 +127,22 @@ test('while an agent works, a person can add and delete messages and answer its 
   expect(await at(page, 'chat-stop').count()).toBe(0);
 });
 
-test('a long request for permission says that it can be scrolled, and the composer stays visible above a keyboard', async () => {
+test('a long request for permission can be scrolled and says so, its buttons stay in view, and the composer stays visible above a keyboard', async () => {
   const { page, control } = await openTalk(1);
-  // The end of the visible part consists of empty lines, so nothing there shows that the text goes on.
-  const content = 'npm test\n\n\n\nnpm run lint\n\n\n\nnpm publish';
-  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Run commands?', content }]);
+  const title = 'Delete the old records of every customer? '.repeat(60);
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title, content: 'npm run clean' }]);
   await say(page, 'Go');
+  const lowerEdge = (id: string) =>
+    at(page, id).evaluate((element) => element.getBoundingClientRect().bottom);
   const goesOn = at(page, 'acp-permission-notice').getByText('Scroll down for more');
+  await goesOn.waitFor();
+  expect(await lowerEdge('acp-permission-allow_once')).toBeLessThan(844);
   await goesOn.hover({ force: true });
-  await page.mouse.wheel(0, 500);
+  await page.mouse.wheel(0, 5000);
   await goesOn.waitFor({ state: 'detached' });
   await at(page, 'chat-input').fill('1\n2\n3\n4\n5');
   await page.setViewportSize({ width: 320, height: 320 });
-  const lowerEdge = () =>
-    at(page, 'chat-send').evaluate((send) => send.getBoundingClientRect().bottom);
-  await soon(lowerEdge).toBeLessThanOrEqual(320);
+  await soon(() => lowerEdge('chat-send')).toBeLessThanOrEqual(320);
 
   control.changeSession('talk', { canManage: false });
   await at(page, 'acp-permission-notice').waitFor({ state: 'detached' });

@@ -153,3 +153,22 @@ test('the running app registers for notifications, updates its badge when one ar
   expect(control.requests('GET /sessions/index/s1')).toEqual([]);
   expect(control.requests('relay.open')).toHaveLength(1);
 });
+
+test('a notification of an unknown session opens without an answer of the service, but never replaces a screen that the person has opened meanwhile', async () => {
+  const { page } = await openApp({
+    signedIn: true,
+    arrange: (control) => control.next('GET /sessions/index/new', { type: 'hang' }, 9),
+  });
+  await waitForScreen(page, 'rooms');
+  await page.evaluate(async () => {
+    const passes = (ms: number) => new Promise((resolve) => setTimeout(resolve, ms));
+    pushStandIn.open({ id: 'n1', data: { sessionId: 'new' } });
+    await passes(0);
+    document.querySelector<HTMLElement>('[data-testid=root-tab-projects]')?.click();
+    // The lookup ends after one second.
+    await passes(1500);
+  });
+  await waitForScreen(page, 'projects');
+  await page.evaluate(() => pushStandIn.open({ id: 'n2', data: { sessionId: 'new' } }));
+  await expectScreensBack(page, ['chat', 'projects']);
+});

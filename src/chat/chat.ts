@@ -102,7 +102,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
   const announcer = createReplyAnnouncer(session, transcript, history, ports);
-  const permission = createPermissionAnswer(session, transcript, ports.runtime, (text) =>
+  const permission = createPermissionAnswer(session, history, transcript, ports.runtime, (text) =>
     view().showToast(ports.t(text), 'error'),
   );
   const actions = createChatScreenActions({ session, sender, queue, draft, voice }, ports.t, view);

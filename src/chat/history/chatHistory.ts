@@ -1,11 +1,13 @@
 import { createStore } from 'zustand/vanilla';
 import { FIRST_TURNS, OLDER_TURNS } from '@/chat/history/historyAmounts';
+import { askUntilAnswered } from '@/chat/session/askUntilAnswered';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { type ChatMessage, envelopeToChatMessage } from '@/model/message/chatMessage';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
+import { waitsForPerson } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
@@ -40,7 +42,7 @@ export interface ChatHistoryPorts {
   /** The `turnLimit` with which `readLocalHistory` returns these messages again. */
   turnsIn(messages: readonly ChatMessage[]): number;
   syncVisibleBody(sessionId: string): Promise<void>;
-  runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
+  runtime: Pick<typeof accountRuntime, 'markSessionRead' | 'readActivity'>;
 }
 
 /** The part of the chat that the person sees and writes in. */
@@ -80,13 +82,16 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     isRefused: false,
     /** Whether a catch-up is running, or has ended and its messages are not shown yet. */
     isCatchingUp: false,
+    /** The connection over which the machine has last sent all messages that were missing. */
+    completeOver: null as number | null,
     /** Whether the agent's run has ended, and the last words of its reply are still being fetched. */
     isFinishing: false,
   }));
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
+  const isInFront = () => isOpen() && getAppActivity() === 'active';
   const catchUp = () => ports.catchUps.of(sessionId);
   /** Whether the person can see the newest messages. */
-  const isLookedAt = () => isOpen() && !catchUp() && getAppActivity() === 'active';
+  const isLookedAt = () => isInFront() && !catchUp();
   const readMark = createReadMark(isLookedAt, (watermark) =>
     ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
   );
@@ -256,30 +261,68 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     await readMark.attempt();
   }
 
-  /** Fetches missing messages from the machine into the replica. Never rejects. */
+  /** Fetches missing messages from the machine into the replica. Fails if the machine has not sent all of them. */
   async function syncVisible(failure: string): Promise<void> {
-    if (!isOpen()) return;
+    if (!isOpen()) throw new Error('The chat is closed');
     const isCurrent = syncs.begin();
     const note = (isRefused: boolean) => isCurrent() && store.setState({ isRefused });
     const recorded = chat.getState().session?.bodyRevision ?? 0;
-    const asked = ports.syncVisibleBody(sessionId).then(() => {
-      note(false);
-      const hasAll = store.getState().isStored && chat.getState().isReachable && !catchUp();
-      if (!isCurrent() || !isBehind || !hasAll) return;
-      completeRevision = recorded;
-      loadNews();
-    });
-    await asked.catch((error) => {
+    try {
+      await ports.syncVisibleBody(sessionId);
+    } catch (error) {
       note(REFUSAL.test(errorMessage(error)));
       recordPersonalSessionHistoryError('relay', failure);
       reportPersonalBodyReplicaFailure('visible_sync', { sessionId, error });
-    });
+      throw error;
+    }
+    note(false);
+    if (!isCurrent() || !isBehind || !store.getState().isStored || !chat.getState().isReachable)
+      return;
+    completeRevision = recorded;
+    loadNews();
+  }
+
+  /**
+   * Shows what the agent is doing now, and all messages up to then. Tries again after growing pauses until both are
+   * known, or until the returned function is called.
+   */
+  function fetchNewest(onShown: () => void): () => void {
+    return askUntilAnswered(
+      async () => {
+        if (!isInFront()) throw new Error('The chat is not in front');
+        // The stored messages are shown first.
+        await running;
+        // A question may have been answered while this device was not connected.
+        if (waitsForPerson(chat.getState().session?.activity)) {
+          await ports.runtime.readActivity(sessionId);
+        }
+        await syncVisible('visible_history_sync_failed');
+        await load();
+      },
+      onShown,
+      () => {},
+    );
+  }
+
+  const connectionKeys = () => {
+    const { session, isReachable, connectedAt } = chat.getState();
+    const { completeOver } = store.getState();
+    return [isInFront(), !!session && isReachable, connectedAt, completeOver] as const;
+  };
+
+  /** After each new connection, messages may be missing that were written before. */
+  function completeMessages(keys: ReturnType<typeof connectionKeys>) {
+    const [isShown, isReachable, connectedAt, completeOver] = keys;
+    // While a phone sleeps, hours may pass.
+    if (!isShown && connectedAt === null) store.setState({ completeOver: null });
+    if (!isShown || !isReachable || connectedAt === completeOver) return;
+    return fetchNewest(() => store.setState({ completeOver: connectedAt }));
   }
 
   async function finishRun(): Promise<void> {
     const isCurrent = endings.begin();
     store.setState({ isFinishing: true });
-    await syncVisible('visible_terminal_sync_failed');
+    await syncVisible('visible_terminal_sync_failed').catch(() => {});
     await load();
     if (isCurrent()) store.setState({ isFinishing: false });
   }
@@ -292,7 +335,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     conversation().setHasMore(false);
     conversation().setSessionId(sessionId);
     checkForBeginning();
-    void load().then(() => syncVisible('visible_history_sync_failed'));
+    void load();
   }
 
   /**
@@ -312,10 +355,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       const [was, now] = [before, chat.getState().session];
       before = now;
       if (!now) return;
-      if (!was) {
-        checkForBeginning();
-        void syncVisible('visible_history_sync_failed');
-      }
+      if (!was) checkForBeginning();
       if (shouldRecoverVisibleBodyAfterRun(was?.activity, now.activity, true)) void finishRun();
       // The session's message counts arrive after the reply's last words. Loading again marks the new
       // counts as read. Otherwise the reply would stay unread.
@@ -342,6 +382,17 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     readMark,
     isLookedAt,
     reload: load,
+    fetchNewest,
+
+    /**
+     * Whether the newest message here is also the newest one on the machine, as far as anybody can know. During an
+     * outage nothing new is heard, so nothing changes.
+     */
+    isUpToDate(): boolean {
+      const { completeOver, isCatchingUp } = store.getState();
+      const connection = chat.getState().connectedAt ?? completeOver;
+      return !isCatchingUp && completeOver !== null && connection === completeOver;
+    },
 
     /** Makes this chat the one in front until the returned function is called. */
     present(): () => void {
@@ -357,17 +408,14 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         subscribeAppActivity(() => void readMark.attempt()),
         whenever(
           [store, useChatStore, { subscribe: subscribeAppActivity }],
-          () => [isOpen() && getAppActivity() === 'active'],
+          () => [isInFront()],
           ([isOnShow]) => (isOnShow ? showSessionAsRead(sessionId) : undefined),
         ),
         followSession(),
         whenever(
-          [chat],
-          () => [chat.getState().isReachable],
-          ([isBack]) => {
-            if (isBack && !store.getState().isStored)
-              void syncVisible('visible_history_sync_failed');
-          },
+          [store, useChatStore, chat, { subscribe: subscribeAppActivity }],
+          connectionKeys,
+          completeMessages,
         ),
         whenever([useChatStore], () => [conversation().sessionId], openIfFree),
         whenever(

@@ -1,5 +1,4 @@
 import { describe, expect, it } from 'vitest';
-import { openApproval } from '@/chat/notices/permissionAnswer';
 import type { OpenChat } from '@/chat/testing/openChat';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
 import { whyEmpty } from '@/chat/transcript/whyEmpty';
@@ -314,17 +313,16 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
     expect(idsOf(again.rows())).toEqual(idsOf(lastTurns));
     await phone.pass(5000);
     expect(again.rows().at(-1)?.id).toBe('n699');
-    // Four pages, and the request that every chat sends when it opens.
-    expect(control.requests(PULL)).toHaveLength(5);
+    // Four pages, and a request from each of the two chats.
+    expect(control.requests(PULL)).toHaveLength(6);
   });
 
   it("shows only today's open question, not yesterday's answered one", async () => {
     const activity = { runId: 'run', runPhase: 'waiting_approval' as const };
     const { phone, chat } = await openAfterTheNight({ activity });
-    const asked = () => openApproval(chat.transcript.getState(), chat.history.getState())?.title;
+    const asked = () => chat.permission.getState().question?.approval?.title;
     const titles = new Set([asked()]);
-    chat.transcript.subscribe(() => titles.add(asked()));
-    chat.history.subscribe(() => titles.add(asked()));
+    chat.permission.subscribe(() => titles.add(asked()));
     await phone.pass(4000);
     expect([...titles]).toEqual([undefined, 'Delete today?']);
   });

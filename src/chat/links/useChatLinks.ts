@@ -1,4 +1,4 @@
-import { router } from 'expo-router';
+import { router, useNavigation } from 'expo-router';
 import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { i18n } from '@/i18n/setup';
@@ -35,7 +35,10 @@ export function useChatLinks(
   showToast: (message: string) => void,
   targets: ChatLinkTargets = onPhone,
 ) {
+  const navigation = useNavigation();
   return useMemo(() => {
+    // The worker is not opened if the person has opened another screen meanwhile.
+    const isWaiting = () => chat.session.isSignedIn() && navigation.isFocused();
     let isOpening = false;
     return {
       async onSessionPress(workerId: string): Promise<void> {
@@ -47,7 +50,7 @@ export function useChatLinks(
           // A listed session opens without a network too.
           getSession: async (id) => findListed(id) ?? targets.getSession(id),
           persistSession: accountRuntime.persistSession,
-          open: (worker) => chat.session.isSignedIn() && targets.openWorker(worker),
+          open: (worker) => isWaiting() && targets.openWorker(worker),
           onUnavailable: () => showToast(i18n.t('worker_session_unavailable')),
         });
         isOpening = false;
@@ -55,5 +58,5 @@ export function useChatLinks(
 
       onLinkPress: targets.onLinkPress,
     };
-  }, [chat, showToast, targets]);
+  }, [chat, showToast, targets, navigation]);
 }

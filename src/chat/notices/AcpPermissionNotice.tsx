@@ -2,7 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, useWindowDimensions, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { obstacleText } from '@/chat/session/obstacle';
-import type { ApprovalPermission } from '@/model/message/messagePayload';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import { spokenStart } from '@/model/message/spokenText';
 import { visibleCommand } from '@/model/text/visibleText';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
@@ -17,37 +17,32 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
-import { openApproval } from './permissionAnswer';
 
 /**
- * The greatest height of a command at the normal text size. A long one would push the buttons off the
- * screen.
+ * The greatest height of title and command together, at the normal text size. Long ones would push the
+ * buttons off the screen.
  */
-const TALLEST_COMMAND = 150;
+const TALLEST_QUESTION = 176;
 
 /** Asks for a permission that the agent needs, with the choices that the agent gives. */
 export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: boolean }) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { fontScale } = useWindowDimensions();
-  const history = useModelState(chat.history);
-  const asked = useModelState(chat.transcript, (shown) => openApproval(shown, history));
-  const { answeringOptionId, answeredPermissionId, ...failure } = useModelState(chat.permission);
+  const { question, answers } = useModelState(chat.permission);
   const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
-  const readOnly = useModelState(chat.session, (facts) => facts.readOnly);
-  const isAnswered = asked?.permission?.id === answeredPermissionId;
-  const approval = readOnly || isAnswered ? undefined : asked;
+  const approval = question?.approval;
   const title = approval?.title || t('approval_pending_title');
-  const question = visibleCommand([title, approval?.content].filter(Boolean).join('\n'));
-  useAnnouncement(approval && spokenStart(question));
-  if (!approval?.permission) return null;
+  const text = visibleCommand([title, approval?.content].filter(Boolean).join('\n'));
+  useAnnouncement(approval && spokenStart(text));
+  if (!question || !approval) return null;
 
-  const { permission } = approval;
+  const answer = answers[question.id];
   const unreached = obstacle && obstacleText(obstacle);
-  const reason = failure.isUnreached ? unreached : 'acp_permission_response_failed';
+  const reason = answer?.failure === 'unreached' ? unreached : 'acp_permission_response_failed';
   return (
     <ScrollView
-      key={permission.id}
+      key={question.id}
       bounces={false}
       persistentScrollbar
       keyboardShouldPersistTaps="handled"
@@ -55,34 +50,36 @@ export function AcpPermissionNotice({ chat, desktop }: { chat: Chat; desktop?: b
       contentContainerStyle={[styles.parts, desktop && styles.card]}
       testID="acp-permission-notice"
     >
-      <CommandText step="compactAction">{title}</CommandText>
-      {approval.content ? (
-        <HintedScroll style={{ maxHeight: TALLEST_COMMAND * fontScale }}>
-          <CommandText step="secondary" tone="secondary">
-            {approval.content}
-          </CommandText>
-        </HintedScroll>
-      ) : null}
-      <Options chat={chat} permission={permission} answeringOptionId={answeringOptionId} />
-      <ErrorLine text={failure.failedPermissionId === permission.id && reason ? t(reason) : ''} />
+      <HintedScroll style={{ maxHeight: TALLEST_QUESTION * fontScale }}>
+        <View style={styles.question}>
+          <CommandText step="compactAction">{title}</CommandText>
+          {approval.content ? (
+            <CommandText step="secondary" tone="secondary">
+              {approval.content}
+            </CommandText>
+          ) : null}
+        </View>
+      </HintedScroll>
+      <Options chat={chat} question={question} answeringOptionId={answer?.optionId} />
+      <ErrorLine text={answer?.failure && reason ? t(reason) : ''} />
     </ScrollView>
   );
 }
 
 interface OptionsProps {
   chat: Chat;
-  permission: ApprovalPermission;
-  answeringOptionId: string;
+  question: ChatMessage;
+  answeringOptionId?: string;
 }
 
-function Options({ chat, permission, answeringOptionId }: OptionsProps) {
+function Options({ chat, question, answeringOptionId }: OptionsProps) {
   const styles = useStyles();
-  // The buttons of a new question don't work for a moment. The question before it had its buttons in the same
-  // place, and a double tap must not answer both.
-  const isSettled = useSettled(true);
+  // The buttons of a new question don't work for a moment, and neither do those of a question whose text or choices
+  // have changed. The buttons before had the same place, and a press that was meant for them must not count.
+  const isSettled = useSettled(JSON.stringify(question.approval));
   return (
     <View style={styles.options}>
-      {permission.options.map(({ id, name, kind }) => {
+      {question.approval?.permission?.options.map(({ id, name, kind }) => {
         const allows = kind.startsWith('allow');
         const tone = allows ? 'onColor' : 'primary';
         const busy = id === answeringOptionId;
@@ -92,7 +89,7 @@ function Options({ chat, permission, answeringOptionId }: OptionsProps) {
             accessibilityLabel={name}
             busy={busy}
             disabled={!isSettled || !!answeringOptionId}
-            onPress={() => chat.permission.respond(permission.id, id)}
+            onPress={() => chat.permission.respond(question, id)}
             style={({ pressed }) => [
               styles.option,
               allows && styles.allowing,
@@ -130,6 +127,7 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.surface,
   },
   parts: { gap: 6, paddingHorizontal: 16, paddingVertical: 12 },
+  question: { gap: 6 },
   options: { flexDirection: 'row', flexWrap: 'wrap', gap: 8, marginTop: 4 },
   option: {
     minHeight: 44,

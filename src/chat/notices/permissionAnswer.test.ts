@@ -1,33 +1,54 @@
 import { expect, it } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
+import type { AgentStep, Question } from '../../../local-service/daemon/agent';
 import { HOME } from '../../../local-service/server';
 
 const RESPOND = 'agent.permission.respond';
+const PULL = 'session.history.sync';
+const DELTA = 'session.body.replica.delta';
 
-async function startQuestion() {
+const questions = (...titles: string[]): Question[] =>
+  titles.map((title) => ({ title, content: title }));
+
+/** Opens the chat "a", whose agent has asked these questions at once, and then asks `next`. */
+async function startQuestion(titles = ['Go on?'], next: string[] = []) {
   const world = await startChatWorld();
+  const { control, phone, until } = world;
   const chat = await world.open();
-  await world.keepAgentBusy(chat);
-  const permissionId = chat.rows().at(-1)?.approval?.permission?.id ?? '';
-  const params = { sessionId: 'a', permissionId, optionId: 'allow_once' };
+  control.scriptReply(HOME.machineId, [
+    { do: 'askAll', questions: questions(...titles) },
+    ...next.flatMap((title): AgentStep[] => [
+      { do: 'think' },
+      { do: 'ask', title, content: title },
+    ]),
+  ]);
+  await chat.say('work');
+  await until(() => chat.question());
   return {
     ...world,
     chat,
-    choose: (optionId: string) => chat.permission.respond(permissionId, optionId),
-    async allowElsewhere(): Promise<void> {
-      await world.phone.app.accountRuntime.requestMachine(HOME.machineId, RESPOND, params);
-      await world.until(() => chat.transcript.getState().runPhase === 'idle');
+    title: ({ question } = chat) => question()?.approval?.title,
+    /** The titles of the questions that the machine has an answer to, each with the answer. */
+    answered: () =>
+      control
+        .questions('a')
+        .flatMap(({ title, optionId }) => (optionId ? [[title, optionId]] : [])),
+    async allowElsewhere(title = 'Go on?'): Promise<void> {
+      const asked = control.questions('a').find((question) => question.title === title);
+      control.answer('a', asked?.permissionId ?? '');
+      await phone.idle();
     },
   };
 }
 
-it('a person who may only read the conversation cannot answer', async () => {
-  const { control, phone, chat, choose } = await startQuestion();
+it('a person who may only read the conversation is not asked', async () => {
+  const { control, phone, chat } = await startQuestion();
+  const question = chat.question();
   control.changeSession('a', { canManage: false });
   await phone.idle();
-  await choose('allow_once');
+  expect(chat.question()).toBeUndefined();
+  if (question) await chat.permission.respond(question, 'allow_once');
   expect(control.requests(RESPOND)).toEqual([]);
-  expect(chat.transcript.getState().runPhase).toBe('waiting_approval');
 });
 
 it.each([
@@ -36,23 +57,136 @@ it.each([
 ])(
   'warns that a choice may not have counted if another device answers the question %s the time-out',
   async (_, ms) => {
-    const { control, phone, chat, choose, allowElsewhere } = await startQuestion();
+    const { control, phone, chat, until, allowElsewhere } = await startQuestion();
     control.next(RESPOND, { type: 'hang' });
-    void choose('reject_once');
+    void chat.choose('reject_once');
     await phone.pass(ms);
     expect(chat.alerts).toEqual([]);
     await allowElsewhere();
+    await until(() => !chat.question());
     await phone.pass(45_000);
     expect(chat.alerts).toEqual(['acp_permission_unconfirmed']);
   },
 );
 
 it('shows no warning for a choice that counted, even if the machine confirms it after the run has ended', async () => {
-  const { phone, until, chat, choose } = await startQuestion();
+  const { phone, until, chat } = await startQuestion();
   const release = phone.hold('received', 'res');
-  const answered = choose('reject_once');
+  const answered = chat.choose('reject_once');
   await until(() => chat.transcript.getState().runPhase === 'idle');
   release();
   await answered;
   expect(chat.alerts).toEqual([]);
+});
+
+it('asks the older of two questions if the agent still waits after the newer one was answered, also after a restart', async () => {
+  const { phone, chat, restart, title, answered } = await startQuestion(['One?', 'Two?']);
+  expect(title()).toBe('Two?');
+  await chat.choose('allow_once');
+  expect(title()).toBeUndefined();
+  await phone.pass(4000);
+  expect(title()).toBe('One?');
+
+  const again = await restart();
+  await phone.pass(1000);
+  expect(title(again)).toBe('One?');
+  await again.choose('reject_once');
+  expect(answered()).toEqual([
+    ['One?', 'reject_once'],
+    ['Two?', 'allow_once'],
+  ]);
+});
+
+it('a question whose answer was refused is over', async () => {
+  const { control, phone, chat, title, allowElsewhere } = await startQuestion(['One?', 'Two?']);
+  phone.disturb = ({ name }) => (name === DELTA || name === 'session.activity' ? 'drop' : 'pass');
+  await allowElsewhere('Two?');
+  await chat.choose('reject_once');
+  expect(chat.alerts).toEqual(['acp_permission_unconfirmed']);
+  await phone.pass(4000);
+  expect(title()).toBe('One?');
+  expect(control.requests(RESPOND)).toHaveLength(1);
+});
+
+it('the next question can be answered while the confirmation of the first answer is lost', async () => {
+  const { control, chat, until, title, answered } = await startQuestion(['One?'], ['Two?']);
+  control.next(RESPOND, { type: 'loseAnswer' });
+  void chat.choose('allow_once');
+  await until(() => title() === 'Two?');
+  await chat.choose('allow_once');
+  expect(answered()).toEqual([
+    ['One?', 'allow_once'],
+    ['Two?', 'allow_once'],
+  ]);
+});
+
+it('a press does not answer a question whose text has changed since', async () => {
+  const { control, chat, until, title } = await startQuestion();
+  const seen = chat.question();
+  const { permissionId = '' } = control.questions('a')[0] ?? {};
+  control.rephrase('a', permissionId, { title: 'Delete it all?' });
+  await until(() => title() === 'Delete it all?');
+  if (seen) await chat.permission.respond(seen, 'allow_once');
+  expect(control.requests(RESPOND)).toEqual([]);
+});
+
+it('after a night, shows no question until a slow machine has sent the newest messages', async () => {
+  const { control, phone, chat, title, allowElsewhere } = await startQuestion(['Old?'], ['New?']);
+  phone.setActivity('background');
+  await phone.pass(10_000);
+  await allowElsewhere('Old?');
+  await phone.pass(8 * 3_600_000);
+  const titles = new Set<string | undefined>();
+  chat.permission.subscribe(() => titles.add(title()));
+  phone.disturb = ({ kind, name }) => (kind === 'sent' && name === PULL ? 6000 : 'pass');
+  control.next(PULL, { type: 'refuse', error: 'disk_busy' });
+  phone.setActivity('active');
+  await phone.pass(5000);
+  expect(chat.permission.getState()).toMatchObject({ isComing: true });
+  await phone.pass(20_000);
+  expect([...titles]).toEqual([undefined, 'New?']);
+});
+
+it('does not show a question again that was answered elsewhere while the next one is on its way', async () => {
+  const { control, phone, chat, until, title, allowElsewhere } = await startQuestion(
+    ['Old?'],
+    ['New?'],
+  );
+  phone.disturb = ({ kind, name }) => {
+    if (name === DELTA) return 'drop';
+    return kind === 'sent' && name === PULL ? 3000 : 'pass';
+  };
+  const titles = new Set<string | undefined>();
+  chat.permission.subscribe(() => titles.add(title()));
+  await allowElsewhere('Old?');
+  await until(() => control.questions('a').length === 2);
+  await phone.pass(10_000);
+  expect([...titles]).toEqual([undefined, 'New?']);
+});
+
+it.each([true, false])(
+  'an answer reaches the machine if the phone goes into the pocket right after the press (connected: %s)',
+  async (isConnected) => {
+    const { control, phone, chat, answered } = await startQuestion();
+    if (!isConnected) control.closeSockets(1006);
+    await phone.idle();
+    expect(chat.getState().isReachable).toBe(isConnected);
+    void chat.choose('allow_once');
+    phone.setActivity('background');
+    await phone.pass(4000);
+    expect(answered()).toEqual([['Go on?', 'allow_once']]);
+    expect(chat.alerts).toEqual([]);
+  },
+);
+
+it('an answer waits for a connection for 15 seconds', async () => {
+  const { control, phone, chat, answered } = await startQuestion();
+  phone.disturb = () => 'drop';
+  control.closeSockets(1006);
+  await phone.pass(6000);
+  expect(chat.getState().obstacle).toMatch('connecting');
+  void chat.choose('allow_once');
+  phone.disturb = () => 'pass';
+  await phone.pass(14_000);
+  expect(answered()).toEqual([['Go on?', 'allow_once']]);
 });

@@ -1,85 +1,174 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatHistory } from '@/chat/history/chatHistory';
 import type { ChatSession } from '@/chat/session/chatSession';
+import type { ChatObstacle } from '@/chat/session/obstacle';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
 import type { PlainMessageKey } from '@/i18n/keys';
+import type { ChatMessage } from '@/model/message/chatMessage';
 import { readable, type ScreenModel } from '@/model/screen/screenModel';
-import { whenever } from '@/model/screen/whenever';
+import { endAll, whenever } from '@/model/screen/whenever';
+import {
+  isQuestionAnswered,
+  noteQuestionAnswered,
+  subscribeAnsweredQuestions,
+} from '@/storage/documents/answeredQuestions';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { finishBeforeSleep } from '@/sync/relay/urgentWork';
+import { isQuestion, openQuestion, questionsAskedLast } from './openQuestion';
 
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
+/** After an answer, the agent normally reports within this time that it goes on. */
+const GOES_ON_MS = 3000;
+/** With these obstacles, waiting for a connection is useless. */
+const OFFLINE: ReadonlySet<ChatObstacle | null> = new Set<ChatObstacle>([
+  'machine_offline',
+  'machine_unavailable',
+  'network_offline',
+]);
 
-/** The newest question, if the agent waits for its answer and the question can be answered from here. */
-const newestApproval = ({ runPhase, messages }: TranscriptState) =>
-  runPhase === 'waiting_approval'
-    ? messages.findLast(({ approval }) => approval?.permission)?.approval
-    : undefined;
+/** What has become of this device's answer to a question. */
+interface PermissionAnswer {
+  /** The choice that is on its way to the machine. */
+  optionId?: string;
+  /** "unreached": the machine was out of reach. The notice then shows the chat's obstacle as the reason. */
+  failure?: 'unreached' | 'unconfirmed';
+}
+
+interface PermissionState {
+  /** The message with the question to show. */
+  question?: ChatMessage;
+  /** Whether the agent waits for an answer, and its question is still being loaded. */
+  isComing: boolean;
+  /** The answers that are under way or have failed, by the id of the question's message. */
+  answers: Readonly<Record<string, PermissionAnswer>>;
+  hasJustAnswered: boolean;
+  /** See `QuestionFacts`. */
+  asked?: readonly string[];
+}
 
 /**
- * The question to show. There is none while the chat is loading missed messages: the newest question on
- * the page may have been answered long ago.
+ * The question that the agent waits for, and the person's answer to it. A failed request is not repeated by
+ * itself.
  */
-export const openApproval = (
-  transcript: TranscriptState,
-  { isCatchingUp }: Pick<ReturnType<ChatHistory['getState']>, 'isCatchingUp'>,
-) => (isCatchingUp ? undefined : newestApproval(transcript));
-
-/** Sends the person's answer to a question of the agent. A failed request is not repeated by itself. */
 export function createPermissionAnswer(
   chat: ChatSession,
+  history: ChatHistory,
   transcript: ScreenModel<TranscriptState>,
   runtime: Pick<typeof accountRuntime, 'requestMachine'>,
   showError: (text: PlainMessageKey) => void,
 ) {
-  const store = createStore(() => ({
-    answeringOptionId: '',
-    answeredPermissionId: '',
-    failedPermissionId: '',
-    /** Whether the machine was out of reach. The notice then shows the chat's obstacle as the reason. */
-    isUnreached: false,
+  const { accountId, sessionId } = chat;
+  const store = createStore<PermissionState>(() => ({
+    isComing: false,
+    answers: {},
+    hasJustAnswered: false,
   }));
+  const messages = () => transcript.getState().messages;
+  const newest = () => messages().findLast(isQuestion)?.id;
+  const isWaiting = () => transcript.getState().runPhase === 'waiting_approval';
+  const isAnswered = (id: string) => isQuestionAnswered(accountId, id);
+  /** The newest question when the agent last went on. Somebody has answered it, and all older ones. */
+  let past: string | undefined;
+  let pause: ReturnType<typeof setTimeout> | undefined;
   let end = () => {};
 
-  /**
-   * Whether the question has disappeared after the request with the answer has failed. Perhaps another
-   * device has answered the question.
-   */
-  function isAnswerInDoubt(): boolean {
-    const { failedPermissionId } = store.getState();
-    const open = newestApproval(transcript.getState())?.permission;
-    return !!failedPermissionId && open?.id !== failedPermissionId;
+  function setAnswer(id: string, answer?: PermissionAnswer): void {
+    const { [id]: _, ...others } = store.getState().answers;
+    store.setState({ answers: answer ? { ...others, [id]: answer } : others });
   }
 
-  async function respond(permissionId: string, optionId: string): Promise<void> {
-    const { machineId, readOnly, obstacle } = chat.getState();
-    if (!machineId || readOnly || store.getState().answeringOptionId) return;
-    if (obstacle) return store.setState({ failedPermissionId: permissionId, isUnreached: true });
-    store.setState({ answeringOptionId: optionId, failedPermissionId: '', isUnreached: false });
-    const params = { sessionId: chat.sessionId, permissionId, optionId };
-    const answer = await runtime
-      .requestMachine(machineId, 'agent.permission.respond', params, WAITS)
-      .catch(() => undefined);
-    store.setState({
-      answeringOptionId: '',
-      ...(answer?.ok
-        ? { answeredPermissionId: permissionId }
-        : { failedPermissionId: permissionId, isUnreached: !!chat.getState().obstacle }),
+  function followRun([isWaitingNow]: readonly [boolean, boolean]) {
+    if (!isWaitingNow) {
+      past = newest();
+      store.setState({ asked: undefined });
+    } else if (!store.getState().asked) {
+      // The agent's phase may be reported before its question, and an event with the question may be lost.
+      return history.fetchNewest(() => {
+        if (!store.getState().asked) store.setState({ asked: questionsAskedLast(messages()) });
+      });
+    }
+  }
+
+  function findQuestion() {
+    const { answers, asked, hasJustAnswered } = store.getState();
+    const found = openQuestion({
+      isWaiting: isWaiting(),
+      messages: messages(),
+      asked,
+      isUpToDate: history.isUpToDate(),
+      isAnswered,
+      isUnderWay: (id) => !!answers[id]?.optionId,
+      hasJustAnswered,
     });
+    return chat.getState().readOnly ? undefined : found;
+  }
+
+  /** A question that is over although this device's answer has failed. Perhaps another device has answered. */
+  function answerInDoubt(): string | undefined {
+    const { answers, asked } = store.getState();
+    const open = isWaiting() && asked?.find((id) => !isAnswered(id));
+    return Object.keys(answers).find((id) => answers[id]?.failure && id !== open);
+  }
+
+  function endQuestion(id: string): void {
+    clearTimeout(pause);
+    pause = setTimeout(() => store.setState({ hasJustAnswered: false }), GOES_ON_MS);
+    store.setState({ hasJustAnswered: true });
+    noteQuestionAnswered(accountId, id);
+    setAnswer(id);
   }
 
   return {
     ...readable(store),
-    respond,
+
+    /** Sends the person's choice, if the question is still the one that the person has read. */
+    async respond(question: ChatMessage, optionId: string): Promise<void> {
+      const { id, approval } = question;
+      const { machineId, obstacle } = chat.getState();
+      const shown = store.getState();
+      if (question !== shown.question || shown.answers[id]?.optionId || !machineId) return;
+      if (OFFLINE.has(obstacle)) return setAnswer(id, { failure: 'unreached' });
+      setAnswer(id, { optionId });
+      const params = { sessionId, permissionId: approval?.permission?.id, optionId };
+      const answer = await finishBeforeSleep(
+        runtime.requestMachine(machineId, 'agent.permission.respond', params, WAITS),
+      ).catch(() => undefined);
+      const isRefused = answer?.error === 'permission_not_found';
+      if (answer?.ok || isRefused) {
+        endQuestion(id);
+        if (isRefused) showError('acp_permission_unconfirmed');
+      } else {
+        setAnswer(id, { failure: chat.getState().obstacle ? 'unreached' : 'unconfirmed' });
+      }
+    },
 
     start(): void {
-      end = whenever(
-        [store, transcript],
-        () => [isAnswerInDoubt()],
-        ([isInDoubt]) => {
-          if (!isInDoubt) return;
-          store.setState({ failedPermissionId: '' });
-          showError('acp_permission_unconfirmed');
-        },
+      end = endAll(
+        whenever(
+          [transcript],
+          () => [newest()],
+          () => store.setState({ asked: questionsAskedLast(messages(), past) }),
+        ),
+        whenever([transcript], () => [isWaiting(), transcript.getState().isLoading], followRun),
+        whenever(
+          [store, transcript, history, chat, { subscribe: subscribeAnsweredQuestions }],
+          () => [findQuestion()],
+          ([found]) =>
+            store.setState(
+              found === 'coming'
+                ? { question: undefined, isComing: true }
+                : { question: found, isComing: false },
+            ),
+        ),
+        whenever(
+          [store, transcript],
+          () => [answerInDoubt()],
+          ([id]) => {
+            if (!id) return;
+            setAnswer(id);
+            showError('acp_permission_unconfirmed');
+          },
+        ),
       );
     },
     stop: () => end(),

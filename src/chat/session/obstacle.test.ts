@@ -1,4 +1,5 @@
 import { expect, it } from 'vitest';
+import type { OpenChat } from '@/chat/testing/openChat';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -71,11 +72,12 @@ it('without a network, the chat names the network and not the machine as the obs
   expect(chat.getState().obstacle).toBe('network_offline');
 });
 
+const answers = ({ permission }: OpenChat) => Object.values(permission.getState().answers);
+
 it('"Stop" and "Allow" say at once that the machine is offline, and can be pressed again', async () => {
   const world = await startChatWorld();
   const chat = await world.open();
   await world.keepAgentBusy(chat);
-  const { permission } = chat.rows().at(-1)?.approval ?? {};
   setMachine(world, false);
   await world.phone.idle();
 
@@ -84,8 +86,8 @@ it('"Stop" and "Allow" say at once that the machine is offline, and can be press
     ['machine_offline_error'],
     false,
   ]);
-  await chat.permission.respond(permission?.id ?? '', 'allow_once');
-  expect(chat.permission.getState()).toMatchObject({ isUnreached: true, answeringOptionId: '' });
+  await chat.choose('allow_once');
+  expect(answers(chat)).toEqual([{ failure: 'unreached' }]);
   expect(world.control.requests('agent.permission.respond')).toEqual([]);
 
   setMachine(world, true);
@@ -104,7 +106,7 @@ it('"Stop" and "Allow" say that the machine is offline if it goes offline before
   for (const method of ['chat.abort', 'agent.permission.respond'])
     control.next(method, { type: 'hang' });
   void chat.agentStop.handleAbort();
-  void chat.permission.respond(chat.rows().at(-1)?.approval?.permission?.id ?? '', 'allow_once');
+  void chat.choose('allow_once');
   await phone.idle();
   setMachine(world, false);
   await phone.idle();
@@ -113,5 +115,5 @@ it('"Stop" and "Allow" say that the machine is offline if it goes offline before
     false,
   ]);
   await phone.pass(30_000);
-  expect(chat.permission.getState()).toMatchObject({ isUnreached: true, answeringOptionId: '' });
+  expect(answers(chat)).toEqual([{ failure: 'unreached' }]);
 });

@@ -82,6 +82,13 @@ export function openChat(
       chat.draft.setText(text);
       return chat.actions.handleComposerSend();
     },
+    /** The question that is shown, if there is one. */
+    question: () => chat.permission.getState().question,
+    /** Presses a choice of the question that is shown. */
+    async choose(optionId: string): Promise<void> {
+      const { question } = chat.permission.getState();
+      if (question) await chat.permission.respond(question, optionId);
+    },
     text: () => chat.draft.getState().text,
     rows: () => chat.transcript.getState().messages,
     cards: () => chat.queue.getState().controllablePending,

@@ -27,8 +27,10 @@ export function CatchingUpLine({ chat, aboveButton }: Props) {
     (history) => history.isCatchingUp && !history.lacksBeginning,
   );
   const hasMessages = useModelState(chat.transcript, ({ messages }) => messages.length > 0);
-  const isAsked = useModelState(chat.transcript, ({ runPhase }) => runPhase === 'waiting_approval');
-  if (useTrueFor(isCatchingUp && hasMessages, SHOWN_AFTER_MS) === 0) return null;
+  const isAsked = useModelState(chat.permission, ({ isComing }) => isComing);
+  const obstacle = useModelState(chat.session, (facts) => facts.obstacle);
+  const isLoading = isCatchingUp || (isAsked && !obstacle);
+  if (useTrueFor(isLoading && hasMessages, SHOWN_AFTER_MS) === 0) return null;
   return (
     <View style={[styles.layer, aboveButton && styles.raised]}>
       <Text

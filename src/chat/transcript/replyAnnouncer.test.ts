@@ -148,10 +148,9 @@ describe('with a machine', () => {
     const question: AgentStep = { do: 'ask', title: 'Look?', content: 'ls', allowed };
     control.scriptReply(HOME.machineId, [{ do: 'say', text: 'I shall look.' }, question]);
     await chat.say('Go');
-    await until(() => chat.transcript.getState().runPhase === 'waiting_approval');
-    const permissionId = chat.rows().at(-1)?.approval?.permission?.id ?? '';
+    await until(chat.question);
     phone.disturb = ({ name }) => (name === 'session.body.replica.delta' ? 4000 : 'pass');
-    void chat.permission.respond(permissionId, 'allow_once');
+    void chat.choose('allow_once');
     await until(isOver);
     await phone.pass(10_000);
     expect(heard).toEqual(['Claude answered: All is well.']);

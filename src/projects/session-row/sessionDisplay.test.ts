@@ -86,13 +86,19 @@ test.each<[string, object, SessionListSummaryOptions, Partial<SessionListSummary
     { text: 'Done', showPulse: false, liveActivity: null },
   ],
   [
-    'a question, as long as its run lasts',
+    'a question, as long as the agent waits for the answer',
     {
       lastMessagePreview: '需要用户确认',
       activity: { runId: 'r', runPhase: 'waiting_approval', updatedAt: '2026-03-01T09:00:00.000Z' },
     },
     { approvalLabel: 'Approval needed' },
-    { text: 'Approval needed', showPulse: false },
+    { text: 'Approval needed', showPulse: true },
+  ],
+  [
+    'the work that goes on after the answer to a question',
+    { lastMessagePreview: '需要用户确认', activity: { runId: 'r', runPhase: 'thinking' } },
+    { approvalLabel: 'Approval needed' },
+    { text: 'Working', showPulse: true },
   ],
   [
     'nothing, after a question whose turn was stopped',

@@ -10,6 +10,7 @@ import {
   nextSessionActivityExpiry,
   type Session,
   type SessionActivity,
+  waitsForPerson,
 } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -165,10 +166,9 @@ export function getSessionListSummary(
       ...(options.filesLabel && { files: options.filesLabel }),
     });
   const last = (options.preview ?? session.lastMessagePreview)?.trim();
-  // A question needs no answer any more if the person has stopped the turn. The question is then still the
-  // last message, but the session has no activity.
+  // The question is still the last message when it was answered, or when the person has stopped the turn.
   const isQuestion = last === APPROVAL_PREVIEW_TEXT;
-  const question = session.activity ? options.approvalLabel || last : '';
+  const question = waitsForPerson(session.activity) ? options.approvalLabel || last : '';
   const draft = options.draft?.trim() ?? '';
   const sending = show(options.sendingPreview);
 

@@ -1,5 +1,5 @@
-import { Redirect, useLocalSearchParams } from 'expo-router';
-import { useEffect } from 'react';
+import { Redirect, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { useCallback } from 'react';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { readNotificationTarget } from '@/shell/push/notificationTarget';
 import { openNotification } from '@/shell/push/openNotification';
@@ -14,13 +14,9 @@ export function NativeNotificationOpenScreen() {
   const { roomId, sessionId } = readNotificationTarget(useLocalSearchParams());
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
 
-  useEffect(() => {
-    let shown = true;
-    void openNotification({ roomId, sessionId }, () => shown);
-    return () => {
-      shown = false;
-    };
-  }, [roomId, sessionId]);
+  useFocusEffect(
+    useCallback(() => void openNotification({ roomId, sessionId }), [roomId, sessionId]),
+  );
 
   if (!isAuthenticated) return <Redirect href="/(auth)/login" />;
   return (

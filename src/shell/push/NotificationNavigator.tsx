@@ -1,36 +1,45 @@
 import { useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
-import { usePendingNavigation } from '@/shell/push/openNotification';
+import { endAll } from '@/model/screen/whenever';
+import { endPendingNavigation, usePendingNavigation } from '@/shell/push/openNotification';
 import { navigationGuard } from '@/ui/frame/navigationGuard';
+
+/** These screens are about to redirect, which would replace a notification's screen. */
+const REDIRECTING = ['index', '(auth)', 'spaces/[roomId]'];
 
 /** Shows the screens of an opened notification in the root stack. */
 export function NotificationNavigator() {
   const navigation = useNavigationContainerRef();
-  const pending = usePendingNavigation(({ state }) => state);
+  const target = usePendingNavigation((pending) => pending.target);
 
   useEffect(() => {
-    if (!pending) return;
-    function showWhenReady() {
+    if (!target) return;
+    /** The key of the first screen that the person sees after opening the notification. */
+    let seen: string | undefined;
+    function update() {
+      const pending = usePendingNavigation.getState();
       const rootStack = navigation.isReady() ? navigation.getRootState().routes[0]?.state : null;
       const top = rootStack?.routes[rootStack.index ?? 0];
-      // Waits while one of these two screens is open. They are about to redirect, which would replace the
-      // notification's screen.
-      if (!rootStack?.key || !top || top.name === 'index' || top.name === '(auth)') return;
-      const { state } = usePendingNavigation.getState();
-      if (!state) return;
-      usePendingNavigation.setState({ state: null });
+      if (pending.target !== target || !rootStack?.key || !top) return;
+      if (REDIRECTING.includes(top.name)) return;
+      const inFront = (navigation.getCurrentRoute() as { key: string } | undefined)?.key;
+      seen ??= inFront;
+      // The person has opened another screen meanwhile. It must not be replaced.
+      if (inFront !== seen) return endPendingNavigation();
+      if (!pending.state) return;
+      endPendingNavigation();
       // With its old key, the signed-in frame stays mounted and keeps its connection.
       const key = rootStack.routes.find(({ name }) => name === '(main)')?.key;
       const action = {
         type: 'RESET',
         target: rootStack.key,
-        payload: { ...state, routes: [{ ...state.routes[0], key }] },
+        payload: { ...pending.state, routes: [{ ...pending.state.routes[0], key }] },
       };
       navigationGuard.request(() => navigation.dispatch(action));
     }
-    showWhenReady();
-    return navigation.addListener('state', showWhenReady);
-  }, [navigation, pending]);
+    update();
+    return endAll(navigation.addListener('state', update), usePendingNavigation.subscribe(update));
+  }, [navigation, target]);
 
   return null;
 }

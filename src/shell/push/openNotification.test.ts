@@ -1,5 +1,9 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
+import { delay } from '@/model/async/delay';
+import type { Session } from '@/model/session/session';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { db } from '@/storage/database/db';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import {
   openNotification,
   openWaitingNotification,
@@ -19,7 +23,6 @@ test.each([
     await useAuthStore.getState().logout();
     if (before) await signIn(before);
     await openNotification({ roomId: 'r1' });
-    usePendingNavigation.setState({ state: null });
     await useAuthStore.getState().logout();
     restoreRecentNotification();
     await signIn(next);
@@ -27,3 +30,20 @@ test.each([
     expect(!!usePendingNavigation.getState().state).toBe(leads);
   },
 );
+
+test('a session that is not found within a second opens without its project, and a late answer changes nothing', async () => {
+  vi.useFakeTimers();
+  await signIn('ada');
+  vi.spyOn(db, 'getSession').mockResolvedValue(undefined);
+  const session = { id: 's1', machineId: 'm', workDir: '/w' } as Session;
+  vi.spyOn(sessionAccountClient, 'getSession').mockReturnValue(delay(2000).then(() => session));
+  void openNotification({ sessionId: 's1' });
+  await vi.advanceTimersByTimeAsync(999);
+  expect(usePendingNavigation.getState().state).toBeNull();
+  await vi.advanceTimersByTimeAsync(1);
+  const { state } = usePendingNavigation.getState();
+  const chat = { name: 'chat/[sessionId]/index', params: { sessionId: 's1' } };
+  expect(state?.routes[0].state.routes).toEqual([{ name: 'index' }, chat]);
+  await vi.runAllTimersAsync();
+  expect(usePendingNavigation.getState().state).toBe(state);
+});

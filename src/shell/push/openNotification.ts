@@ -1,5 +1,5 @@
 import { create } from 'zustand';
-import { currentOnly } from '@/model/async/currentOnly';
+import { delay } from '@/model/async/delay';
 import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -12,13 +12,25 @@ import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
 import { db } from '@/storage/database/db';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 
-/** The screens of the notification that was opened last, until the navigator can show them. */
-export const usePendingNavigation = create<{ state: NotificationNavigationState | null }>(() => ({
+interface PendingNavigation {
+  target: NotificationTarget | null;
+  /** The screens to show. Null while the session is being looked up. */
+  state: NotificationNavigationState | null;
+}
+
+/**
+ * The notification that was opened last, until the navigator has shown its screens, or until the person has
+ * opened another screen.
+ */
+export const usePendingNavigation = create<PendingNavigation>(() => ({
+  target: null,
   state: null,
 }));
 
+export const endPendingNavigation = () =>
+  usePendingNavigation.setState({ target: null, state: null });
+
 const accountId = () => useAuthStore.getState().user?.id;
-const openings = currentOnly(accountId);
 const unknown = () => undefined;
 
 interface Opened {
@@ -30,15 +42,19 @@ interface Opened {
   accountId: string | undefined;
 }
 
-/** The notification that was opened last, until it has been shown. */
+/** The notification that is opened after the next sign-in. */
 let waiting: Opened | null = null;
-let shown: (Opened & { at: number }) | null = null;
+/** The notification that was opened last while somebody was signed in. */
+let latest: (Opened & { at: number }) | null = null;
 
 /**
  * At the start of the app, the service may take this long to report that the stored sign-in has expired:
  * the time for a request and a renewal of the token.
  */
 const SIGN_IN_CHECK_MS = 30_000;
+
+/** If a session isn't found within this time, its chat opens without the project's page beneath it. */
+const LOOKUP_MS = 1000;
 
 async function findSession(sessionId: string): Promise<Session | undefined> {
   return (
@@ -49,24 +65,23 @@ async function findSession(sessionId: string): Promise<Session | undefined> {
 }
 
 /**
- * Shows the target of a notification, unless another notification is opened meanwhile. If nobody is signed
- * in, the notification waits.
+ * Shows the target of a notification, unless the person opens another notification or another screen
+ * meanwhile. If nobody is signed in, the notification waits.
  */
-export async function openNotification(
-  target: NotificationTarget,
-  isWanted: () => boolean = () => true,
-): Promise<void> {
+export async function openNotification(target: NotificationTarget): Promise<void> {
   const { roomId, sessionId } = target;
   if (!roomId && !sessionId) return;
-  const opened = { target, accountId: accountId() };
-  waiting = opened;
+  const opened = { target, accountId: accountId(), at: performance.now() };
+  waiting = opened.accountId ? null : opened;
   if (!opened.accountId) return;
-  const isLatest = openings.begin();
-  const session = !roomId && sessionId ? await findSession(sessionId) : undefined;
-  if (!isLatest()) return;
-  waiting = null;
-  if (!isWanted()) return;
-  shown = { ...opened, at: performance.now() };
+  latest = opened;
+  usePendingNavigation.setState({ target, state: null });
+  const session =
+    !roomId && sessionId
+      ? await Promise.race([findSession(sessionId), delay(LOOKUP_MS).then(unknown)])
+      : undefined;
+  const isWanted = usePendingNavigation.getState().target === target;
+  if (!isWanted || accountId() !== opened.accountId) return;
   rememberMobileRootTab(opened.accountId, roomId ? 'rooms' : 'projects');
   usePendingNavigation.setState({ state: buildNotificationNavigationState(target, session) });
 }
@@ -80,10 +95,11 @@ export function openWaitingNotification(): void {
 }
 
 /**
- * Called when the person was signed out. If a notification was shown shortly before, it is shown again
+ * Called when the person was signed out. If a notification was opened shortly before, it is opened again
  * after the next sign-in, because the stored sign-in had probably expired already.
  */
 export function restoreRecentNotification(): void {
-  if (shown && performance.now() - shown.at < SIGN_IN_CHECK_MS) waiting ??= shown;
-  shown = null;
+  if (latest && performance.now() - latest.at < SIGN_IN_CHECK_MS) waiting ??= latest;
+  latest = null;
+  endPendingNavigation();
 }

@@ -1,9 +1,10 @@
 import { isRecord } from '@/model/value/isRecord';
 import { persistentMap } from '@/storage/documents/persistentMap';
 
-/** Documents with text that exists only on this device. `unsentWriting.ts` loads and clears them all. */
+/** Documents with what exists only on this device. `unsentWriting.ts` loads and clears them all. */
 export type UnsentKey =
   | 'vantorel:agentDrafts:v1'
+  | 'vantorel:answeredQuestions:v1'
   | 'vantorel:chatDrafts:v2'
   | 'vantorel:chatOutboundMessages:v2'
   | 'vantorel:fileDrafts:v1'

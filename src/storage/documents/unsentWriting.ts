@@ -5,6 +5,11 @@ import {
   hydrateAgentDraftStorage,
 } from '@/storage/documents/agentDrafts';
 import {
+  clearAllAnsweredQuestions,
+  clearAnsweredQuestionsAccount,
+  hydrateAnsweredQuestions,
+} from '@/storage/documents/answeredQuestions';
+import {
   clearAllChatDrafts,
   clearChatDraftAccount,
   hydrateChatDraftStorage,
@@ -57,10 +62,16 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
     clearAccount: clearAgentDraftAccount,
     clearAll: clearAllAgentDrafts,
   },
+  'vantorel:answeredQuestions:v1': {
+    hydrate: hydrateAnsweredQuestions,
+    clearAccount: clearAnsweredQuestionsAccount,
+    clearAll: clearAllAnsweredQuestions,
+  },
 };
 
 /**
- * Drafts and unsent messages, which exist only on this device. They are loaded before the first screen is
- * shown, and deleted when their account signs out. They stay if a sign-in expires or another account signs in.
+ * Drafts, unsent messages and the ids of answered questions, which exist only on this device. They are loaded
+ * before the first screen is shown, and deleted when their account signs out. They stay if a sign-in expires or
+ * another account signs in.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);

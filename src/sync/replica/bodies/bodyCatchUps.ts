@@ -25,6 +25,16 @@ export const bodyCatchUps = {
     store.setState({ sessions: new Map(sessions).set(catchUp.sessionId, catchUp) });
   },
 
+  /** Settles when the catch-up has ended, also if the remaining pages could not be fetched. */
+  whenEnded: (catchUp: BodyCatchUp): Promise<void> =>
+    new Promise((resolve) => {
+      const unsubscribe = store.subscribe(() => {
+        if (bodyCatchUps.of(catchUp.sessionId) === catchUp) return;
+        unsubscribe();
+        resolve();
+      });
+    }),
+
   /** Also called if the remaining pages could not be fetched. Ignored if a newer catch-up has begun. */
   end(catchUp: BodyCatchUp): void {
     if (bodyCatchUps.of(catchUp.sessionId) !== catchUp) return;

@@ -109,6 +109,7 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   /**
    * Fetches new messages at once, even during a pass, and even if the session's record names no new revision.
+   * Settles when all of them are stored, also those that another call fetches.
    */
   async syncVisibleSession(sessionId: string): Promise<void> {
     if (this.loop.stopped || !sessionId) return;
@@ -124,7 +125,8 @@ export class PersonalBodyReplicaSyncCoordinator {
     const body = await store.getState(accountId, sessionId);
     if (body?.deleted || !this.servingMachine(session)) return;
     try {
-      await this.syncCandidate({ session, targetRevision: (body?.cachedBodyRevision ?? 0) + 1 });
+      const targetRevision = (body?.cachedBodyRevision ?? 0) + 1;
+      await this.syncCandidate({ session, targetRevision }, { waitsForOthers: true });
     } catch (error) {
       // A running pass may have relied on this call for the remaining pages, so another pass has to fetch
       // them.
@@ -231,7 +233,10 @@ export class PersonalBodyReplicaSyncCoordinator {
     this.dispatch({ type: 'passEnded' });
   }
 
-  private async syncCandidate({ session, targetRevision }: BodyReplicaCandidate): Promise<void> {
+  private async syncCandidate(
+    { session, targetRevision }: BodyReplicaCandidate,
+    { waitsForOthers = false } = {},
+  ): Promise<void> {
     let target = targetRevision;
     /**
      * The newest revision when the first page arrived. The catch-up ends there, because the agent may go on
@@ -259,10 +264,13 @@ export class PersonalBodyReplicaSyncCoordinator {
           return reached;
         });
         if (catchUp && revision >= newest) bodyCatchUps.end(catchUp);
-        // If another call is fetching the remaining pages, this call ends, so that no page is fetched twice.
-        const other = bodyCatchUps.of(session.id);
-        if (other && other !== catchUp) return;
         target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
+        // If another call is fetching the remaining pages, this call doesn't, so that no page is fetched twice.
+        const other = bodyCatchUps.of(session.id);
+        if (!other || other === catchUp) continue;
+        if (!waitsForOthers) return;
+        await bodyCatchUps.whenEnded(other);
+        revision = await this.withRevision(session.id, (cached) => cached);
       }
     } finally {
       if (catchUp) bodyCatchUps.end(catchUp);
