@@ -97,7 +97,7 @@ async function startRun(world: World) {
       if (!question || question.isLocked) return;
       const optionId = pick % 3 ? 'allow_once' : 'reject_once';
       watch.answers.set(question.id, [...(watch.answers.get(question.id) ?? []), optionId]);
-      void chat.permission.respond(question.id, optionId);
+      void chat.permission.respond(question.question, optionId);
     },
     reopenChat(): void {
       chat.close();

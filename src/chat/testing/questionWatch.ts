@@ -1,4 +1,3 @@
-import { openApproval } from '@/chat/notices/permissionAnswer';
 import type { OpenChat } from '@/chat/testing/openChat';
 import type { SessionActivity } from '@/model/session/session';
 import type { World } from '@/sync/testing/startWorld';
@@ -9,10 +8,9 @@ const GLIMPSE_MS = 100;
 
 /** The question that the notice shows. While it is locked, its buttons don't work. */
 export function shownQuestion(chat: OpenChat) {
-  const { answeringOptionId, answeredPermissionId } = chat.permission.getState();
-  const permission = openApproval(chat.transcript.getState(), chat.history.getState())?.permission;
-  if (!permission || permission.id === answeredPermissionId) return undefined;
-  return { id: permission.id, isLocked: !!answeringOptionId };
+  const { question, answers } = chat.permission.getState();
+  const id = question?.approval?.permission?.id;
+  return id && question ? { id, question, isLocked: !!answers[question.id]?.optionId } : undefined;
 }
 
 /**
