@@ -124,7 +124,14 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     };
   }
 
-  const store = createStore(gather);
+  const store = createStore(() => ({
+    ...gather(),
+    /**
+     * Grows whenever the machine can be reached again. Then its messages are requested again, because some may be
+     * missing.
+     */
+    connection: 0,
+  }));
   const facts = store.getState;
   const isSignedIn = () => ports.signedInId() === accountId;
   const isShown = () => useChatStore.getState().sessionId === sessionId;
@@ -133,8 +140,12 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   /** An unchanged list of models stays the same object, so that the controls which show it don't redraw. */
   function showFacts(): void {
     const next = gather();
-    const { models, currentModel } = facts();
-    store.setState(deepEqual(next.models, models) ? { ...next, models, currentModel } : next);
+    const { models, currentModel, isReachable, connection } = facts();
+    store.setState({
+      ...next,
+      ...(deepEqual(next.models, models) && { models, currentModel }),
+      ...(next.isReachable && !isReachable && { connection: connection + 1 }),
+    });
   }
 
   function restoreRunPhase(): void {
