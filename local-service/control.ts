@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { FastifyInstance } from 'fastify';
 import type { AuthUser } from '@/model/account/authUser';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
@@ -204,6 +205,15 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       daemonOf(sessionId).openSession(sessionId).conversation.messages(),
     /** All messages that the agent has begun to answer, oldest first. */
     received: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.received,
+    /** Sends a message to the agent, as another device would. */
+    say: (sessionId: string, text: string): void => {
+      const id = `user-${randomUUID()}`;
+      const ids = { clientMessageId: id, queueMessageId: id, messageId: id };
+      daemonOf(sessionId)
+        .openSession(sessionId)
+        .agent.enqueue({ ...ids, text, attachments: [] });
+    },
+    isBusy: (sessionId: string): boolean => daemonOf(sessionId).openSession(sessionId).agent.busy,
     /** Stops the agent, and returns whether it was working. */
     stopAgent: (sessionId: string): boolean => {
       const { agent } = daemonOf(sessionId).openSession(sessionId);

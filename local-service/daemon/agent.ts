@@ -51,6 +51,9 @@ export interface Delivery {
 
 /** A question as it stands in the conversation. */
 export interface AskedQuestion {
+  runId: string;
+  /** Questions that were asked at once have the same number. */
+  round: number;
   permissionId: string;
   messageId: string;
   ts: number;
@@ -333,7 +336,8 @@ export class Agent {
   }
 
   private async ask(run: Run, questions: Question[]): Promise<void> {
-    const answers = questions.map((question) => this.askPerson(run, question));
+    const round = this.asked.length;
+    const answers = questions.map((question) => this.askPerson(run, round, question));
     this.enter(run, 'waiting_approval');
     for (const [index, isAllowed] of (await Promise.all(answers)).entries()) {
       const next = isAllowed ? questions[index]?.allowed : questions[index]?.refused;
@@ -342,10 +346,16 @@ export class Agent {
   }
 
   /** Writes the question, and waits until it is allowed or refused. */
-  private askPerson(run: Run, { title, content, choices }: Question): Promise<boolean> {
+  private askPerson(
+    run: Run,
+    round: number,
+    { title, content, choices }: Question,
+  ): Promise<boolean> {
     const [allow, refuse] = choices ?? ['Allow', 'Decline'];
     const permissionId = randomUUID();
     const question = {
+      runId: run.id,
+      round,
       permissionId,
       messageId: randomUUID(),
       ts: this.nextTime(),
@@ -388,7 +398,7 @@ export class Agent {
       runPhase: phase,
       toolCallCount: run.toolCalls,
       canStop: true,
-      updatedAt: new Date(this.host.now()).toISOString(),
+      updatedAt: new Date(this.nextTime()).toISOString(),
     });
   }
 
@@ -415,7 +425,7 @@ export class Agent {
     this.host.committed(change);
   }
 
-  /** Conversations are sorted by time, so no two messages have the same millisecond. */
+  /** Conversations are sorted by time, so nothing happens in the same millisecond. */
   private nextTime(): number {
     this.lastTime = Math.max(this.host.now(), this.lastTime + 1);
     return this.lastTime;

@@ -82,8 +82,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     isRefused: false,
     /** Whether a catch-up is running, or has ended and its messages are not shown yet. */
     isCatchingUp: false,
-    /** The connection over which the machine has last sent all messages that were missing. */
-    completeOver: null as string | null,
+    /** The connection over which the machine has last sent all messages that were missing. 0: none. */
+    completeOver: 0,
     /** Whether the agent's run has ended, and the last words of its reply are still being fetched. */
     isFinishing: false,
   }));
@@ -282,42 +282,44 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     loadNews();
   }
 
+  /** Whether the machine can be asked for new messages, and over which connection. */
+  function machineKeys() {
+    const { session, isReachable, connection } = chat.getState();
+    return [isInFront() && !!session && isReachable, connection] as const;
+  }
+  const machineSources = [store, useChatStore, chat, { subscribe: subscribeAppActivity }];
+
+  async function showNewest(): Promise<void> {
+    // The stored messages are shown first.
+    await running;
+    // A question may have been answered while this device was not connected.
+    if (waitsForPerson(chat.getState().session?.activity)) {
+      await ports.runtime.readActivity(sessionId);
+    }
+    await syncVisible('visible_history_sync_failed');
+    await load();
+  }
+
   /**
-   * Shows what the agent is doing now, and all messages up to then. Tries again after growing pauses until both are
-   * known, or until the returned function is called.
+   * Shows what the agent is doing now, and all messages up to then. Tries again after growing pauses, and at once
+   * with each new connection, until both are known or the returned function is called.
    */
   function fetchNewest(onShown: () => void): () => void {
-    return askUntilAnswered(
-      async () => {
-        if (!isInFront()) throw new Error('The chat is not in front');
-        // The stored messages are shown first.
-        await running;
-        // A question may have been answered while this device was not connected.
-        if (waitsForPerson(chat.getState().session?.activity)) {
-          await ports.runtime.readActivity(sessionId);
-        }
-        await syncVisible('visible_history_sync_failed');
-        await load();
-      },
-      onShown,
-      () => {},
+    let isShown = false;
+    const show = () => {
+      isShown = true;
+      onShown();
+    };
+    return whenever(machineSources, machineKeys, ([canAsk]) =>
+      canAsk && !isShown ? askUntilAnswered(showNewest, show, () => {}) : undefined,
     );
   }
 
-  const connectionKeys = () => {
-    const { session, isReachable, connection } = chat.getState();
-    const { completeOver } = store.getState();
-    return [isInFront(), !!session && isReachable, connection, completeOver] as const;
-  };
+  const isOutdated = () => store.getState().completeOver !== chat.getState().connection;
 
-  /** After each new connection, and when the machine comes back, messages may be missing that were written before. */
-  function completeMessages(keys: ReturnType<typeof connectionKeys>) {
-    const [isShown, isReachable, connection, completeOver] = keys;
-    // While a phone sleeps, hours may pass.
-    if (!isShown && connection === null) store.setState({ completeOver: null });
-    if (!isShown || !isReachable || connection === completeOver) return;
-    return fetchNewest(() => store.setState({ completeOver: connection }));
-  }
+  /** After each new connection, messages may be missing that were written before. */
+  const completeMessages = ([isMissing]: readonly [boolean]) =>
+    isMissing && fetchNewest(() => store.setState({ completeOver: chat.getState().connection }));
 
   async function finishRun(): Promise<void> {
     const isCurrent = endings.begin();
@@ -390,8 +392,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
      */
     isUpToDate(): boolean {
       const { completeOver, isCatchingUp } = store.getState();
-      const connection = chat.getState().connection ?? completeOver;
-      return !isCatchingUp && completeOver !== null && connection === completeOver;
+      return !isCatchingUp && completeOver > 0 && !isOutdated();
     },
 
     /** Makes this chat the one in front until the returned function is called. */
@@ -413,10 +414,12 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         ),
         followSession(),
         whenever(
-          [store, useChatStore, chat, { subscribe: subscribeAppActivity }],
-          connectionKeys,
-          completeMessages,
+          machineSources,
+          () => [isInFront() || chat.getState().isReachable],
+          // While a phone sleeps, hours may pass.
+          ([isAwake]) => isAwake || store.setState({ completeOver: 0 }),
         ),
+        whenever([store, chat], () => [isOutdated()], completeMessages),
         whenever([useChatStore], () => [conversation().sessionId], openIfFree),
         whenever(
           [useChatStore],

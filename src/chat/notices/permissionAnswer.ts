@@ -67,8 +67,10 @@ export function createPermissionAnswer(
   const newest = () => messages().findLast(isQuestion)?.id;
   const isWaiting = () => transcript.getState().runPhase === 'waiting_approval';
   const isAnswered = (id: string) => isQuestionAnswered(accountId, id);
+  const runId = () => chat.getState().session?.activity?.runId;
   /** The newest question when the agent last went on. Somebody has answered it, and all older ones. */
   let past: string | undefined;
+  let latestRun: string | undefined;
   let pause: ReturnType<typeof setTimeout> | undefined;
   let end = () => {};
 
@@ -77,11 +79,16 @@ export function createPermissionAnswer(
     store.setState({ answers: answer ? { ...others, [id]: answer } : others });
   }
 
-  function followRun([isWaitingNow]: readonly [boolean, boolean]) {
-    if (!isWaitingNow) {
+  const runKeys = () => [isWaiting(), runId(), transcript.getState().isLoading] as const;
+
+  function followRun([isWaitingNow, run]: ReturnType<typeof runKeys>) {
+    const isNextRun = latestRun !== undefined && run !== latestRun;
+    latestRun = run;
+    if (!isWaitingNow || isNextRun) {
       past = newest();
       store.setState({ asked: undefined });
-    } else if (!store.getState().asked) {
+    }
+    if (isWaitingNow && !store.getState().asked) {
       // The agent's phase may be reported before its question, and an event with the question may be lost.
       return history.fetchNewest(() => {
         if (!store.getState().asked) store.setState({ asked: questionsAskedLast(messages()) });
@@ -149,7 +156,7 @@ export function createPermissionAnswer(
           () => [newest()],
           () => store.setState({ asked: questionsAskedLast(messages(), past) }),
         ),
-        whenever([transcript], () => [isWaiting(), transcript.getState().isLoading], followRun),
+        whenever([transcript, chat], runKeys, followRun),
         whenever(
           [store, transcript, history, chat, { subscribe: subscribeAnsweredQuestions }],
           () => [findQuestion()],

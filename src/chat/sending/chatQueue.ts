@@ -131,9 +131,9 @@ export function createChatQueue(
   }
 
   const refreshKeys = () => {
-    const { isDraft, isReachable, daemonInstallationId, connection } = chat.getState();
+    const { isDraft, isReachable, daemonInstallationId, connectedAt } = chat.getState();
     const canAsk = chat.isShown() && !isDraft && isReachable && daemonInstallationId;
-    return [canAsk, connection] as const;
+    return [canAsk, connectedAt] as const;
   };
 
   function keepAsking([canAsk]: ReturnType<typeof refreshKeys>) {

@@ -93,13 +93,10 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
 
   const isWithoutMachine = () => hasRemovedMachine(context.getState().session, accountId);
   const isUnlisted = () => isMachineUnlisted(context.getState().session?.machineId);
-  const isReachable = () => own.getState().isConnected && findMachine()?.online !== false;
-  /** How often the machine has come into reach. */
-  let returns = 0;
 
   function gather() {
     const found = isWithoutMachine() ? withoutMachine(context.getState()) : context.getState();
-    const { relayState, connectedAt, sessionOptions, unsaved } = own.getState();
+    const { isConnected, relayState, connectedAt, sessionOptions, unsaved } = own.getState();
     const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
     const described = describeChat({ ...records, userId: accountId }, ports.t);
@@ -118,19 +115,23 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
        */
       machineUnlisted: isUnlisted(),
       relayState,
-      /**
-       * Changes with each new connection, and when the machine comes back. Then the state is requested again,
-       * because events may be lost. Null while there is no connection.
-       */
-      connection: connectedAt === null ? null : `${connectedAt}, ${returns}`,
-      isReachable: isReachable(),
+      /** Changes with each new connection. Then the state is requested again, because events may be lost. */
+      connectedAt,
+      isReachable: isConnected && records.machine?.online !== false,
       isDraft: session?.localCreationState === 'draft',
       runtimeLoading: runtime.includes('loading'),
       runtimeLoadFailed: runtime.includes('failed'),
     };
   }
 
-  const store = createStore(gather);
+  const store = createStore(() => ({
+    ...gather(),
+    /**
+     * Grows whenever the machine can be reached again. Then its messages are requested again, because some may be
+     * missing.
+     */
+    connection: 0,
+  }));
   const facts = store.getState;
   const isSignedIn = () => ports.signedInId() === accountId;
   const isShown = () => useChatStore.getState().sessionId === sessionId;
@@ -138,10 +139,13 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
 
   /** An unchanged list of models stays the same object, so that the controls which show it don't redraw. */
   function showFacts(): void {
-    if (isReachable() && !facts().isReachable) returns += 1;
     const next = gather();
-    const { models, currentModel } = facts();
-    store.setState(deepEqual(next.models, models) ? { ...next, models, currentModel } : next);
+    const { models, currentModel, isReachable, connection } = facts();
+    store.setState({
+      ...next,
+      ...(deepEqual(next.models, models) && { models, currentModel }),
+      ...(next.isReachable && !isReachable && { connection: connection + 1 }),
+    });
   }
 
   function restoreRunPhase(): void {
@@ -172,8 +176,8 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   /** The session's models and modes are requested again after each run, since a run may change them. */
   const optionsKeys = () => {
     const isIdle = !isShown() || !useChatStore.getState().currentRunId;
-    const { machineId, agentType, connection } = facts();
-    return [machineId, agentType, isIdle && facts().isReachable, connection] as const;
+    const { machineId, agentType, isReachable, connectedAt } = facts();
+    return [machineId, agentType, isIdle && isReachable, connectedAt] as const;
   };
 
   function loadOptions([machineId, agentType, canAsk]: ReturnType<typeof optionsKeys>) {
