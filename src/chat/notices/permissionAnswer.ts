@@ -67,7 +67,6 @@ export function createPermissionAnswer(
   const newest = () => messages().findLast(isQuestion)?.id;
   const isWaiting = () => transcript.getState().runPhase === 'waiting_approval';
   const isAnswered = (id: string) => isQuestionAnswered(accountId, id);
-  const runId = () => chat.getState().session?.activity?.runId;
   /** The newest question when the agent last went on. Somebody has answered it, and all older ones. */
   let past: string | undefined;
   let latestRun: string | undefined;
@@ -79,7 +78,14 @@ export function createPermissionAnswer(
     store.setState({ answers: answer ? { ...others, [id]: answer } : others });
   }
 
-  const runKeys = () => [isWaiting(), runId(), transcript.getState().isLoading] as const;
+  /**
+   * The phase is read from the session, which has each reported phase for a moment. The transcript draws only the last
+   * one of several that arrive together.
+   */
+  const runKeys = () => {
+    const { runPhase, runId } = chat.getState().session?.activity ?? {};
+    return [runPhase === 'waiting_approval', runId, transcript.getState().isLoading] as const;
+  };
 
   function followRun([isWaitingNow, run]: ReturnType<typeof runKeys>) {
     const isNextRun = latestRun !== undefined && run !== latestRun;
