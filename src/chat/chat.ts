@@ -1,3 +1,4 @@
+import type { PlainMessageKey } from '@/i18n/keys';
 import { endAll, whenever } from '@/model/screen/whenever';
 import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
 import { dictationAtWork } from '@/voice/dictation/dictationAtWork';
@@ -99,15 +100,21 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     focusInput: () => view().focusInput(),
     showError: (text) => view().showToast(ports.t(text), 'error'),
   });
-  const agentStop = createAgentStop(session, sender, ports, (text) => {
+  /** The person may look at another screen when a press turns out to have failed. */
+  const tellFailure = (text: PlainMessageKey) => {
     if (history.getState().isPresented) view().showToast(ports.t(text), 'error');
     else ports.dialogs.tellElsewhere(session.getState().title, text);
-  });
+  };
+  const agentStop = createAgentStop(session, sender, ports, tellFailure);
   const toolDetails = createToolDetails(session);
   const transcript = createChatTranscript(session, { history, queue, toolDetails }, ports);
   const announcer = createReplyAnnouncer(session, transcript, history, ports);
-  const permission = createPermissionAnswer(session, history, transcript, ports.runtime, (text) =>
-    view().showToast(ports.t(text), 'error'),
+  const permission = createPermissionAnswer(
+    session,
+    history,
+    transcript,
+    ports.runtime,
+    tellFailure,
   );
   const actions = createChatScreenActions({ session, sender, queue, draft, voice }, ports.t, view);
   const scroll = createChatScroll(address, ports.reading, {
@@ -168,10 +175,13 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
       endOthers = endAll(endWhereabouts, endTarget);
     },
     /**
-     * Ends a dictation. Resolves when the last words have arrived, and a message that waited for them is
-     * stored to be sent.
+     * Ends a dictation. Resolves when the last words have arrived, a message that waited for them is stored to be
+     * sent, and no answer to a question is under way any more.
      */
-    leave: voice.leave,
+    leave() {
+      const work = [voice.leave(), permission.leave()].filter((left) => left !== undefined);
+      return work.length > 0 ? Promise.all(work) : undefined;
+    },
     stop(): void {
       for (const model of [...running].reverse()) model.stop();
       endOthers();

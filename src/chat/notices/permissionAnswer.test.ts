@@ -197,3 +197,28 @@ it('an answer waits for a connection for 15 seconds', async () => {
   await phone.pass(14_000);
   expect(answered()).toEqual([['Go on?', 'allow_once']]);
 });
+
+it('an answer that is under way stays so if the person leaves the chat and returns', async () => {
+  const { control, phone, chat, open, title, answered } = await startQuestion();
+  phone.disturb = ({ kind, name }) => (kind === 'sent' && name === RESPOND ? 5000 : 'pass');
+  void chat.choose('allow_once');
+  await phone.pass(500);
+  chat.close();
+  await phone.pass(500);
+  const again = await open();
+  expect(title(again)).toBe('Go on?');
+  void again.choose('reject_once');
+  await phone.pass(10_000);
+  expect(answered()).toEqual([['Go on?', 'allow_once']]);
+  expect(control.requests(RESPOND)).toHaveLength(1);
+  expect([...chat.alerts, ...again.alerts]).toEqual([]);
+});
+
+it('a person who has left the chat is told that an answer has failed', async () => {
+  const { control, phone, chat } = await startQuestion();
+  control.next(RESPOND, { type: 'hang' });
+  void chat.choose('allow_once');
+  chat.close();
+  await phone.pass(45_000);
+  expect(chat.alerts).toEqual(['a: acp_permission_response_failed']);
+});

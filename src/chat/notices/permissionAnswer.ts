@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatHistory } from '@/chat/history/chatHistory';
 import type { ChatSession } from '@/chat/session/chatSession';
-import type { ChatObstacle } from '@/chat/session/obstacle';
+import { type ChatObstacle, reasonText } from '@/chat/session/obstacle';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { ChatMessage } from '@/model/message/chatMessage';
@@ -151,8 +151,26 @@ export function createPermissionAnswer(
         endQuestion(id);
         if (isRefused) showError('acp_permission_unconfirmed');
       } else {
-        setAnswer(id, { failure: chat.getState().obstacle ? 'unreached' : 'unconfirmed' });
+        const obstacle = chat.getState().obstacle;
+        setAnswer(id, { failure: obstacle ? 'unreached' : 'unconfirmed' });
+        // The notice tells the reason, but only in the chat in front.
+        if (!history.getState().isPresented) {
+          showError(reasonText(obstacle, 'acp_permission_response_failed'));
+        }
       }
+    },
+
+    /** Settles when no answer is under way any more. Undefined if there is none. */
+    leave(): Promise<void> | undefined {
+      const isUnderWay = () => Object.values(store.getState().answers).some((one) => one.optionId);
+      if (!isUnderWay()) return undefined;
+      return new Promise((resolve) => {
+        const unsubscribe = store.subscribe(() => {
+          if (isUnderWay()) return;
+          unsubscribe();
+          resolve();
+        });
+      });
     },
 
     start(): void {
