@@ -192,9 +192,13 @@ export class SessionActivities {
   ): SessionActivity | null {
     const { activity: known, aborted } = this.known(sessionId);
     if (isSameReport(aborted, listed)) return null;
-    if (known && isSameReport(known, listed)) return { ...listed, heardAt: known.heardAt };
+    const now = Date.now();
+    if (known?.heardAt && isSameReport(known, listed)) {
+      // If the device's clock was put back since, the activity counts as heard of now.
+      return { ...listed, heardAt: Math.min(known.heardAt, now) };
+    }
     const age = Math.max(0, answeredAt - (toMs(listed.updatedAt) || answeredAt));
-    return { ...listed, heardAt: Date.now() - age };
+    return { ...listed, heardAt: now - age };
   }
 
   private async store(sessionIds: string[]): Promise<void> {
