@@ -102,6 +102,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   });
   /** The person may look at another screen when a press turns out to have failed. */
   const tellFailure = (text: PlainMessageKey) => {
+    if (!session.isSignedIn()) return;
     if (history.getState().isPresented) view().showToast(ports.t(text), 'error');
     else ports.dialogs.tellElsewhere(session.getState().title, text);
   };

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatHistory } from '@/chat/history/chatHistory';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { type ChatObstacle, reasonText } from '@/chat/session/obstacle';
+import type { ChatObstacle } from '@/chat/session/obstacle';
 import type { TranscriptState } from '@/chat/transcript/chatTranscript';
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { ChatMessage } from '@/model/message/chatMessage';
@@ -151,12 +151,9 @@ export function createPermissionAnswer(
         endQuestion(id);
         if (isRefused) showError('acp_permission_unconfirmed');
       } else {
-        const obstacle = chat.getState().obstacle;
-        setAnswer(id, { failure: obstacle ? 'unreached' : 'unconfirmed' });
-        // The notice tells the reason, but only in the chat in front.
-        if (!history.getState().isPresented) {
-          showError(reasonText(obstacle, 'acp_permission_response_failed'));
-        }
+        setAnswer(id, { failure: chat.getState().obstacle ? 'unreached' : 'unconfirmed' });
+        // In the chat in front, the notice says so.
+        if (!history.getState().isPresented) showError('acp_permission_response_failed');
       }
     },
 

@@ -58,8 +58,7 @@ export function createAgentStop(
     clearTimeout(press.timer);
     current = undefined;
     store.setState({ isStopping: false });
-    if (hasFailed && chat.isSignedIn())
-      showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
+    if (hasFailed) showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
   }
 
   /** Stops the spinner when the run is gone. Nobody sees the spinner if another chat is in front. */
