@@ -12,3 +12,10 @@ export class UnconfirmedChangeError extends Error {
     super(change ? `unconfirmed_${change}` : 'unconfirmed');
   }
 }
+
+/**
+ * Whether it is not known if a change was made. Checks the error's message, because the desktop's host passes on
+ * only the message of an error.
+ */
+export const isUnconfirmed = (error: unknown): boolean =>
+  error instanceof Error && /^unconfirmed(_|$)/.test(error.message);
