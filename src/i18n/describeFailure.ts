@@ -48,6 +48,7 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/no space left on (the )?(device|disk)|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
   // The messages of `UnconfirmedChangeError`.
   [/^unconfirmed$/, 'failure_unconfirmed'],
+  [/^unconfirmed_device_sign_in$/, 'device_sign_in_unconfirmed'],
   [/^unconfirmed_browser_access$/, 'room_browser_access_unconfirmed'],
   [/^qr_expired$/, 'qr_expired'],
   [/\w_not_found$|^session was deleted$/i, 'failure_gone'],

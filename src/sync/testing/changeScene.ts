@@ -1,4 +1,5 @@
 import { expect } from 'vitest';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import type { World } from '@/sync/testing/startWorld';
 import { openWorld } from '@/sync/testing/startWorld';
 import { matchesName } from '../../../local-service/faults';
@@ -18,6 +19,12 @@ export interface ChangeScene {
 
 /** Prepares what the change needs. */
 export type StageChange = (world: World) => ChangeScene | Promise<ChangeScene>;
+
+/** For a request that only reads, or only makes a code or a text: nothing happens if its answer is lost. */
+export const CHANGES_NOTHING = null;
+
+/** A table without an entry for each `Name` does not compile. */
+export type ChangeScenes<Name extends string> = Record<Name, StageChange | null>;
 
 /** What goes wrong with the first request of a press. The service has made the change in each case. */
 export const TROUBLES = {
@@ -68,7 +75,7 @@ async function pressAndWait({ phone }: World, { press }: ChangeScene): Promise<S
       said = 'done';
     },
     (error: Error) => {
-      said = error.message.startsWith('unconfirmed') ? 'unconfirmed' : 'failed';
+      said = isUnconfirmed(error) ? 'unconfirmed' : 'failed';
     },
   );
   for (let seconds = 0; !said && seconds < 120; seconds += 1) await phone.pass(1000);

@@ -1,5 +1,5 @@
 import type { ServiceChange } from '@/service/http/serviceChanges';
-import type { StageChange } from '@/sync/testing/changeScene';
+import type { ChangeScenes } from '@/sync/testing/changeScene';
 import { HOME } from '../../../../local-service/server';
 
 /** Sign-in, profile, projects, sessions, named agents and schedules. */
@@ -9,4 +9,4 @@ export const ACCOUNT_CHANGES = {
     timesMade: () =>
       control.projects(HOME.userId).filter(({ workDir }) => workDir === '/new').length,
   }),
-} satisfies Partial<Record<ServiceChange, StageChange>>;
+} satisfies Partial<ChangeScenes<ServiceChange>>;

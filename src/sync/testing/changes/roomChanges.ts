@@ -1,5 +1,5 @@
 import type { ServiceChange } from '@/service/http/serviceChanges';
-import type { StageChange } from '@/sync/testing/changeScene';
+import type { ChangeScenes } from '@/sync/testing/changeScene';
 
 /** Rooms, their members and invitations, and guests in a browser. */
-export const ROOM_CHANGES = {} satisfies Partial<Record<ServiceChange, StageChange>>;
+export const ROOM_CHANGES = {} satisfies Partial<ChangeScenes<ServiceChange>>;
