@@ -25,7 +25,7 @@ export async function dropFromQueue(
   const { sessionId } = chat;
   const params = { ...identity, sessionId, queueMessageId: id };
   const answer = await chat
-    .send({ type: 'req', method: 'chat.queue.delete', params })
+    .change((send) => send({ type: 'req', method: 'chat.queue.delete', params }), 'repeatable')
     .catch(() => undefined);
   const queue = answer?.ok && queueOfAnswer(answer, identity);
   if (queue) {
