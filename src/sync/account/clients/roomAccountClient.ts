@@ -214,13 +214,13 @@ export const roomAccountClient = {
       {
         async find() {
           const rooms = await roomAccountClient.listRooms();
-          if (lacks(rooms, roomId)) return { activeMembershipRetained: false };
           const room = rooms.find(({ id }) => id === roomId);
-          const isMember = room?.status === 'active' && !hasLeftRoom(room);
-          if (!isMember || !isAfterRoomSequence(room.historyFromSequence, lastSequence))
-            return null;
-          const { historyFromSequence } = room;
-          return { activeMembershipRetained: true, historyFromSequence };
+          if (!room) return rooms.dropped ? null : { activeMembershipRetained: false };
+          const { historyFromSequence, status } = room;
+          const isMember = status === 'active' && !hasLeftRoom(room);
+          return isMember && isAfterRoomSequence(historyFromSequence, lastSequence)
+            ? { activeMembershipRetained: true, historyFromSequence }
+            : null;
         },
       },
     ),

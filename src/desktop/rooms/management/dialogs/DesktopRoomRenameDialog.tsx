@@ -7,6 +7,7 @@ import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
+import { useBriefLock } from '@/ui/useBriefLock';
 
 interface Props {
   value: string;
@@ -22,6 +23,7 @@ interface Props {
 export function DesktopRoomRenameDialog({ value, busy, failure, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);
+  const isLocked = useBriefLock(busy);
   return (
     <DesktopDialog
       title={t('spaces_settings_name')}
@@ -49,7 +51,7 @@ export function DesktopRoomRenameDialog({ value, busy, failure, ...dialog }: Pro
           <DesktopMachineAction
             compact
             label={t('cancel')}
-            disabled={busy}
+            disabled={isLocked}
             onPress={dialog.onCancel}
           />
           <DesktopMachineAction
