@@ -2,9 +2,9 @@ import type { AuthUser } from '@/model/account/authUser';
 import { readSignIn } from '@/model/read/readAuthUser';
 import { isDiskFailure } from '@/platform/database/failures';
 import { ApiError } from '@/service/http/apiError';
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api, changePublicly } from '@/service/http/httpClient';
 import { type Outage, outageOf } from '@/service/http/outage';
+import { repeatPublicly } from '@/service/http/repeatPublicly';
 import { requestTimeoutError } from '@/service/http/requestDeadline';
 import { ensureCanSave } from '@/service/sign-in/authStorage';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -150,12 +150,6 @@ export function verifyScopedRoom(
   code: string,
   { scopedRoomId, scopedInviteRoomId, ...options }: GuestRoomVerification,
 ): Promise<GuestRoomAnswer> {
-  const invitePath = options.deferScopedInviteJoin
-    ? '/room-invites/scoped/verify-phone'
-    : '/room-invites/scoped/verify-phone-and-join';
-  const path = scopedRoomId
-    ? apiPath`/room-browser/${scopedRoomId}/scoped/verify-phone`
-    : invitePath;
   const body = {
     phone: internationalPhone(phone),
     code,
@@ -164,7 +158,16 @@ export function verifyScopedRoom(
     roomId: scopedInviteRoomId || undefined,
     message: options.scopedJoinMessage?.trim() || undefined,
   };
-  return api(path, { ...jsonRequest('POST', body), credentials: 'include' });
+  const cookies = { credentials: 'include' } as const;
+  return repeatPublicly((send): Promise<GuestRoomAnswer> => {
+    if (scopedRoomId) {
+      const ids = { roomId: scopedRoomId };
+      return send('POST /room-browser/:roomId/scoped/verify-phone', ids, body, cookies);
+    }
+    return options.deferScopedInviteJoin
+      ? send('POST /room-invites/scoped/verify-phone', {}, body, cookies)
+      : send('POST /room-invites/scoped/verify-phone-and-join', {}, body, cookies);
+  });
 }
 
 const SEND_FAILURES = {

@@ -2,6 +2,7 @@ import { type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
+import type { RenameFailure } from '@/rooms/settings/roomRename';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -10,7 +11,7 @@ import { Field } from '@/ui/input/Field';
 interface Props {
   value: string;
   busy: boolean;
-  failed: boolean;
+  failure: RenameFailure | null;
   returnFocusRef?: RefObject<object | null>;
   onChange(text: string): void;
   onCancel(): void;
@@ -18,7 +19,7 @@ interface Props {
 }
 
 /** The dialog for a room's new name. It is open as long as this component is mounted. */
-export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Props) {
+export function DesktopRoomRenameDialog({ value, busy, failure, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);
   return (
@@ -38,7 +39,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
           value={value}
           maxLength={LONGEST_ROOM_NAME}
           editable={!busy}
-          error={failed ? t('spaces_rename_failed') : null}
+          error={failure && t(failure)}
           onChangeText={dialog.onChange}
           onSubmitEditing={dialog.onConfirm}
           submitBehavior="submit"
