@@ -31,7 +31,6 @@ export const SERVICE_CHANGES = [
   'PATCH /projects/:projectId/defaults',
   'DELETE /projects/:projectId',
   'POST /projects/:projectId/sessions/prune-oldest',
-  'POST /sessions',
   'POST /sessions/local/:sessionId',
   'PATCH /sessions/:sessionId',
   'PATCH /sessions/:sessionId/user-state',

@@ -1,11 +1,12 @@
-import { jsonRequest } from '@/service/http/apiRequests';
-import { authApi, changeAccount } from '@/service/http/httpClient';
+import { changeAccount } from '@/service/http/httpClient';
 
 /** With these requests, a signed-in phone gives access to another device whose code it has scanned. */
 
 /** Signs in the device that shows this code. */
 export async function confirmQrLogin(qrToken: string): Promise<void> {
-  await authApi('/auth/qr/confirm', jsonRequest('POST', { qrToken }));
+  await changeAccount((send) => send('POST /auth/qr/confirm', {}, { qrToken }), {
+    uncheckable: 'device_sign_in',
+  });
 }
 
 /** Returns the name of the room that a browser wants to open. */

@@ -151,7 +151,7 @@ const scout: AgentWorkspaceDraft = {
 
 test('an agent is made, changed, given a session and deleted', async () => {
   expect(await agents.configureAgentDraft('a scout', scout)).toEqual({ draft: scout });
-  const { id } = await agents.createAgent(scout);
+  const { id } = await agents.createAgent(scout, []);
   await agents.updateAgent(id, { ...scout, displayName: 'Guide' });
   expect((await agents.updateAgent(id, { pinned: true })).pinnedAt).toBeTruthy();
   const avatar = await agents.setAgentAvatar(id, picture, 'image/jpeg');
@@ -168,7 +168,7 @@ test('an agent is made, changed, given a session and deleted', async () => {
 });
 
 test('changes of an agent succeed even if the answer is lost, and fail if they are refused', async () => {
-  const { id } = await agents.createAgent(scout);
+  const { id } = await agents.createAgent(scout, []);
   const guide = { ...scout, displayName: 'Guide' };
   const setAvatar = () => agents.setAgentAvatar(id, picture, 'image/jpeg');
   const changes: [call: string, change: () => Promise<unknown>, answer: unknown][] = [
