@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import * as network from '@/platform/network';
 import { createScanVisit, type ScanHost } from '@/scan/scanVisit';
 import { WEB_APP_URL } from '@/service/settings';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -117,7 +118,7 @@ test.each<[code: string, call: string, status: number, body: object, error: stri
   ['pair:abc', CLAIM, 503, {}, t('failure_service')],
   ['qr:abc', 'POST /auth/qr/confirm', 410, { error: 'qr_expired' }, t('qr_expired')],
   ['qr:abc', 'POST /auth/qr/confirm', 400, { error: 'no' }, t('qr_confirm_failed')],
-  ['qr:abc', 'POST /auth/qr/confirm', 502, {}, t('failure_service')],
+  ['qr:abc', 'POST /auth/qr/confirm', 502, {}, t('device_sign_in_unconfirmed')],
   [
     `room-access:r1:${accessToken}`,
     'POST /room-browser/r1/qr/preview',
@@ -141,6 +142,7 @@ test.each(['pair:new', 'qr:abc'])(
   'without a network %s is not reported as invalid',
   async (code) => {
     const visit = visitWith();
+    vi.spyOn(network, 'getNetworkReport').mockResolvedValueOnce({ isConnected: false });
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
     await visit.handleCameraCode(code);
     expect(visit.state().error).toBe(t('failure_unreachable'));

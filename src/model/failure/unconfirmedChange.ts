@@ -19,3 +19,9 @@ export class UnconfirmedChangeError extends Error {
  */
 export const isUnconfirmed = (error: unknown): boolean =>
   error instanceof Error && /^unconfirmed(_|$)/.test(error.message);
+
+/** The key of the text for a change that has failed. This is `failed`, unless the change may have been made. */
+export const failureKey = <Key extends string>(
+  error: unknown,
+  failed: Key,
+): Key | 'failure_unconfirmed' => (isUnconfirmed(error) ? 'failure_unconfirmed' : failed);

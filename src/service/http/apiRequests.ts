@@ -13,8 +13,10 @@ export const jsonRequest = (method: string, body: unknown): ApiRequest => ({
 });
 
 /** `body` is the image itself, usually a square JPEG. */
-export const avatarRequest = (body: BodyInit, contentType: string): ApiRequest => ({
-  method: 'PUT',
+export const avatarRequest = (
+  body: BodyInit,
+  contentType: string,
+): Pick<ApiRequest, 'headers' | 'body'> => ({
   headers: { 'Content-Type': contentType },
   body,
 });

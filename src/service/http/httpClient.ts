@@ -293,5 +293,6 @@ export const authApi: ApiCall = serviceClient.authApi;
 
 /** Changes something at the service as the signed-in user. See `createChange`. */
 export const changeAccount = createChange(changesThrough(serviceClient.authApi));
+export type ChangeAccount = typeof changeAccount;
 /** Like `changeAccount`, without an access token. */
 export const changePublicly = createChange(changesThrough(serviceClient.api));
