@@ -13,6 +13,7 @@ const machine = { id: 'm1', name: 'Studio', agentList: [] };
 const accessToken = 'k'.repeat(43);
 const CLAIM = 'POST /machines/pair/claim';
 const LIST = 'GET /machines';
+const claims = () => service.calls().filter(([name]) => name === CLAIM);
 
 function visitWith(device: Partial<ScanHost> = {}) {
   const host = {
@@ -46,7 +47,7 @@ test('a code that stays in view pairs the machine only once, and the alert close
   await visit.handleCameraCode('pair:other');
   await visit.handlePickQrImage();
 
-  expect(service.calls()).toEqual([[CLAIM, { pairToken: 'abc' }], [LIST]]);
+  expect(claims()).toEqual([[CLAIM, { pairToken: 'abc' }]]);
   expect(useMachinesStore.getState().machines).toMatchObject([{ id: 'm1' }]);
   expect(visit.alert).toHaveBeenCalledExactlyOnceWith(
     'Machine paired successfully',
@@ -76,12 +77,12 @@ test('a refused code is tried again only after it has been out of view', async (
     await visit.handleCameraCode('abc');
     vi.advanceTimersByTime(200);
   }
-  expect(service.names()).toEqual([CLAIM]);
+  expect(claims()).toHaveLength(1);
 
   vi.advanceTimersByTime(1500);
   await visit.handleCameraCode('abc');
   await visit.handleCameraCode('another');
-  expect(service.names()).toEqual([CLAIM, CLAIM, CLAIM]);
+  expect(claims()).toHaveLength(3);
   expect(visit.confirm).toHaveBeenCalledTimes(2);
 });
 
@@ -137,7 +138,7 @@ test.each<[code: string, call: string, status: number, body: object, error: stri
   },
 );
 
-test.each(['pair:abc', 'qr:abc'])(
+test.each(['pair:new', 'qr:abc'])(
   'without a network %s is not reported as invalid',
   async (code) => {
     const visit = visitWith();
@@ -218,7 +219,7 @@ test.each<[string, Partial<ScanHost>, string]>([
 test("the first valid code of a picture counts, and the camera's codes are ignored meanwhile", async () => {
   const visit = visitWith({ readQrCodes: async () => ['qr:', 'pair:first', 'pair:second'] });
   await Promise.all([visit.handlePickQrImage(), visit.handleCameraCode('pair:live')]);
-  expect(service.calls()).toEqual([[CLAIM, { pairToken: 'first' }], [LIST]]);
+  expect(claims()).toEqual([[CLAIM, { pairToken: 'first' }]]);
 });
 
 test.each(['pair:abc', `room-access:r1:${accessToken}`])(

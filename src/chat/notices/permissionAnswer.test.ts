@@ -15,7 +15,10 @@ async function startQuestion() {
     chat,
     choose: (optionId: string) => chat.permission.respond(permissionId, optionId),
     async allowElsewhere(): Promise<void> {
-      await world.phone.app.accountRuntime.requestMachine(HOME.machineId, RESPOND, params);
+      await world.phone.app.accountRuntime.changeMachine(
+        (send) => send(HOME.machineId, RESPOND, params),
+        'repeatable',
+      );
       await world.until(() => chat.transcript.getState().runPhase === 'idle');
     },
   };

@@ -28,7 +28,7 @@ export const openApproval = (
 export function createPermissionAnswer(
   chat: ChatSession,
   transcript: ScreenModel<TranscriptState>,
-  runtime: Pick<typeof accountRuntime, 'requestMachine'>,
+  runtime: Pick<typeof accountRuntime, 'changeMachine'>,
   showError: (text: PlainMessageKey) => void,
 ) {
   const store = createStore(() => ({
@@ -57,7 +57,10 @@ export function createPermissionAnswer(
     store.setState({ answeringOptionId: optionId, failedPermissionId: '', isUnreached: false });
     const params = { sessionId: chat.sessionId, permissionId, optionId };
     const answer = await runtime
-      .requestMachine(machineId, 'agent.permission.respond', params, WAITS)
+      .changeMachine(
+        (send) => send(machineId, 'agent.permission.respond', params, WAITS),
+        'repeatable',
+      )
       .catch(() => undefined);
     store.setState({
       answeringOptionId: '',

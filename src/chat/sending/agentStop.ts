@@ -50,7 +50,7 @@ export function createAgentStop(chat: ChatSession, showError: (text: PlainMessag
       const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
       const askedAt = performance.now();
       try {
-        await requestChatAbort(chat.send, params);
+        await requestChatAbort((frame) => chat.change((send) => send(frame), 'repeatable'), params);
       } catch {
         if (isCurrent()) giveUp();
         return;

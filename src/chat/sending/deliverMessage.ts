@@ -5,6 +5,7 @@ import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
+import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 import { shouldRestoreComposerAfterSendError } from '@/sync/outbound/chatSendErrors';
 import {
   recoverOrRetryDurableSend,
@@ -35,6 +36,12 @@ export type Outcome = Extract<
   { type: 'acknowledged' | 'unanswered' | 'unreached' | 'refused' }
 >;
 
+type Frame = RelayRequestFrame<AccountMachineRequestMethod>;
+
+/** The machine takes a message with the same id only once, and the outbox repeats its request. */
+const sendRepeatable = (chat: ChatSession, frame: Frame) =>
+  chat.change((send) => send(frame), 'repeatable');
+
 /** How long the answer may take once the conversation shows the machine's copy of the message. */
 const ANSWER_LAG_MS = 1000;
 
@@ -63,7 +70,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     let enqueues = 0;
     const send: SendToMachine = async (frame) => {
       // `deliver` may also ask the machine whether it has the message.
-      if (frame !== request) return chat.send(frame);
+      if (frame !== request) return sendRepeatable(chat, frame);
       const isHeld = getChatOutboundMessages(accountId, sessionId).some(
         ({ id, withdrawn }) => id === message.id && !withdrawn,
       );
@@ -73,7 +80,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       wasTurnedAway = false;
       const answer = await (isFirstRequest
         ? sendUntilOverheard(chat, frame, message.content)
-        : chat.send(frame));
+        : sendRepeatable(chat, frame));
       wasTurnedAway = answer?.error === 'machine_offline';
       return answer;
     };
@@ -107,7 +114,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
  * undefined, so that the message's status is requested now and not only after the time-out. If the
  * answer was only late, this costs one needless request.
  */
-function sendUntilOverheard(chat: ChatSession, frame: RelayRequestFrame, content: string) {
+function sendUntilOverheard(chat: ChatSession, frame: Frame, content: string) {
   const countCopies = () =>
     useChatStore
       .getState()
@@ -130,5 +137,5 @@ function sendUntilOverheard(chat: ChatSession, frame: RelayRequestFrame, content
       },
     );
   });
-  return Promise.race([chat.send(frame), overheard]).finally(stopListening);
+  return Promise.race([sendRepeatable(chat, frame), overheard]).finally(stopListening);
 }

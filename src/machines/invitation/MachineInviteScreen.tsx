@@ -73,6 +73,13 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
       </Screen>
     );
   }
+  if (state.step === 'unconfirmed') {
+    return (
+      <Screen {...frame}>
+        <LoadState state="offline" text={t('failure_unconfirmed')} onRetry={accept} />
+      </Screen>
+    );
+  }
   return (
     <Screen scrolls {...frame}>
       <InvitationBody icon="desktop-outline">

@@ -20,7 +20,7 @@ export interface RoomAgentPorts {
     typeof accountRuntime,
     | 'persistSession'
     | 'deleteSession'
-    | 'requestMachine'
+    | 'changeMachine'
     | 'reconnect'
     | 'getConnectivitySnapshot'
     | 'subscribeConnectivity'

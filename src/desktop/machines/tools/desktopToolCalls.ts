@@ -5,8 +5,9 @@ import { allOf } from '@/model/read/shape';
 import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { askMachine } from '@/sync/account/askMachine';
+import { askMachine, tellMachine } from '@/sync/account/askMachine';
 
+const refusalText = 'Machine operation failed.';
 const readSessions = allOf(readExternalAgentSession);
 
 /**
@@ -25,12 +26,16 @@ export function desktopToolCalls(
 
     async ask(id, method, params, timeouts) {
       requireAccount();
-      const refusalText = 'Machine operation failed.';
       const payload = await askMachine(id, method, params, { ...timeouts, refusalText });
       if (method === 'agent.external-sessions.list' && !readSessions(payload.sessions)) {
         throw new Error('Desktop machine agents bridge returned invalid data.');
       }
       return payload;
+    },
+
+    async tell(id, method, params, proof, timeouts) {
+      requireAccount();
+      return tellMachine(id, method, params, proof, { ...timeouts, refusalText });
     },
 
     reloadMachines: async () => {},

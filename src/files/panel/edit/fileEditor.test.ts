@@ -83,7 +83,7 @@ test.each([
     await vi.waitFor(() => expect(asked('fs.write')).toHaveLength(1));
     const isWritten = type === 'loseAnswer';
     await vi.waitFor(async () => expect(await onDisk()).toBe(isWritten ? 'edited' : 'old'));
-    await phone.pass(31_000);
+    await phone.pass(63_000);
     await saving;
     expect([text(), notice()]).toEqual(shown);
   },

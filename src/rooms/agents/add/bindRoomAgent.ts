@@ -56,8 +56,8 @@ export async function bindRoomAgent(
     throw new Error('machine_identity_unavailable');
   }
   const request = { ...assignment, kivoSessionId: session.id, agentType: session.agentType };
-  return untilBound(ports, request, async () => {
-    const answer = await ports.runtime.requestMachine(
+  return untilBound(ports, request, async (send) => {
+    const answer = await send(
       session.machineId,
       'room.agent.bind-managed',
       request,

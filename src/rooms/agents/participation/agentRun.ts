@@ -29,12 +29,12 @@ export function isAgentRunning(session: Session): boolean {
 /** Rejects with "room_agent_machine_offline", "room_agent_no_active_task" or the machine's error. */
 export async function stopAgentRun(
   loaded: Session,
-  { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,
+  { changeMachine }: Pick<AccountRuntime, 'changeMachine'>,
 ): Promise<void> {
   const session = liveSession(loaded);
   const daemonId = reachableDaemon(session);
   if (!daemonId) throw new Error('room_agent_machine_offline');
   await stopRoomAgentTask(session, daemonId, (...request) =>
-    requestMachine(...request, STOP_TIMEOUTS),
+    changeMachine((send) => send(...request, STOP_TIMEOUTS), 'repeatable'),
   );
 }

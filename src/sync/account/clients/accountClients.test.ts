@@ -35,6 +35,7 @@ async function signIn(phone?: string) {
   const { token, refreshToken, user } = control.signIn(phone);
   await useAuthStore.getState().login(token, refreshToken, user);
 }
+const unused = () => expect.fail('Nothing has to be looked for');
 const failureOf = (call: Promise<unknown>) =>
   call.then(
     () => expect.fail('the call succeeded'),
@@ -103,12 +104,12 @@ describe('machines', () => {
     const expiresAt = '2100-01-01T00:00:00.000Z';
     expect(await machines.createGrant(HOME.machineId, expiresAt)).toMatchObject({ expiresAt });
     const { grantId, inviteUrl } = await machines.createGrant(HOME.machineId);
-    expect(lastRequest()?.body).toEqual({});
+    expect(control.requests('POST *').at(-1)?.body).toEqual({});
     const token = inviteUrl.split('/').at(-1) ?? '';
 
     await signIn(BEN);
     expect(await machines.previewGrant(token)).toMatchObject({ machineName: 'MacBook Pro' });
-    expect(await machines.redeemGrant(token)).toBe(HOME.machineId);
+    expect(await machines.redeemGrant(token, unused)).toBe(HOME.machineId);
     await signIn();
     expect(await machines.listGrants(HOME.machineId)).toContainEqual(
       expect.objectContaining({ id: grantId, granteeName: 'Ben', redeemed: true }),
