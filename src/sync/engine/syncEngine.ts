@@ -297,7 +297,7 @@ export class SyncEngine {
       {
         /** The list of changes has the deleted sessions. */
         find: async () => {
-          await this.current.catchUp();
+          if (!(await this.current.readChanges())) throw new Error('no list of changes');
           const left = new Set((await this.projectSessions(projectId)).map(({ id }) => id));
           const deletedSessionIds = before.map(({ id }) => id).filter((id) => !left.has(id));
           return deletedSessionIds.length > 0 ? readDeleted({ deletedSessionIds }) : null;
@@ -520,15 +520,16 @@ export class SyncEngine {
     }
   }
 
-  /** Reads the list of changes, which includes deleted sessions. If this fails, the next pass reads it. */
-  private async readChanges(): Promise<void> {
-    await this.catchUp().catch((error) => this.report('session sync failed', error));
-  }
-
-  private async catchUp(): Promise<void> {
-    await this.lists.catchUp(await this.options.store.getSessionSyncCursor(), {
-      changesOnly: true,
-    });
+  /**
+   * Reads the list of changes, which includes deleted sessions. If this fails, returns false, and the next pass
+   * reads the list.
+   */
+  private async readChanges(): Promise<boolean> {
+    const cursor = await this.options.store.getSessionSyncCursor();
+    const isRead = await this.lists
+      .catchUp(cursor, { changesOnly: true })
+      .catch((error) => this.report('session sync failed', error));
+    return isRead === true;
   }
 
   /**

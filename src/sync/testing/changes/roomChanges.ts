@@ -36,12 +36,11 @@ const listed = ({ control }: World) => control.rooms(userId).find(({ id }) => id
 const memberIn = ({ control }: World, name: string) =>
   control.roomMembers('r').filter(({ displayAlias }) => displayAlias === name);
 
-/** Writes a message, and waits until it is sent or has returned to the field. */
-async function write(
+/** Sends the message in the field, and waits until it is sent or has returned to the field. */
+async function submit(
   { phone }: World,
   { composer }: Pick<Awaited<ReturnType<World['phone']['app']['openGuestRoom']>>, 'composer'>,
 ): Promise<void> {
-  composer.change('Hi');
   await composer.submit();
   while (composer.getState().entered.length > 0) await phone.app.delay(1000);
   const { notice } = composer.getState();
@@ -163,10 +162,11 @@ export const ROOM_CHANGES = {
       timesMade: () => 1 - control.roomBrowserSessions('r', userId).length,
     };
   }),
-  'POST /rooms/:roomId/messages': inOwnRoom((world) => ({
-    press: () => write(world, world.phone.app.openRoom(userId, 'r')),
-    timesMade: () => writtenIn(world),
-  })),
+  'POST /rooms/:roomId/messages': inOwnRoom((world) => {
+    const room = world.phone.app.openRoom(userId, 'r');
+    room.composer.change('Hi');
+    return { press: () => submit(world, room), timesMade: () => writtenIn(world) };
+  }),
   'POST /rooms/:roomId/read-state': inOwnRoom((world) => {
     world.control.addRoomMessage('r', 'Ben', 'News');
     return {
@@ -217,7 +217,11 @@ export const ROOM_CHANGES = {
     timesMade: () => Math.min(1, control.roomBrowserSessions('r', 'ben').length),
   })),
   'POST /room-browser/messages': inBensRoom((world) => ({
-    press: async () => write(world, await world.phone.app.openGuestRoom(BEN, 'r')),
+    async press() {
+      const room = await world.phone.app.openGuestRoom(BEN, 'r');
+      room.composer.change('Hi');
+      await submit(world, room);
+    },
     timesMade: () => writtenIn(world),
   })),
   'POST /room-browser/read-state': inBensRoom((world) => {
