@@ -1,4 +1,5 @@
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
 import type { Machine } from '@/model/machine/machine';
 import type {
   MachineGrant,
@@ -64,13 +65,18 @@ export const machineAccountClient = {
    * The service may leave out the machine's id. The caller then has to look for a new machine in the list.
    */
   async claimPair(pairToken: string): Promise<{ machineId?: string }> {
-    const before = machinesBefore.get(pairToken) ?? listedMachines() ?? (await listMachines());
-    machinesBefore.set(pairToken, before);
-    const isNew = ({ id, role }: Machine) =>
-      role !== 'granted' && !before.some((machine) => machine.id === id);
-    async function find() {
-      const machine = (await listMachines()).find(isNew);
-      return machine && { machineId: machine.id };
+    const before =
+      machinesBefore.get(pairToken) ??
+      listedMachines() ??
+      (await listMachines().catch(() => undefined));
+    if (before) machinesBefore.set(pairToken, before);
+    async function find(wasRefused: boolean) {
+      if (!before && wasRefused) return undefined;
+      if (!before) throw new UnconfirmedChangeError();
+      const found = (await listMachines()).find(
+        ({ id, role }) => role !== 'granted' && !before.some((machine) => machine.id === id),
+      );
+      return found && { machineId: found.id };
     }
     return changeAccount(
       async (send) => {
@@ -108,15 +114,14 @@ export const machineAccountClient = {
    * grant. The grant is then revoked, and the call fails.
    */
   async createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite> {
-    const before = (await listGrants(machineId)).map(({ id }) => id);
-    const findNew = async () =>
+    /**
+     * Finds the grants of this call by their end, which is exact to the millisecond. Grants without an end are left
+     * out, because another device may have created them.
+     */
+    const findMade = async () =>
       (await listGrants(machineId)).filter(
-        ({ id, redeemed, revokedAt, ...grant }) =>
-          !redeemed &&
-          !revokedAt &&
-          !before.includes(id) &&
-          // Another device may create a grant at the same time, but hardly with the same end.
-          toMs(grant.expiresAt) === toMs(expiresAt),
+        ({ redeemed, revokedAt, ...grant }) =>
+          !redeemed && !revokedAt && expiresAt && toMs(grant.expiresAt) === toMs(expiresAt),
       );
     const invite = await changeAccount(
       async (send) => {
@@ -124,10 +129,10 @@ export const machineAccountClient = {
         const answer = await send('POST /machines/:machineId/grants', { machineId }, body);
         return readMember({ invite: answer }, 'invite', readMachineInvite);
       },
-      { isMade: async () => (await findNew()).length > 0 },
+      { isMade: async () => (await findMade()).length > 0 },
     );
     // A browser may send the request twice by itself, which creates two grants.
-    const made = await findNew().catch(() => []);
+    const made = await findMade().catch(() => []);
     const unknown = made.filter(({ id }) => id !== invite?.grantId);
     await Promise.all(unknown.map(({ id }) => revokeGrant(machineId, id).catch(() => {})));
     if (!invite) throw new Error('grant_link_lost');
