@@ -76,7 +76,19 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
   if (state.step === 'unconfirmed') {
     return (
       <Screen {...frame}>
-        <LoadState state="offline" text={t('failure_unconfirmed')} onRetry={accept} />
+        <LoadState
+          state="offline"
+          icon="help-circle-outline"
+          text={t('failure_unconfirmed')}
+          onRetry={accept}
+        >
+          <Button
+            pill
+            tone="secondary"
+            label={t('machines')}
+            onPress={() => router.dismissTo('/(main)/machines')}
+          />
+        </LoadState>
       </Screen>
     );
   }
