@@ -6,7 +6,7 @@ import { ACCOUNT_CHANGES } from '@/sync/testing/changes/accountChanges';
 import { MACHINE_CHANGES } from '@/sync/testing/changes/machineChanges';
 import { ROOM_CHANGES } from '@/sync/testing/changes/roomChanges';
 
-const SCENES: Partial<ChangeScenes<ServiceChange | MachineChange>> = {
+const SCENES: ChangeScenes<ServiceChange | MachineChange> = {
   ...ACCOUNT_CHANGES,
   ...ROOM_CHANGES,
   ...MACHINE_CHANGES,

@@ -288,8 +288,8 @@ const serviceClient = createApiClient({
 });
 
 /** While nobody needs to be signed in. */
-export const api: ApiCall = serviceClient.api;
-export const authApi: ApiCall = serviceClient.authApi;
+export const api: ReadCall = serviceClient.api;
+export const authApi: ReadCall = serviceClient.authApi;
 
 /** Changes something at the service as the signed-in user. See `createChange`. */
 export const changeAccount = createChange(changesThrough(serviceClient.authApi));
