@@ -15,6 +15,8 @@ export interface ChangeScene {
    * no key by which it could recognise the repetition.
    */
   mayRepeat?: boolean;
+  /** How many seconds the person may have to wait for the outcome. By default two minutes. */
+  longestWait?: number;
 }
 
 /** Prepares what the change needs. */
@@ -70,7 +72,10 @@ export const TROUBLES = {
 type Said = 'done' | 'failed' | 'unconfirmed';
 
 /** Presses the button, and lets time pass until the person reads how the change has ended. */
-async function pressAndWait({ phone }: World, { press }: ChangeScene): Promise<Said> {
+async function pressAndWait(
+  { phone }: World,
+  { press, longestWait = 120 }: ChangeScene,
+): Promise<Said> {
   let said: Said | undefined;
   press().then(
     () => {
@@ -80,8 +85,8 @@ async function pressAndWait({ phone }: World, { press }: ChangeScene): Promise<S
       said = isUnconfirmed(error) ? 'unconfirmed' : 'failed';
     },
   );
-  for (let seconds = 0; !said && seconds < 120; seconds += 1) await phone.pass(1000);
-  return said ?? expect.fail('The person still waits after two minutes.');
+  for (let seconds = 0; !said && seconds < longestWait; seconds += 1) await phone.pass(1000);
+  return said ?? expect.fail('The person still waits.');
 }
 
 /**

@@ -192,6 +192,8 @@ export const MACHINE_CHANGES = {
     return {
       press: () => panel.download(entry).then(settle),
       timesMade: async () => ((await read('old.pdf')) ? 1 : 0),
+      // The machine may take ten minutes for the installation.
+      longestWait: 720,
     };
   },
   async 'fs.transfer.finish'(world) {
@@ -251,6 +253,8 @@ export const MACHINE_CHANGES = {
         world.control.machine(machineId)?.agents?.some(({ authState }) => authState === 'ready')
           ? 1
           : 0,
+      // The person may take a while to sign in on the machine.
+      longestWait: 180,
     };
   },
   async 'agent.external-sessions.import'(world) {
