@@ -121,6 +121,9 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     shareMachine: (id: string, accountId: string, permission: 'use' | 'view' = 'use'): void => {
       machines.redeem(accountId, machines.share(id, null, permission).token);
     },
+    /** Whether a machine is still carrying out a request, or upgrading its daemon. */
+    areMachinesBusy: (): boolean =>
+      relay.requestsUnderWay > 0 || machines.all().some(({ daemon }) => daemon.updater.isRunning),
     /** The machine's record, as its owner gets it. Undefined if it was removed. */
     machine: (id: string): Machine | undefined => machines.find(id)?.record,
     /** Creates an invitation to a machine, and returns its token. */

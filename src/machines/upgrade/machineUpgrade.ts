@@ -7,6 +7,7 @@ import {
   upgradeProgressIndex,
 } from '@/machines/upgrade/upgradeSteps';
 import { currentOnly } from '@/model/async/currentOnly';
+import { delay } from '@/model/async/delay';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
@@ -20,6 +21,9 @@ const PROGRESS_TIMEOUT_MS = 600_000;
  * date by then, because the app asks for changes more often than this.
  */
 const VERSION_CHECK_MS = 60_000;
+
+/** After the start of an upgrade, the machine's first report arrives within this time. */
+const FIRST_REPORT_MS = 2000;
 
 export interface UpgradeCalls {
   /** Looks up the newest version. No earlier result is reused. */
@@ -97,6 +101,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       const { type: _, ...request } = effect;
       const before = lastReport();
       async function isMade(wasRefused: boolean): Promise<boolean> {
+        if (wasRefused) await delay(FIRST_REPORT_MS);
         if (lastReport() !== before || version() === request.version) return true;
         if (wasRefused) return false;
         // The upgrade may have started, since the machine doesn't repeat its reports.

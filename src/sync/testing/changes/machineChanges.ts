@@ -206,28 +206,24 @@ export const MACHINE_CHANGES = {
 
   async 'upgrade.start'({ phone, control }) {
     const { app } = phone;
+    let started: Promise<unknown> = Promise.resolve();
     const upgrade = app.createMachineUpgrade(machineId, {
       newestVersion: async () => '0.4.0',
       observe: () => app.observeMachine(machineId).release,
-      start: (request, proof) => app.tellMachine(machineId, 'upgrade.start', request, proof),
+      start(request, proof) {
+        const answer = app.tellMachine(machineId, 'upgrade.start', request, proof);
+        started = answer;
+        return answer;
+      },
       isCurrent: () => true,
     });
     upgrade.start();
     await phone.idle();
     return {
       async press() {
-        upgrade.checkUpdate();
-        await phone.idle();
         upgrade.handleUpgrade();
-        await new Promise<void>((resolve) => {
-          const unsubscribe = upgrade.subscribe(() => {
-            if (!['success', 'failed'].includes(upgrade.getState().step.kind)) return;
-            unsubscribe();
-            resolve();
-          });
-        });
-        const { step } = upgrade.getState();
-        settle(step.kind === 'failed' ? step.key : null);
+        await phone.idle();
+        await started;
       },
       timesMade: () => (control.machine(machineId)?.cliVersion === '0.4.0' ? 1 : 0),
     };
