@@ -64,11 +64,15 @@ export const machineAccountClient = {
    * The service may leave out the machine's id. The caller then has to look for a new machine in the list.
    */
   async claimPair(pairToken: string): Promise<{ machineId?: string }> {
-    const before = machinesBefore.get(pairToken) ?? listedMachines() ?? (await listMachines());
-    machinesBefore.set(pairToken, before);
-    const isNew = ({ id, role }: Machine) =>
-      role !== 'granted' && !before.some((machine) => machine.id === id);
+    const before =
+      machinesBefore.get(pairToken) ??
+      listedMachines() ??
+      (await listMachines().catch(() => undefined));
+    if (before) machinesBefore.set(pairToken, before);
     async function find() {
+      if (!before) throw new Error('The machines from before the request are not known');
+      const isNew = ({ id, role }: Machine) =>
+        role !== 'granted' && !before.some((machine) => machine.id === id);
       const machine = (await listMachines()).find(isNew);
       return machine && { machineId: machine.id };
     }
@@ -108,16 +112,19 @@ export const machineAccountClient = {
    * grant. The grant is then revoked, and the call fails.
    */
   async createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite> {
-    const before = (await listGrants(machineId)).map(({ id }) => id);
-    const findNew = async () =>
-      (await listGrants(machineId)).filter(
+    const before = await listGrants(machineId).catch(() => undefined);
+    async function findNew(): Promise<MachineGrant[]> {
+      if (!before) throw new Error('The grants from before the request are not known');
+      const known = new Set(before.map(({ id }) => id));
+      return (await listGrants(machineId)).filter(
         ({ id, redeemed, revokedAt, ...grant }) =>
           !redeemed &&
           !revokedAt &&
-          !before.includes(id) &&
+          !known.has(id) &&
           // Another device may create a grant at the same time, but hardly with the same end.
           toMs(grant.expiresAt) === toMs(expiresAt),
       );
+    }
     const invite = await changeAccount(
       async (send) => {
         const body = expiresAt ? { expiresAt } : {};
