@@ -77,7 +77,7 @@ test.each([
 ] as const)(
   'if the last request ends with "%s", the folder shows whether %s has arrived',
   async (type, path) => {
-    const { service, control, phone, machine } = await machineWithFiles();
+    const { service, control, passWithMachines, machine } = await machineWithFiles();
     control.next('fs.transfer.finish', { type });
     const file = source(path, Buffer.from('abc'));
     const upload = path.includes('/')
@@ -91,7 +91,7 @@ test.each([
     const isDone = type === 'loseAnswer';
     const written = () => readFile(join(service.folder, path), 'utf8').catch(() => '');
     await vi.waitFor(async () => expect(await written()).toBe(isDone ? 'abc' : ''));
-    await phone.pass(63_000);
+    await passWithMachines(63);
     expect(await outcome).toBe(isDone ? 'done' : 'failed');
     expect(await readdir(service.folder)).toEqual(isDone ? [path.split('/')[0]] : []);
   },

@@ -1,4 +1,4 @@
-import { expect, vi } from 'vitest';
+import { expect } from 'vitest';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import type { World } from '@/sync/testing/startWorld';
 import { openWorld } from '@/sync/testing/startWorld';
@@ -73,7 +73,7 @@ type Said = 'done' | 'failed' | 'unconfirmed';
 
 /** Presses the button, and lets time pass until the person reads how the change has ended. */
 async function pressAndWait(
-  { phone, control }: World,
+  { passWithMachines }: World,
   { press, longestWait = 120 }: ChangeScene,
 ): Promise<Said> {
   let said: Said | undefined;
@@ -85,11 +85,7 @@ async function pressAndWait(
       said = isUnconfirmed(error) ? 'unconfirmed' : 'failed';
     },
   );
-  for (let seconds = 0; !said && seconds < longestWait; seconds += 1) {
-    await phone.pass(1000);
-    // Machines don't follow the phone's manual clock, and may need a moment for their files.
-    await vi.waitUntil(() => !control.areMachinesBusy(), { interval: 1 });
-  }
+  for (let seconds = 0; !said && seconds < longestWait; seconds += 1) await passWithMachines(1);
   return said ?? expect.fail('The person still waits.');
 }
 
