@@ -1,7 +1,7 @@
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
-import { alert } from '@/platform/dialogs';
+import { tellFailed } from '@/ui/status/tellFailed';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 import { accountChatPorts } from './accountChatPorts';
 import type { ChatPorts } from './chat';
@@ -24,6 +24,6 @@ export const phoneChatPorts: ChatPorts = {
     confirmDeletion: () => confirmSessionDeletion(t),
     deletionOffline: () => alertDeletionOffline(t),
     deletionFailed: (error) => alertDeletionFailed(t, error, describeFailure(error)),
-    failed: (title, error) => alert(t(title), describeFailure(error, t('error_unknown'))),
+    failed: tellFailed,
   },
 };

@@ -111,6 +111,17 @@ test('if the answer to an acceptance is lost and the machines can’t be listed,
   expect(invitation.openMachine.mock.calls).toEqual([[HOME.machineId]]);
 });
 
+async function openAgain(machineId: string) {
+  await signIn(BEN);
+  await (await open()).accept();
+  await signIn();
+  service.control.addMachine(HOME.userId, { id: 'second', name: 'MacBook Pro' });
+  const { inviteUrl } = await machineAccountClient.createGrant(machineId);
+  token = extractMachineInvitation(inviteUrl)?.token ?? '';
+  await signIn(BEN);
+  return open();
+}
+
 test.each<[string, Fault, MachineInvitationState]>([
   ['works, and its answer is lost', { type: 'loseAnswer', status: 500 }, UNCONFIRMED],
   ['fails at the service', { type: 'refuse', status: 500 }, UNCONFIRMED],
@@ -125,19 +136,25 @@ test.each<[string, Fault, MachineInvitationState]>([
     { step: 'failed', error: 'machine_invite_expired' },
   ],
 ])(
-  'if the acceptance %s, a machine of the same name that was shared before does not open',
+  'if the acceptance of a renewed invitation %s, the machine that was shared before does not open',
   async (_, fault, state) => {
-    await signIn(BEN);
-    await (await open()).accept();
-    await signIn();
-    service.control.addMachine(HOME.userId, { id: 'second', name: 'MacBook Pro' });
-    const { inviteUrl } = await machineAccountClient.createGrant('second');
-    token = extractMachineInvitation(inviteUrl)?.token ?? '';
-    await signIn(BEN);
-    const invitation = await open();
+    const invitation = await openAgain(HOME.machineId);
     service.control.next(REDEEM, fault);
     await invitation.accept();
     expect(invitation.getState()).toEqual(state);
     expect(invitation.openMachine).not.toHaveBeenCalled();
+  },
+);
+
+test.each<[Fault['type'], string[][]]>([
+  ['loseAnswer', [['second']]],
+  ['refuse', []],
+])(
+  'among two machines of the same name, only the newly shared one opens after a request that ended with "%s"',
+  async (type, opened) => {
+    const invitation = await openAgain('second');
+    service.control.next(REDEEM, { type, status: 500 } as Fault);
+    await invitation.accept();
+    expect(invitation.openMachine.mock.calls).toEqual(opened);
   },
 );

@@ -62,10 +62,12 @@ export function createMachineInvitation(token: string, calls: MachineInvitationC
       if (isDenied(failure) && inviteErrorKey(failure) !== 'machine_invite_used') return undefined;
       const isOffered = ({ name, ownerName = '' }: Machine) =>
         name === preview?.machineName && ownerName === preview.ownerName;
-      const found = (await calls.listMachines()).find(isOffered);
+      const offered = (await calls.listMachines()).filter(isOffered);
       const before = await machinesBefore;
-      // The person may have had access to this machine, or to another one of the same name, before.
-      if (found && (!before || before.some(isOffered))) throw new UnconfirmedChangeError();
+      const isNew = ({ id }: Machine) => before && !before.some((machine) => machine.id === id);
+      const found = offered.find(isNew);
+      // The person had access to such a machine before. Nothing shows whether the invitation has renewed it.
+      if (offered.length > 0 && !found) throw new UnconfirmedChangeError();
       return found?.id;
     };
 

@@ -5,6 +5,7 @@ import { readQueue } from '@/model/read/readQueue';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import type { Session, SessionActivity } from '@/model/session/session';
+import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { isRecord } from '@/model/value/isRecord';
 import { createChange } from '@/service/change';
@@ -171,7 +172,9 @@ export const engineRuntime = {
     await engine().deleteProject(projectId);
   },
 
+  /** Shows a new or changed project at once, and stores it. */
   async persistProject(project: Project): Promise<void> {
+    useProjectsStore.getState().upsertProject(project);
     await engine().persistProject(project);
   },
 

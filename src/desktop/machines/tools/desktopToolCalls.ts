@@ -3,9 +3,9 @@ import type { MachineToolsCalls } from '@/machines/tools/machineTools';
 import { readExternalAgentSession } from '@/model/read/readMachine';
 import { allOf } from '@/model/read/shape';
 import { machineById } from '@/model/stores/machinesStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { askMachine, tellMachine } from '@/sync/account/askMachine';
+import { keepSession } from '@/sync/account/keepSession';
 
 const refusalText = 'Machine operation failed.';
 const readSessions = allOf(readExternalAgentSession);
@@ -42,12 +42,7 @@ export function desktopToolCalls(
     catchUp: () => desktopAccountActions.reconcile(),
     createSession: desktopAccountActions.createSession,
 
-    async keepSession(session) {
-      requireAccount();
-      await desktopAccountActions.persistSession(session);
-      requireAccount();
-      useSessionsStore.getState().upsertSession(session);
-    },
+    keepSession,
 
     discardSession: (sessionId) => desktopAccountActions.deleteSession(sessionId, 'none'),
     isCurrent,

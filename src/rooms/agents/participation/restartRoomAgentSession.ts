@@ -1,10 +1,10 @@
 import { MachineRefusal, payloadOf, wasNotSent } from '@/model/machine/machineAnswer';
 import type { Session } from '@/model/session/session';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS, newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { untilBound } from '@/rooms/agents/untilBound';
+import { keepSession } from '@/sync/account/keepSession';
 
 interface Restart {
   roomId: string;
@@ -48,8 +48,7 @@ export async function restartRoomAgentSession(
   let isSent = false;
   try {
     assertSameAccount(ports);
-    useSessionsStore.getState().upsertSession(session);
-    await runtime.persistSession(session);
+    await keepSession(session, runtime);
     assertSameAccount(ports);
     isSent = true;
     const request = { ...restart, kivoSessionId: session.id, assignmentIntentId };
