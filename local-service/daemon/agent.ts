@@ -50,7 +50,7 @@ export interface Delivery {
 }
 
 /** A question as it stands in the conversation. */
-export interface AskedQuestion {
+interface AskedQuestion {
   runId: string;
   /** Questions that were asked at once have the same number. */
   round: number;

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { failureKey } from '@/model/failure/unconfirmedChange';
+import { failureKeyOf } from '@/model/failure/unconfirmedChange';
 import type { ReadList } from '@/model/read/answers';
 import { readable } from '@/model/screen/screenModel';
 import {
@@ -171,10 +171,7 @@ export function createScheduleList(
     // answer is therefore ignored.
     const isCurrent = loads.begin();
     update({ busy: true, failure: null, loading: false });
-    const failure = await client.mutate(task, action, changes).then(
-      () => null,
-      (error) => failureKey(error, 'schedules_failed'),
-    );
+    const failure = await failureKeyOf(client.mutate(task, action, changes), 'schedules_failed');
     if (isCurrent()) {
       const { open } = getState();
       // After a pause, the sheet stays open if it contains unsaved texts.

@@ -13,16 +13,17 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 /**
  * How to find out whether a change was made, if its answer is lost.
  *
- * `wasRefused`: a browser may send a request twice by itself. The second request is then refused, although the
- * first one has made the change. But the refusal may also be meant. So after a refusal, only the changed thing
- * itself is a proof: a room that can't be read any more may have been left, but need not have been dissolved.
+ * `wasRefused`: whether the request was refused. The change may be made all the same: a browser may send a
+ * request twice by itself, and the service then refuses the second one. So after a refusal, only the changed thing
+ * itself is a proof. For example, a person who can't read a room any more may have left the room, but the room need
+ * not be dissolved.
  */
 export type Proof<Made> =
   /** Looks for the result of the change, and returns it. `failure` is what the request has failed with. */
   | { find(wasRefused: boolean, failure: unknown): Promise<Made | null | undefined> }
   /** Only tells whether the change was made. `change` then returns undefined. */
   | { isMade(wasRefused: boolean): Promise<boolean> }
-  /** The other side makes a repeated change only once, and the caller repeats the request. */
+  /** A lost answer does no harm: the caller can repeat the request, and the change is still made only once. */
   | 'repeatable'
   /** Nobody can find out. The person reads the text of this change. */
   | { uncheckable: UncheckableChange };
@@ -36,14 +37,14 @@ type Result<Made, Given extends Proof<Made>> = Given extends { isMade: unknown }
 const PATIENCE_MS = 60_000;
 const LOOK_PAUSE = { baseMs: 1000, maxMs: 8000 };
 
-/** The statuses with which a request may be refused that repeats a change which was made. */
-const OF_A_REPETITION = [403, 404, 409, 410];
+/** If a request repeats a change that is already made, the service may refuse the request with these statuses. */
+const REPETITION_REFUSED = [403, 404, 409, 410];
 
 const mayHaveBeenMade = (failure: unknown): boolean => {
   if (wasNotSent(failure)) return false;
   if (isMachineRefusal(failure)) return true;
   const status = failureStatus(failure) ?? 500;
-  return status >= 500 || status === 408 || OF_A_REPETITION.includes(status);
+  return status >= 500 || status === 408 || REPETITION_REFUSED.includes(status);
 };
 
 /**
@@ -57,7 +58,8 @@ const isTimeout = (failure: unknown): boolean =>
 const isRefused = (failure: unknown): boolean => isMachineRefusal(failure) || isDenied(failure);
 
 /**
- * Makes a function that sends changing requests. It alone gets `send`, so no change can be sent without a proof.
+ * Makes a function that sends changing requests. Only this function gets `send`, so no change can be sent without
+ * a proof.
  *
  *   answered ──────────────────────────────▶ done
  *   refused ───▶ look ── made ─────────────▶ done

@@ -16,8 +16,8 @@ interface Props {
 }
 
 /**
- * Shows the steps of a submission, testing and saving. It can be closed after a failure, and while saving takes
- * long.
+ * Shows the steps of a submission, testing and saving. The dialog can be closed after a failure, and while saving
+ * takes long.
  */
 export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }: Props) {
   const { t } = useTranslation();

@@ -27,22 +27,20 @@ export function agentPinning(ports: AgentPorts, list: List) {
       const pinnedAt = before ? null : new Date().toISOString();
       pending.set(id, pinnedAt);
       list.change(id, { pinnedAt });
-      let confirmed: Agent;
+      const request = ports.client.updateAgent(id, { pinned: !before });
       try {
-        confirmed = await ports.client.updateAgent(id, { pinned: !before });
+        const confirmed = await request.finally(() => pending.delete(id));
+        if (!ports.isSignedIn()) return;
+        list.change(id, confirmed);
+        list.invalidate();
+        // The agent may have been deleted meanwhile.
+        if (!list.has(id)) return;
+        await ports.local.upsertAgent(ports.accountId, confirmed).catch(logLocalFailure);
       } catch (error) {
-        pending.delete(id);
         if (!ports.isSignedIn()) return;
         list.change(id, { pinnedAt: before });
-        return list.tellFailed(error);
+        list.tellFailed(error);
       }
-      pending.delete(id);
-      if (!ports.isSignedIn()) return;
-      list.change(id, confirmed);
-      list.invalidate();
-      // The agent may have been deleted meanwhile.
-      if (!list.has(id)) return;
-      await ports.local.upsertAgent(ports.accountId, confirmed).catch(logLocalFailure);
     },
   };
 }

@@ -41,8 +41,8 @@ export const sendRequest = (
 ): Promise<Payload> => payloadFrom(send, method, params, refusalText);
 
 /**
- * Like `sendRequest`, for a request that changes something. If the answer is lost, `proof` shows whether the
- * change was made. The payload is then empty.
+ * Like `sendRequest`, for a request that changes something. If the answer is lost, but `proof` shows that the
+ * change was made, returns what `proof` has found, or an empty payload.
  */
 export const sendChange = async (
   change: MachineAccess['change'],

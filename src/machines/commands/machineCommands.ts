@@ -22,8 +22,6 @@ export interface MachineCommandFailure {
   text?: string;
 }
 
-const PAUSE = 'machine.remote-access.pause';
-
 type Outcome = Promise<MachineCommandFailure | null>;
 
 export interface MachineCommandCalls {
@@ -96,8 +94,13 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
   async function askToPause(): Outcome {
     const timeouts = { connectTimeoutMs: 15_000, responseTimeoutMs: 45_000 };
     try {
-      const proof = { find: findPause };
-      const payload = await calls.tell(machineId, PAUSE, {}, proof, timeouts);
+      const payload = await calls.tell(
+        machineId,
+        'machine.remote-access.pause',
+        {},
+        { find: findPause },
+        timeouts,
+      );
       const remoteAccessDisabledAt = parseRemoteAccessPauseAcknowledgement(payload);
       if (!remoteAccessDisabledAt) return { key: 'machine_pause_failed' };
       if (calls.machine()) calls.record?.(false, { remoteAccessDisabledAt });
@@ -136,10 +139,8 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
       }),
 
     pause: () =>
-      asOwner(async (machine) => {
-        return canPauseMachineRemoteAccess(machine)
-          ? askToPause()
-          : { key: 'machine_pause_failed' };
-      }),
+      asOwner(async (machine) =>
+        canPauseMachineRemoteAccess(machine) ? askToPause() : { key: 'machine_pause_failed' },
+      ),
   };
 }

@@ -9,7 +9,7 @@ import {
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
 import { errorMessage } from '@/model/failure/errorMessage';
-import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import type { Proof } from '@/service/change';
@@ -88,7 +88,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     const event = await call(effect).catch(
       (error): UpgradeEvent => ({
         type: 'callFailed',
-        key: isUnconfirmed(error) ? 'failure_unconfirmed' : 'machine_upgrade_request_failed',
+        key: failureKey(error, 'machine_upgrade_request_failed'),
         text: errorMessage(error),
       }),
     );

@@ -25,3 +25,13 @@ export const failureKey = <Key extends string>(
   error: unknown,
   failed: Key,
 ): Key | 'failure_unconfirmed' => (isUnconfirmed(error) ? 'failure_unconfirmed' : failed);
+
+/** Waits for the end of a change. Returns the key of the text for its failure, or null if the change is made. */
+export const failureKeyOf = <Key extends string>(
+  change: Promise<unknown>,
+  failed: Key,
+): Promise<Key | 'failure_unconfirmed' | null> =>
+  change.then(
+    () => null,
+    (error) => failureKey(error, failed),
+  );

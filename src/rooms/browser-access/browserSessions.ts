@@ -8,7 +8,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
 import { isUnexpired } from './browserAuthorizations';
 
-export type BrowserAccessFailure =
+type BrowserAccessFailure =
   | 'spaces_browser_login_load_failed'
   | 'spaces_browser_session_revoke_failed'
   | 'failure_unconfirmed';

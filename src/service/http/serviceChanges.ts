@@ -4,7 +4,7 @@ import type { ApiCall, ApiRequest } from '@/service/http/httpClient';
  * All requests that are not plain reading. Each has its scene in `changes.test.ts`, which loses, delays and
  * repeats its answer.
  */
-export const SERVICE_CHANGES = [
+const SERVICE_CHANGES = [
   'POST /auth/send-code',
   'POST /auth/verify-code',
   'POST /auth/qr/create',

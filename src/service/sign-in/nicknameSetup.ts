@@ -77,8 +77,9 @@ export async function offerScopedNicknameSetup(
 }
 
 /**
- * The token works once. If it has no effect when the request is repeated after a lost answer, the name was saved.
- * If it has no effect at first, it may have expired, or a browser may have sent the request twice.
+ * The token works once. If the service refuses the token when the request is repeated after a lost answer, the
+ * first request has saved the name. If the service refuses the token at once, nobody knows: the token may have
+ * expired, or a browser may have sent the request twice by itself.
  */
 async function saveGuestName(token: string, name: string): Promise<void> {
   const save = (send: SendChange) =>

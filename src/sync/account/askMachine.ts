@@ -22,8 +22,8 @@ export async function askMachine(
 }
 
 /**
- * Like `askMachine`, for a request that changes something. If the answer is lost, `proof` shows whether the change
- * was made. The payload is then empty.
+ * Like `askMachine`, for a request that changes something. If the answer is lost, but `proof` shows that the change
+ * was made, returns what `proof` has found, or an empty payload.
  */
 export async function tellMachine(
   machineId: string,

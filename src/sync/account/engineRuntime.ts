@@ -61,7 +61,6 @@ function relay() {
   return current;
 }
 
-/** If the machine refuses, the call succeeds and returns the machine's answer, with `ok` false. */
 async function send(
   machineId: string,
   method: AccountMachineRequestMethod,
@@ -211,7 +210,7 @@ export const engineRuntime = {
     if (!getRelayManager()) throw machineOffline();
   },
 
-  /** If the machine refuses, the call succeeds and returns the machine's answer, with `ok` false. */
+  /** Sends requests that change nothing. */
   requestMachine: send as RequestMachine<MachineRead>,
 
   /** Sends requests that change something on a machine. See `createChange`. */

@@ -13,7 +13,7 @@ import type { DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAge
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isRefusal, unlessGone } from '@/model/failure/apiErrorStatus';
-import { failureKey } from '@/model/failure/unconfirmedChange';
+import { failureKey, failureKeyOf } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { configurationSave, GONE, type Refusal, type SavePorts } from './configurationSave';
 
@@ -187,13 +187,8 @@ export function createDesktopAgentEditor(
       const { agentId, busy } = getState();
       if (busy || !agentId || !isCurrent()) return 'agents_delete_failed';
       setState({ busy: 'deleting' });
-      const failure = await ports
-        .deleteAgent(agentId)
-        .catch(unlessGone)
-        .then(
-          () => null,
-          (error) => failureKey(error, 'agents_delete_failed'),
-        );
+      const deletion = ports.deleteAgent(agentId).catch(unlessGone);
+      const failure = await failureKeyOf(deletion, 'agents_delete_failed');
       if (!failure && isCurrent()) ports.onDeleted(agentId);
       setState({ busy: null });
       return failure;

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { failureKey } from '@/model/failure/unconfirmedChange';
+import { failureKeyOf } from '@/model/failure/unconfirmedChange';
 import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import {
@@ -96,15 +96,12 @@ export function createDesktopRoomList(ports: Ports) {
     if (subscription === subscriptionBefore) await refresh();
   }
 
-  async function change(request: () => Promise<unknown>, failure: Failure): Promise<void> {
+  async function change(request: () => Promise<unknown>, failed: Failure): Promise<void> {
     if (!isCurrent()) return;
     const subscriptionBefore = subscription;
-    const shown = await request().then(
-      () => null,
-      (error) => failureKey(error, failure),
-    );
-    if (shown && isCurrent()) ports.showFailure(shown);
-    if (!shown && subscription === subscriptionBefore) await retry();
+    const failure = await failureKeyOf(request(), failed);
+    if (failure && isCurrent()) ports.showFailure(failure);
+    if (!failure && subscription === subscriptionBefore) await retry();
   }
 
   return {

@@ -1,5 +1,5 @@
 import { type ReactNode, type RefObject, useState } from 'react';
-import { failureKey } from '@/model/failure/unconfirmedChange';
+import { failureKeyOf } from '@/model/failure/unconfirmedChange';
 import { createRoomRename, type RenameFailure } from '@/rooms/settings/roomRename';
 import { useModel } from '@/ui/useModel';
 import { desktopRoomManagementClient } from './desktopRoomManagementClient';
@@ -17,10 +17,7 @@ interface Props {
 }
 
 const renameAtHost = (roomId: string) => (name: string) =>
-  desktopRoomManagementClient.updateRoom(roomId, { name }).then(
-    () => null,
-    (error) => failureKey(error, 'spaces_rename_failed'),
-  );
+  failureKeyOf(desktopRoomManagementClient.updateRoom(roomId, { name }), 'spaces_rename_failed');
 
 /**
  * A dialog that renames a room. It is open as long as this component is mounted. The new name is shown when

@@ -90,7 +90,7 @@ const findListed = async (roomId: string): Promise<RoomListItem | undefined> =>
 const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
   !list.dropped && !list.some((item) => item.id === id);
 
-/** Who has made each request to join that was listed. A request is no longer listed after its review. */
+/** The applicant's id for each request to join. After its review, the service doesn't list a request any more. */
 const applicants = new Map<string, string>();
 
 /** Rooms at the service. The errors are those of `authApi`. */
@@ -199,6 +199,7 @@ export const roomAccountClient = {
     await changeAccount((send) => send('DELETE /rooms/:roomId', { roomId }), {
       async isMade(wasRefused) {
         const room = await findRoom(roomId);
+        // After a refusal, an unavailable room may only be one that the person may not see.
         return room ? room.status !== 'active' : !wasRefused;
       },
     });
@@ -277,7 +278,7 @@ export const roomAccountClient = {
       {
         async isMade() {
           if (!lacks(await roomAccountClient.listMyJoinRequests(), requestId)) return false;
-          // The request is not listed either after it was approved.
+          // An approved request is not listed either.
           const room = await findListed(roomId);
           return !room || hasLeftRoom(room);
         },

@@ -1,7 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { createStore } from 'zustand/vanilla';
-import { failureKey } from '@/model/failure/unconfirmedChange';
+import { failureKeyOf } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { reloadAt } from '@/platform/browserPage';
 import { roomPath } from '@/rooms/roomNavigation';
@@ -27,10 +27,7 @@ function createBrowserLogout(logOut: () => Promise<void>, leave: () => void) {
     async press(): Promise<void> {
       if (store.getState().busy) return;
       store.setState({ busy: true, failure: null });
-      const failure = await logOut().then(
-        () => null,
-        (error) => failureKey(error, 'room_browser_logout_failed'),
-      );
+      const failure = await failureKeyOf(logOut(), 'room_browser_logout_failed');
       if (!failure) leave();
       store.setState({ busy: false, failure });
     },
