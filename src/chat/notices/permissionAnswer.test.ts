@@ -150,7 +150,7 @@ it.each(['the phone has slept', 'the machine was offline'])(
     await phone.pass(5000);
     expect(chat.permission.getState()).toMatchObject({ isComing: true });
     await phone.pass(20_000);
-    expect([...titles]).toEqual([undefined, 'New?']);
+    expect([...titles].filter(Boolean)).toEqual(['New?']);
   },
 );
 

@@ -14,7 +14,8 @@ import {
 } from '@/storage/documents/answeredQuestions';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
-import { isQuestion, openQuestion, questionsAskedLast } from './openQuestion';
+import { createAskedQuestions } from './askedQuestions';
+import { openQuestion } from './openQuestion';
 
 const WAITS = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
 /** After an answer, the agent normally reports within this time that it goes on. */
@@ -41,9 +42,8 @@ interface PermissionState {
   isComing: boolean;
   /** The answers that are under way or have failed, by the id of the question's message. */
   answers: Readonly<Record<string, PermissionAnswer>>;
-  hasJustAnswered: boolean;
   /** See `QuestionFacts`. */
-  asked?: readonly string[];
+  hasJustAnswered: boolean;
 }
 
 /**
@@ -63,13 +63,9 @@ export function createPermissionAnswer(
     answers: {},
     hasJustAnswered: false,
   }));
-  const messages = () => transcript.getState().messages;
-  const newest = () => messages().findLast(isQuestion)?.id;
+  const questions = createAskedQuestions(chat, history, transcript);
   const isWaiting = () => transcript.getState().runPhase === 'waiting_approval';
   const isAnswered = (id: string) => isQuestionAnswered(accountId, id);
-  /** The newest question when the agent last went on. Somebody has answered it, and all older ones. */
-  let past: string | undefined;
-  let latestRun: string | undefined;
   let pause: ReturnType<typeof setTimeout> | undefined;
   let end = () => {};
 
@@ -78,36 +74,12 @@ export function createPermissionAnswer(
     store.setState({ answers: answer ? { ...others, [id]: answer } : others });
   }
 
-  /**
-   * The phase is read from the session, which has each reported phase for a moment. The transcript draws only the last
-   * one of several that arrive together.
-   */
-  const runKeys = () => {
-    const { runPhase, runId } = chat.getState().session?.activity ?? {};
-    return [runPhase === 'waiting_approval', runId, transcript.getState().isLoading] as const;
-  };
-
-  function followRun([isWaitingNow, run]: ReturnType<typeof runKeys>) {
-    const isNextRun = latestRun !== undefined && run !== latestRun;
-    latestRun = run;
-    if (!isWaitingNow || isNextRun) {
-      past = newest();
-      store.setState({ asked: undefined });
-    }
-    if (isWaitingNow && !store.getState().asked) {
-      // The agent's phase may be reported before its question, and an event with the question may be lost.
-      return history.fetchNewest(() => {
-        if (!store.getState().asked) store.setState({ asked: questionsAskedLast(messages()) });
-      });
-    }
-  }
-
   function findQuestion() {
-    const { answers, asked, hasJustAnswered } = store.getState();
+    const { answers, hasJustAnswered } = store.getState();
     const found = openQuestion({
       isWaiting: isWaiting(),
-      messages: messages(),
-      asked,
+      messages: transcript.getState().messages,
+      asked: questions.getState().asked,
       isUpToDate: history.isUpToDate(),
       isAnswered,
       isUnderWay: (id) => !!answers[id]?.optionId,
@@ -118,8 +90,8 @@ export function createPermissionAnswer(
 
   /** A question that is over although this device's answer has failed. Perhaps another device has answered. */
   function answerInDoubt(): string | undefined {
-    const { answers, asked } = store.getState();
-    const open = isWaiting() && asked?.find((id) => !isAnswered(id));
+    const { answers } = store.getState();
+    const open = isWaiting() && questions.getState().asked?.find((id) => !isAnswered(id));
     return Object.keys(answers).find((id) => answers[id]?.failure && id !== open);
   }
 
@@ -134,7 +106,7 @@ export function createPermissionAnswer(
   return {
     ...readable(store),
 
-    /** Sends the person's choice, if the question is still the one that the person has read. */
+    /** Sends the person's choice, unless the question has changed since the person has read it. */
     async respond(question: ChatMessage, optionId: string): Promise<void> {
       const { id, approval } = question;
       const { machineId, obstacle } = chat.getState();
@@ -160,9 +132,10 @@ export function createPermissionAnswer(
       }
     },
 
-    /** Settles when no answer is under way any more. Undefined if there is none. */
+    /** Settles when no answer is on its way to the machine any more. Undefined if none is. */
     leave(): Promise<void> | undefined {
-      const isUnderWay = () => Object.values(store.getState().answers).some((one) => one.optionId);
+      const isUnderWay = () =>
+        Object.values(store.getState().answers).some(({ optionId }) => optionId);
       if (!isUnderWay()) return undefined;
       return new Promise((resolve) => {
         const unsubscribe = store.subscribe(() => {
@@ -175,14 +148,9 @@ export function createPermissionAnswer(
 
     start(): void {
       end = endAll(
+        questions.follow(),
         whenever(
-          [transcript],
-          () => [newest()],
-          () => store.setState({ asked: questionsAskedLast(messages(), past) }),
-        ),
-        whenever([transcript, chat], runKeys, followRun),
-        whenever(
-          [store, transcript, history, chat, { subscribe: subscribeAnsweredQuestions }],
+          [store, questions, transcript, history, chat, { subscribe: subscribeAnsweredQuestions }],
           () => [findQuestion()],
           ([found]) =>
             store.setState(
@@ -192,7 +160,7 @@ export function createPermissionAnswer(
             ),
         ),
         whenever(
-          [store, transcript],
+          [store, questions, transcript],
           () => [answerInDoubt()],
           ([id]) => {
             if (!id) return;
