@@ -11,8 +11,8 @@ export type UnsentKey =
   | 'vantorel:roomDrafts:v1';
 
 /**
- * For each account, the values by the id of their session, room, agent or machine. A document is never changed
- * in place: each change returns a new object. An account without values has no entry.
+ * For each account, the values by the id of their session, room, agent, machine or message. A document is never
+ * changed in place: each change returns a new object. An account without values has no entry.
  */
 export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;
 

@@ -1,35 +1,26 @@
-import { persistentMap } from '@/storage/documents/persistentMap';
-
-/** For each account, the ids of the messages with the answered questions, newest answer first. */
-type AnsweredQuestions = Readonly<Record<string, readonly string[]>>;
+import { accountDocument } from '@/storage/documents/accountDocument';
 
 /** Far more than the questions that agents can have open at once. */
-const MAX_IDS = 300;
+const MAX_QUESTIONS = 300;
 
-const answered = persistentMap<AnsweredQuestions>({
-  key: 'vantorel:answeredQuestions:v1',
-  parse: (stored) =>
-    Object.fromEntries(
-      Object.entries(stored).map(([accountId, ids]) => [
-        accountId,
-        Array.isArray(ids) ? ids.filter((id) => typeof id === 'string') : [],
-      ]),
-    ),
-});
+/** The answered questions by the ids of their messages, newest answer last. */
+const answered = accountDocument<boolean>(
+  'vantorel:answeredQuestions:v1',
+  (value) => value === true || null,
+);
 
 export const hydrateAnsweredQuestions = answered.hydrate;
 export const subscribeAnsweredQuestions = answered.subscribe;
 export const clearAllAnsweredQuestions = answered.clear;
-
-export const clearAnsweredQuestionsAccount = (accountId: string): void =>
-  answered.update(({ [accountId]: _, ...others }) => others);
+export const clearAnsweredQuestionsAccount = answered.clearAccount;
 
 /** Whether this device has answered the question, or has heard from the machine that it is over. */
 export const isQuestionAnswered = (accountId: string, messageId: string): boolean =>
-  !!answered.get()[accountId]?.includes(messageId);
+  !!answered.get()[accountId]?.[messageId];
 
 export const noteQuestionAnswered = (accountId: string, messageId: string): void =>
   answered.update((document) => {
-    const known = (document[accountId] ?? []).filter((id) => id !== messageId);
-    return { ...document, [accountId]: [messageId, ...known].slice(0, MAX_IDS) };
+    const { [messageId]: _, ...others } = document[accountId] ?? {};
+    const questions = Object.entries({ ...others, [messageId]: true }).slice(-MAX_QUESTIONS);
+    return { ...document, [accountId]: Object.fromEntries(questions) };
   });
