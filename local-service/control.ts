@@ -122,6 +122,14 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     shareMachine: (id: string, accountId: string, permission: 'use' | 'view' = 'use'): void => {
       machines.redeem(accountId, machines.share(id, null, permission).token);
     },
+    /** Whether a machine is still carrying out a request, or upgrading its daemon. */
+    areMachinesBusy: (): boolean =>
+      relay.requestsUnderWay > 0 || machines.all().some(({ daemon }) => daemon.updater.isRunning),
+    /** The machine's record, as its owner gets it. Undefined if it was removed. */
+    machine: (id: string): Machine | undefined => machines.find(id)?.record,
+    /** Creates an invitation to a machine, and returns its token. */
+    inviteToMachine: (id: string): string => machines.share(id, null).token,
+    machineGrants: (id: string) => machines.grantsOf(id),
     removeMachine: (id: string): void => machines.remove(id),
     setMachineOnline: (id: string, online: boolean): void => machines.setOnline(id, online),
     /** Ends a pause of the remote access, as "vantorel start" on the computer would. */
@@ -228,6 +236,11 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** Changes the text or the choices of a question, which keeps its ids. */
     rephrase: (sessionId: string, permissionId: string, changes: Rephrasing): void =>
       daemonOf(sessionId).openSession(sessionId).agent.rephrase(permissionId, changes),
+    /** The texts of the messages that wait for the agent, in their order. */
+    queued: (sessionId: string): string[] =>
+      daemonOf(sessionId)
+        .openSession(sessionId)
+        .agent.queue.map(({ text }) => text),
     /** Cancels the newest waiting message, as another device would, and returns it. */
     cancelQueued: (sessionId: string) => {
       const { agent } = daemonOf(sessionId).openSession(sessionId);

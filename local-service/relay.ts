@@ -29,6 +29,8 @@ export class Relay implements Outbox {
   private readonly connections = new Set<Connection>();
   private readonly ticker: NodeJS.Timeout;
   private ticksWithheld = false;
+  /** How many requests the machines are carrying out. */
+  requestsUnderWay = 0;
   private state: ServiceState | undefined;
 
   constructor(
@@ -169,6 +171,7 @@ export class Relay implements Outbox {
     if (fault?.type === 'wait') await pause(fault.ms, undefined, { ref: false });
 
     for (let times = fault?.type === 'repeat' ? 2 : 1; times > 0; times -= 1) {
+      this.requestsUnderWay += 1;
       try {
         const machine = state.machines.find(machineId);
         if (!machine || !this.reaches(connection, machineId, state)) {
@@ -183,6 +186,8 @@ export class Relay implements Outbox {
       } catch (error) {
         const payload = error instanceof MachineError ? error.payload : undefined;
         answer({ ok: false, error: (error as Error).message, ...(payload && { payload }) });
+      } finally {
+        this.requestsUnderWay -= 1;
       }
     }
   }

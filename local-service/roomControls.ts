@@ -1,7 +1,9 @@
 import type {
   RoomActivationMode,
   RoomBrowserSession,
+  RoomJoinApplication,
   RoomJoinPolicy,
+  RoomListItem,
   RoomMessage,
 } from '@/model/room/room';
 import { HttpError } from './errors';
@@ -69,6 +71,8 @@ export function roomControls(state: ServiceState) {
       else rooms.forbidden.delete(roomId);
     },
 
+    /** The rooms on the account's list, as the service sends them. */
+    rooms: (accountId: string): RoomListItem[] => rooms.list(accountId),
     /** The account joins the room, with the usual events and the system message. */
     addRoomMember: (roomId: string, accountId: string): void =>
       rooms.admit(rooms.get(roomId), userOf(accountId)),
@@ -80,6 +84,8 @@ export function roomControls(state: ServiceState) {
     /** Adds a request to join the room, and returns the request's id. */
     requestToJoinRoom: (roomId: string, accountId: string, note: string | null = null): string =>
       rooms.requestToJoin(rooms.get(roomId), { id: accountId, name: userOf(accountId).name }, note),
+    pendingJoinRequests: (roomId: string): RoomJoinApplication[] =>
+      rooms.get(roomId).joinRequests.filter(({ status }) => status === 'pending'),
     /** Approves all waiting requests, as the owner would on another device. */
     approveJoinRequests: (roomId: string): void => {
       const room = rooms.get(roomId);
@@ -100,6 +106,9 @@ export function roomControls(state: ServiceState) {
       accountId: string,
       fields?: Partial<RoomBrowserSession>,
     ): RoomBrowserSession => guests.addSession(rooms.get(roomId), accountId, fields),
+
+    roomBrowserSessions: (roomId: string, accountId: string): RoomBrowserSession[] =>
+      rooms.viewOf(rooms.get(roomId), accountId).browserSessions,
 
     /** Sets the time at which all browsers of the person lose their access to the room. */
     setRoomBrowserExpiry: (roomId: string, accountId: string, expiresAt: string): void =>

@@ -6,6 +6,7 @@ import type { ById, PartById } from './rooms';
 export function roomBrowserRoutes(app: FastifyInstance, state: ServiceState): void {
   const { accounts, rooms, guests } = state;
   const userOf = (authorization?: string) => accounts.authenticate(authorization).account.user.id;
+  const approved = new Set<string>();
   const viewOf = (authorization: string | undefined, roomId: string) => {
     const userId = userOf(authorization);
     return rooms.viewOf(rooms.visible(userId, roomId), userId);
@@ -15,11 +16,17 @@ export function roomBrowserRoutes(app: FastifyInstance, state: ServiceState): vo
     return { roomName: rooms.visible(userOf(headers.authorization), params.id).name };
   });
 
-  app.post<ById>('/room-browser/:id/qr/confirm', ({ headers, params }) => {
-    const userId = userOf(headers.authorization);
-    guests.addSession(rooms.joined(userId, params.id).room, userId);
-    return {};
-  });
+  app.post<ById & { Body?: { token?: string } }>(
+    '/room-browser/:id/qr/confirm',
+    ({ headers, params, body }) => {
+      const userId = userOf(headers.authorization);
+      const { room } = rooms.joined(userId, params.id);
+      // Each browser shows its own token. A repeated approval gives no second access.
+      if (!body?.token || !approved.has(body.token)) guests.addSession(room, userId);
+      if (body?.token) approved.add(body.token);
+      return {};
+    },
+  );
 
   app.get('/room-browser/authorizations', ({ headers }) => {
     const userId = userOf(headers.authorization);

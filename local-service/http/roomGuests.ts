@@ -67,13 +67,13 @@ export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void
   }
 
   /** Without an invitation, only members get access. Others have to apply. */
-  function outcomeFor(room: StoredRoom, user: AuthUser, token?: string): string {
+  function outcomeFor(room: StoredRoom, user: AuthUser, token?: string, note?: string): string {
     const entryState = entryStateOf(room, user.id);
     if (entryState) return entryState;
     if (room.joinPolicy === 'closed') return 'join_closed';
-    if (room.joinPolicy === 'approval' || !token) return 'needs_application';
+    if (!token || (room.joinPolicy === 'approval' && !note)) return 'needs_application';
     const { joinHandle = '' } = roomInvitations.exchange(user.id, room.id, token);
-    return roomInvitations.join(user, joinHandle).outcome;
+    return roomInvitations.join(user, joinHandle, note).outcome;
   }
 
   function verify(
@@ -85,17 +85,19 @@ export function roomGuestRoutes(app: FastifyInstance, state: ServiceState): void
     requireCode(request.body);
     const { user } = accounts.ofPhone(request.body.phone);
     const room = rooms.get(roomId);
-    const outcome = outcomeFor(room, user, token);
+    const outcome = outcomeFor(room, user, token, request.body.message);
     const answer = outcome === 'joined' ? grantAccess(request, reply, room, user.id) : { outcome };
     setCookie(reply, VISITOR, guests.addVisitor(user.id), ACCESS_SECONDS);
     return { ...answer, nicknameSetup: guests.nicknameSetup(user) };
   }
 
-  app.post<{ Body: Verification }>('/room-invites/scoped/verify-phone', (request, reply) => {
-    const [roomId, token] = invitationOf(request);
-    if (request.body.roomId !== roomId) throw new HttpError(400, 'invite_invalid');
-    return verify(request, reply, roomId, token);
-  });
+  for (const action of ['verify-phone', 'verify-phone-and-join']) {
+    app.post<{ Body: Verification }>(`/room-invites/scoped/${action}`, (request, reply) => {
+      const [roomId, token] = invitationOf(request);
+      if (request.body.roomId !== roomId) throw new HttpError(400, 'invite_invalid');
+      return verify(request, reply, roomId, token);
+    });
+  }
 
   app.post<ById & { Body: Verification }>(
     '/room-browser/:id/scoped/verify-phone',

@@ -1,5 +1,6 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 
 /** Codes that the text of an error may contain. If there are several, the first in this list counts. */
 const CODES = [
@@ -36,6 +37,7 @@ export function agentValidationMessageKey(
   failure: unknown,
   fallback: PlainMessageKey = 'agents_create_failed',
 ): PlainMessageKey {
+  if (isUnconfirmed(failure)) return 'failure_unconfirmed';
   const text = errorMessage(failure);
   if (METHOD_UNKNOWN.test(text)) return 'agents_validation_upgrade_required';
   const code = CODES.find((name) => text.includes(`agent_validation_${name}`));

@@ -24,10 +24,6 @@ export const accountChatPorts: Omit<
   ChatPorts,
   't' | 'dialogs' | 'askConsent' | 'uploads' | 'dictation'
 > = {
-  channel: {
-    hold: accountRuntime.followMachine,
-    send: accountRuntime.sendToMachine,
-  },
   context: {
     getSession: sessionAccountClient.getSession,
     getAgent: agentAccountClient.getAgent,

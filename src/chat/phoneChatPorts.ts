@@ -3,6 +3,7 @@ import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
 import { whenNobodyTypes } from '@/ui/input/typing';
+import { tellFailed } from '@/ui/status/tellFailed';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 import { accountChatPorts } from './accountChatPorts';
 import type { ChatPorts } from './chat';
@@ -25,7 +26,7 @@ export const phoneChatPorts: ChatPorts = {
     confirmDeletion: () => confirmSessionDeletion(t),
     deletionOffline: () => alertDeletionOffline(t),
     deletionFailed: (error) => alertDeletionFailed(t, error, describeFailure(error)),
-    failed: (title, error) => alert(t(title), describeFailure(error, t('error_unknown'))),
+    failed: tellFailed,
     async tellElsewhere(chatTitle, text) {
       // The next key would close the dialog.
       await whenNobodyTypes();

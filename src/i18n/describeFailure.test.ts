@@ -1,6 +1,7 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { afterAll, describe, expect, test } from 'vitest';
 import { i18n } from '@/i18n/setup';
+import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { ApiError } from '@/service/http/apiError';
@@ -31,6 +32,10 @@ describe('in English', () => {
     [new RelayTimeoutError('req_1798327630712_21'), 'No answer arrived in time'],
     [new RelayCutOffError(), 'The connection was interrupted'],
     [new TypeError('Failed to fetch'), 'The connection was interrupted'],
+    [
+      new DesktopHostError('OPERATION_FAILED', new UnconfirmedChangeError().message),
+      'It is not confirmed yet whether this was done. Check before you try again.',
+    ],
     [new ApiError(403, '{"error":"machine_forbidden"}'), 'You do not have permission to do this'],
     [new ApiError(502, 'Bad Gateway'), 'The service is temporarily unavailable. Try again later'],
     [new MachineRefusal('EISDIR: not a file', {}), 'This is a folder'],

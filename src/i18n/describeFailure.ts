@@ -1,4 +1,5 @@
 import { i18n } from '@/i18n/setup';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { formatSize } from '@/model/text/formatSize';
 import { isRecord } from '@/model/value/isRecord';
@@ -45,6 +46,10 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/^(invalid_(\w+_)?name$|ENAMETOOLONG)/i, 'failure_name_invalid'],
   [/not a file|^EISDIR/i, 'failure_is_folder'],
   [/no space left on (the )?(device|disk)|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
+  // The messages of `UnconfirmedChangeError`.
+  [/^unconfirmed$/, 'failure_unconfirmed'],
+  [/^unconfirmed_device_sign_in$/, 'device_sign_in_unconfirmed'],
+  [/^unconfirmed_browser_access$/, 'room_browser_access_unconfirmed'],
   [/^qr_expired$/, 'qr_expired'],
   [/\w_not_found$|^session was deleted$/i, 'failure_gone'],
 ];
@@ -108,9 +113,13 @@ function tooLargeText(bytes: number, error: unknown): string {
   });
 }
 
-/** For a message without a title: names what has failed, and the reason if it is known. */
+/**
+ * For a message without a title: names what has failed, and the reason if it is known. A change that may have
+ * been made is not called failed.
+ */
 export function describeFailed(what: string, error: unknown): string {
   const reason = describeFailure(error);
+  if (isUnconfirmed(error)) return reason;
   return reason ? i18n.t('failure_with_reason', { what, reason }) : what;
 }
 

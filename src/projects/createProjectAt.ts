@@ -1,5 +1,4 @@
 import type { Project } from '@/model/project/project';
-import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import {
@@ -34,7 +33,6 @@ export async function createProjectAt(
   if (signedInId() !== accountId || !isWanted()) return null;
   const project = await client.createProject(machineId, workDir);
   if (signedInId() !== accountId) return null;
-  useProjectsStore.getState().upsertProject(project);
   await runtime.persistProject(project);
   return project;
 }

@@ -20,7 +20,7 @@ type Confirm = (question: {
 
 /** Grants what a scanned code requests, after the person has confirmed this. */
 export function createScanApproval(t: TFunction, confirm: Confirm) {
-  const pairing = createPairingClaim({ ...machineAccountClient, reloadMachines });
+  const pairing = createPairingClaim(machineAccountClient.claimPair);
   /** The pairing code that the person has confirmed. Trying it once more needs no new confirmation. */
   let approvedToken: string | null = null;
 

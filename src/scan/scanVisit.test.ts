@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import * as network from '@/platform/network';
 import { createScanVisit, type ScanHost } from '@/scan/scanVisit';
 import { WEB_APP_URL } from '@/service/settings';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -12,6 +13,7 @@ const machine = { id: 'm1', name: 'Studio', agentList: [] };
 const accessToken = 'k'.repeat(43);
 const CLAIM = 'POST /machines/pair/claim';
 const LIST = 'GET /machines';
+const claims = () => service.calls().filter(([name]) => name === CLAIM);
 
 function visitWith(device: Partial<ScanHost> = {}) {
   const host = {
@@ -45,7 +47,7 @@ test('a code that stays in view pairs the machine only once, and the alert close
   await visit.handleCameraCode('pair:other');
   await visit.handlePickQrImage();
 
-  expect(service.calls()).toEqual([[CLAIM, { pairToken: 'abc' }], [LIST]]);
+  expect(claims()).toEqual([[CLAIM, { pairToken: 'abc' }]]);
   expect(useMachinesStore.getState().machines).toMatchObject([{ id: 'm1' }]);
   expect(visit.alert).toHaveBeenCalledExactlyOnceWith(
     'Machine paired successfully',
@@ -75,12 +77,12 @@ test('a refused code is tried again only after it has been out of view', async (
     await visit.handleCameraCode('abc');
     vi.advanceTimersByTime(200);
   }
-  expect(service.names()).toEqual([CLAIM]);
+  expect(claims()).toHaveLength(1);
 
   vi.advanceTimersByTime(1500);
   await visit.handleCameraCode('abc');
   await visit.handleCameraCode('another');
-  expect(service.names()).toEqual([CLAIM, CLAIM, CLAIM]);
+  expect(claims()).toHaveLength(3);
   expect(visit.confirm).toHaveBeenCalledTimes(2);
 });
 
@@ -116,7 +118,7 @@ test.each<[code: string, call: string, status: number, body: object, error: stri
   ['pair:abc', CLAIM, 503, {}, t('failure_service')],
   ['qr:abc', 'POST /auth/qr/confirm', 410, { error: 'qr_expired' }, t('qr_expired')],
   ['qr:abc', 'POST /auth/qr/confirm', 400, { error: 'no' }, t('qr_confirm_failed')],
-  ['qr:abc', 'POST /auth/qr/confirm', 502, {}, t('failure_service')],
+  ['qr:abc', 'POST /auth/qr/confirm', 502, {}, t('device_sign_in_unconfirmed')],
   [
     `room-access:r1:${accessToken}`,
     'POST /room-browser/r1/qr/preview',
@@ -136,10 +138,11 @@ test.each<[code: string, call: string, status: number, body: object, error: stri
   },
 );
 
-test.each(['pair:abc', 'qr:abc'])(
+test.each(['pair:new', 'qr:abc'])(
   'without a network %s is not reported as invalid',
   async (code) => {
     const visit = visitWith();
+    vi.spyOn(network, 'getNetworkReport').mockResolvedValueOnce({ isConnected: false });
     vi.stubGlobal('fetch', () => Promise.reject(new TypeError('Network request failed')));
     await visit.handleCameraCode(code);
     expect(visit.state().error).toBe(t('failure_unreachable'));
@@ -216,7 +219,7 @@ test.each<[string, Partial<ScanHost>, string]>([
 test("the first valid code of a picture counts, and the camera's codes are ignored meanwhile", async () => {
   const visit = visitWith({ readQrCodes: async () => ['qr:', 'pair:first', 'pair:second'] });
   await Promise.all([visit.handlePickQrImage(), visit.handleCameraCode('pair:live')]);
-  expect(service.calls()).toEqual([[CLAIM, { pairToken: 'first' }], [LIST]]);
+  expect(claims()).toEqual([[CLAIM, { pairToken: 'first' }]]);
 });
 
 test.each(['pair:abc', `room-access:r1:${accessToken}`])(

@@ -47,7 +47,7 @@ export function ConversationSchedules(props: ConversationSchedulesProps) {
   );
   const connectivity = useAppConnectivityStatus();
   useEffect(() => {
-    if (connectivity === 'connected' && list.getState().failed) void list.reload();
+    if (connectivity === 'connected' && list.getState().failure) void list.reload();
   }, [connectivity, list]);
   const isEmpty = isEmptyList(state);
   const tellEmpty = useLatest(onEmpty);
@@ -71,8 +71,8 @@ function TaskSection(props: SectionProps) {
   const { state, list, roomId, agentNames, showHeading = true, embedded } = props;
   const { t } = useTranslation();
   const { colors } = useTheme();
-  const { tasks, loading, failed, busy } = state;
-  const isUnsettled = loading || failed;
+  const { tasks, loading, failure, busy } = state;
+  const isUnsettled = loading || !!failure;
   if (!isUnsettled && tasks.length === 0) return null;
   const divided = embedded && [styles.divided, { borderColor: colors.border }];
   if (isUnsettled && embedded) {
@@ -119,15 +119,15 @@ function TaskSection(props: SectionProps) {
 /** Shows that the tasks are loading or could not be loaded. */
 function Status({ state, list, title }: SectionProps & { title?: string }) {
   const { t } = useTranslation();
-  const { loading, busy } = state;
+  const { loading, failure, busy } = state;
   return (
     <View style={styles.status}>
-      {(title || !loading) && (
+      {(title || failure) && (
         <View style={styles.words}>
           {title ? <Text>{title}</Text> : null}
-          {!loading && (
+          {failure && (
             <Text role="alert" step="secondary" tone="secondary">
-              {t('schedules_failed')}
+              {t(failure)}
             </Text>
           )}
         </View>

@@ -62,7 +62,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
   const { task } = open;
   const pause = pauseActionOf(task);
   const disabled = state.busy || state.loading;
-  const failure = state.failed ? t('schedules_failed') : null;
+  const failure = state.failure && t(state.failure);
   return (
     <View style={styles.form}>
       <ErrorLine

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { ReadList } from '@/model/read/answers';
 import { readable } from '@/model/screen/screenModel';
 import {
@@ -9,7 +10,7 @@ import {
   type ScheduleChanges,
 } from '@/model/session/schedule';
 import { onNetworkReturn } from '@/platform/onNetworkReturn';
-import type { ScheduleClient, ScheduleScope } from './scheduleClient';
+import { hasChanges, newestOf, type ScheduleClient, type ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
 const POLL_MS = 15_000;
@@ -41,7 +42,8 @@ export interface OpenSchedule extends ScheduleFields {
 export interface ScheduleListState {
   tasks: readonly Schedule[];
   loading: boolean;
-  failed: boolean;
+  /** Why the last load or change has failed. */
+  failure: 'schedules_failed' | 'failure_unconfirmed' | null;
   /** Whether a change is being sent. */
   busy: boolean;
   open: OpenSchedule | null;
@@ -101,32 +103,10 @@ export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
   isEdited(open);
 
 /** Whether there is nothing to show: no tasks, no loading, no error and no open sheet. */
-export const isEmptyList = ({ tasks, loading, failed, open }: ScheduleListState): boolean =>
-  tasks.length === 0 && !loading && !failed && !open;
-
-/**
- * The newest version of a task. A task that is missing in the list was deleted. But if the list had
- * unreadable records, the task may be among them, so it stays as it is.
- */
-const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
-  read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
+export const isEmptyList = ({ tasks, loading, failure, open }: ScheduleListState): boolean =>
+  tasks.length === 0 && !loading && !failure && !open;
 
 export type ScheduleList = ReturnType<typeof createScheduleList>;
-
-/** Whether the task already has the state and texts that a change asks for. */
-function hasChanges(
-  task: Schedule,
-  action: ScheduleAction,
-  { prompt, timeDescription }: ScheduleChanges = {},
-): boolean {
-  if (action === 'delete') return task.state === 'deleted';
-  if (action !== 'update') return task.state === (action === 'pause' ? 'paused' : 'active');
-  if (task.prompt !== prompt) return false;
-  if (timeDescription === undefined) return true;
-  return task.rule.kind === 'once'
-    ? task.rule.at === Date.parse(timeDescription)
-    : task.timeDescription === timeDescription;
-}
 
 /**
  * The scheduled tasks of one session or room. No event reports changes, so the list is loaded
@@ -140,7 +120,7 @@ export function createScheduleList(
   const store = createStore<ScheduleListState>()(() => ({
     tasks: [],
     loading: true,
-    failed: false,
+    failure: null,
     busy: false,
     open: null,
   }));
@@ -177,11 +157,11 @@ export function createScheduleList(
     if (!isCurrent()) return;
     lastLoadWorked = !!read;
     if (read) show(read);
-    update({ failed: !read, loading: false });
+    update({ failure: read ? null : 'schedules_failed', loading: false });
   }
 
   function reload(): Promise<void> {
-    update({ loading: true, failed: false });
+    update({ loading: true, failure: null });
     return load();
   }
 
@@ -190,30 +170,23 @@ export function createScheduleList(
     // If this change fails, the answer to a load that is still running would remove the error. That
     // answer is therefore ignored.
     const isCurrent = loads.begin();
-    update({ busy: true, failed: false, loading: false });
-    let isDone = await client.mutate(task, action, changes).then(
-      () => true,
-      () => false,
+    update({ busy: true, failure: null, loading: false });
+    const failure = await client.mutate(task, action, changes).then(
+      () => null,
+      (error) => failureKey(error, 'schedules_failed'),
     );
-    if (!isDone && isCurrent()) {
-      // Either the answer was lost, or the service has refused the change because another device
-      // changed the task first. Load the tasks to find out.
-      const read = await client.list(scope).catch(() => null);
-      if (read && isCurrent()) {
-        isDone = hasChanges(newestOf(task, read), action, changes);
-        show(read);
-      }
-    }
     if (isCurrent()) {
       const { open } = getState();
       // After a pause, the sheet stays open if it contains unsaved texts.
       const closesSheet = action === 'update' || action === 'delete' || !open || !isEdited(open);
-      if (isDone && closesSheet) update({ open: null });
-      if (isDone) await reload();
-      // For a task that has ended, the sheet shows its state instead of an error.
-      else update({ failed: !open || isAliveSchedule(open.task) });
+      if (!failure && closesSheet) update({ open: null });
+      // Another device may have changed the task first. The sheet then shows the new version.
+      await reload();
     }
-    update({ busy: false });
+    const { open } = getState();
+    // For a task that has ended, the sheet shows its state instead of an error.
+    const isShown = failure && (!open || isAliveSchedule(open.task));
+    update({ busy: false, ...(isShown && { failure }) });
   }
 
   return {

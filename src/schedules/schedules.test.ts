@@ -2,7 +2,10 @@ import { afterEach, expect, onTestFinished, test, vi } from 'vitest';
 import { started } from '@/agents/testing/agentFixtures';
 import { readSchedule } from '@/model/read/readSchedule';
 import type { Schedule } from '@/model/session/schedule';
+import { createChange } from '@/service/change';
+import { ApiError } from '@/service/http/apiError';
 import { createApiClient } from '@/service/http/httpClient';
+import { changesThrough } from '@/service/http/serviceChanges';
 import { HOME, startLocalService } from '../../local-service/server';
 import { createActiveSchedules } from './activeSchedules';
 import { createScheduleClient } from './scheduleClient';
@@ -32,7 +35,7 @@ async function openTasks() {
 
   const headers = { Authorization: `Bearer ${control.signIn().token}` };
   const { api } = createApiClient({ getBaseUrl: () => url, getHeaders: () => headers });
-  const client = createScheduleClient(api);
+  const client = createScheduleClient(api, createChange(changesThrough(api)));
   const read = vi.spyOn(client, 'list');
   const confirmDiscard = vi.fn(async () => false);
   const list = createScheduleList({ sessionId }, client, confirmDiscard);
@@ -110,7 +113,11 @@ test('after a refused change, the sheet stays open with its text, even if an old
   expect(confirmDiscard).not.toHaveBeenCalled();
 
   await list.closeTask();
-  expect(state()).toMatchObject({ failed: true, busy: false, open: { prompt: { text: 'Mine' } } });
+  expect(state()).toMatchObject({
+    failure: 'schedules_failed',
+    busy: false,
+    open: { prompt: { text: 'Mine' } },
+  });
   confirmDiscard.mockResolvedValue(true);
   await list.closeTask();
   expect(state().open).toBeNull();
@@ -127,7 +134,7 @@ test('if another device has changed an edited field, its text is shown before â€
   await client.mutate(daily, 'update', { prompt: 'Theirs', timeDescription: 'Every hour' });
   await list.save();
   expect(state()).toMatchObject({
-    failed: true,
+    failure: 'schedules_failed',
     open: { prompt: { text: 'Mine' }, time: { text: 'Every hour' } },
   });
   expect(replaced()).toEqual(['Theirs', null]);
@@ -138,7 +145,7 @@ test('if another device has changed an edited field, its text is shown before â€
   expect(sent()).toHaveLength(2);
   await list.save();
   expect(sent()[2]).not.toHaveProperty('timeDescription');
-  expect(state()).toMatchObject({ failed: false, open: null });
+  expect(state()).toMatchObject({ failure: null, open: null });
   expect(state().tasks[1]).toMatchObject({ prompt: 'Mine', timeDescription: 'Every hour' });
 });
 
@@ -147,7 +154,7 @@ test("if the answer was lost, the person's own change is not mistaken for one by
   list.openTask(daily);
   list.edit('prompt', 'Mine');
   control.next('POST /schedules', { type: 'loseAnswer' });
-  read.mockRejectedValueOnce(new Error('Offline'));
+  read.mockRejectedValueOnce(new ApiError(403, 'The tasks may not be read'));
   await list.save();
   list.edit('prompt', 'Mine, longer');
   await list.reload();
@@ -162,7 +169,7 @@ test('a task moved into summer keeps its hour, even after a lost answer or a cha
   list.openTask(task);
   list.edit('time', '2031-04-09 09:15:00 +01:00');
   control.next('POST /schedules', { type: 'loseAnswer' });
-  read.mockRejectedValueOnce(new Error('Offline'));
+  read.mockRejectedValueOnce(new ApiError(403, 'The tasks may not be read'));
   await list.save();
   await list.reload();
   expect(state().open?.time.text).toBe('2031-04-09 09:15:00 +02:00');
@@ -192,7 +199,7 @@ test('a task that another device has deleted keeps the typed text, but cannot be
   await client.mutate(daily, 'delete');
   await list.save();
   expect(state()).toMatchObject({
-    failed: false,
+    failure: null,
     open: { task: { state: 'deleted' }, prompt: { text: 'Mine' } },
   });
   expect(canSaveSchedule(state())).toBe(false);
@@ -209,7 +216,7 @@ test.each<[string, (tasks: Awaited<ReturnType<typeof openTasks>>) => Promise<voi
   list.edit('time', '2031-04-01 08:00:00 -03:00');
   control.next('POST /schedules', { type: 'loseAnswer' });
   await change(tasks);
-  expect(state()).toMatchObject({ failed: false, busy: false, open: null });
+  expect(state()).toMatchObject({ failure: null, busy: false, open: null });
   expect(sent()).toHaveLength(1);
 });
 
@@ -219,7 +226,7 @@ test('a pause keeps the typed text, even if the answer was lost', async () => {
   list.edit('prompt', 'Mine');
   control.next('POST /schedules', { type: 'loseAnswer' });
   await list.act(daily, 'pause');
-  expect(state()).toMatchObject({ failed: false, open: { prompt: { text: 'Mine' } } });
+  expect(state()).toMatchObject({ failure: null, open: { prompt: { text: 'Mine' } } });
   await list.save();
   expect(sent()).toMatchObject([{ version: 1 }, { version: 2, prompt: 'Mine' }]);
   expect(state().open).toBeNull();
@@ -234,7 +241,7 @@ test('tasks are loaded every 15 s, after a failure every 5 s, but not while one 
   };
   read.mockRejectedValue(new Error('offline'));
   expect(await readsIn(30_000)).toBe(1 + 3);
-  expect(state()).toMatchObject({ failed: true, tasks: { length: 2 } });
+  expect(state()).toMatchObject({ failure: 'schedules_failed', tasks: { length: 2 } });
 
   list.openTask(daily);
   expect(await readsIn(60_000)).toBe(0);
@@ -242,7 +249,7 @@ test('tasks are loaded every 15 s, after a failure every 5 s, but not while one 
   expect(await readsIn(4999)).toBe(0);
   read.mockResolvedValue([]);
   expect(await readsIn(1)).toBe(1);
-  expect(state()).toMatchObject({ failed: false, tasks: [] });
+  expect(state()).toMatchObject({ failure: null, tasks: [] });
 
   const deleting = list.act(daily, 'delete');
   list.stop();

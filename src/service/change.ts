@@ -1,7 +1,12 @@
 import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
 import { failureStatus, hasAnswered, isDenied } from '@/model/failure/apiErrorStatus';
-import { type UncheckableChange, UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
+import {
+  isUnconfirmed,
+  type UncheckableChange,
+  UnconfirmedChangeError,
+} from '@/model/failure/unconfirmedChange';
+import { isMachineRefusal, wasNotSent } from '@/model/machine/machineAnswer';
 import { getNetworkReport } from '@/platform/network';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 
@@ -13,8 +18,8 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
  * itself is a proof: a room that can't be read any more may have been left, but need not have been dissolved.
  */
 export type Proof<Made> =
-  /** Looks for the result of the change, and returns it. */
-  | { find(wasRefused: boolean): Promise<Made | null | undefined> }
+  /** Looks for the result of the change, and returns it. `failure` is what the request has failed with. */
+  | { find(wasRefused: boolean, failure: unknown): Promise<Made | null | undefined> }
   /** Only tells whether the change was made. `change` then returns undefined. */
   | { isMade(wasRefused: boolean): Promise<boolean> }
   /** The other side makes a repeated change only once, and the caller repeats the request. */
@@ -35,13 +40,21 @@ const LOOK_PAUSE = { baseMs: 1000, maxMs: 8000 };
 const OF_A_REPETITION = [403, 404, 409, 410];
 
 const mayHaveBeenMade = (failure: unknown): boolean => {
+  if (wasNotSent(failure)) return false;
+  if (isMachineRefusal(failure)) return true;
   const status = failureStatus(failure) ?? 500;
   return status >= 500 || status === 408 || OF_A_REPETITION.includes(status);
 };
 
-/** Whether the app has stopped waiting for an answer. The other side may still be working on the request. */
+/**
+ * Whether the app has stopped waiting for an answer. The other side may still be working on the request. The
+ * desktop's bridge passes on only the message of an error.
+ */
 const isTimeout = (failure: unknown): boolean =>
-  failure instanceof Error && /^(Abort|\w*Timeout)Error$/.test(failure.name);
+  failure instanceof Error &&
+  (/^(Abort|\w*Timeout)Error$/.test(failure.name) || failure.message.endsWith(' timed out'));
+
+const isRefused = (failure: unknown): boolean => isMachineRefusal(failure) || isDenied(failure);
 
 /**
  * Makes a function that sends changing requests. It alone gets `send`, so no change can be sent without a proof.
@@ -78,13 +91,16 @@ export const createChange =
     }
   };
 
+/** The function with which changes are sent that `Send` carries. */
+export type Change<Send> = ReturnType<typeof createChange<Send>>;
+
 /** Returns what was made, or fails. `goesOn`: whether to look once more. */
 async function lookFor<Made>(
   proof: Exclude<Proof<Made>, 'repeatable'>,
   failure: unknown,
   goesOn: () => boolean,
 ): Promise<Made | undefined> {
-  const wasRefused = isDenied(failure);
+  const wasRefused = isRefused(failure);
   const unconfirmed = (change?: UncheckableChange) =>
     wasRefused ? failure : new UnconfirmedChangeError(change);
   if ('uncheckable' in proof) throw unconfirmed(proof.uncheckable);
@@ -96,15 +112,17 @@ async function lookFor<Made>(
       if ('isMade' in proof) {
         if (await proof.isMade(wasRefused)) return undefined;
       } else {
-        const made = await proof.find(wasRefused);
+        const made = await proof.find(wasRefused, failure);
         if (made) return made;
       }
       missing += 1;
     } catch (error) {
-      if (isDenied(error)) throw unconfirmed();
+      if (isUnconfirmed(error)) throw error;
+      // A machine has nearly always refused for good, so the person doesn't wait for another look.
+      if (isRefused(error) || isMachineRefusal(failure)) throw unconfirmed();
       missing = 0;
     }
-    if (missing > 0 && hasAnswered(failure)) throw failure;
+    if (missing > 0 && (wasRefused || hasAnswered(failure))) throw failure;
     if (missing > 1 && !isTimeout(failure)) throw failure;
     if (!goesOn()) throw missing > 0 ? failure : unconfirmed();
     await delay(backoff(looks, LOOK_PAUSE));

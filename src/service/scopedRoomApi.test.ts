@@ -1,5 +1,5 @@
 import { afterEach, expect, test, vi } from 'vitest';
-import { scopedRoomApi, scopedRoomEventsUrl } from './scopedRoomApi';
+import { changeRoomAsGuest, scopedRoomApi, scopedRoomEventsUrl } from './scopedRoomApi';
 
 let serverUrl = 'https://service.example';
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serverUrl }));
@@ -12,23 +12,25 @@ function answerWith(body: string, init?: ResponseInit) {
 
 afterEach(() => vi.unstubAllGlobals());
 
-test.each([
-  [{}, {}],
-  [{ method: 'POST', body: '{}', keepalive: true }, { 'Content-Type': 'application/json' }],
-  [{ body: 'a', headers: { 'content-type': 'text/plain' } }, { 'content-type': 'text/plain' }],
-  [{ credentials: 'omit' as const }, {}],
-])("%j is sent with the room's id and cookies, and without a token", async (request, headers) => {
+test("requests are sent with the room's id and cookies, and without a token", async () => {
   const fetched = answerWith('{"messages":[]}');
-  expect(await scopedRoomApi('r1', '/messages?limit=50', request)).toEqual({ messages: [] });
-  expect(fetched).toHaveBeenCalledExactlyOnceWith(
+  const shared = { cache: 'no-store', credentials: 'include', signal: expect.any(AbortSignal) };
+  const room = { 'X-Vantorel-Room-Id': 'r1' };
+  expect(await scopedRoomApi('r1')('/room-browser/messages?limit=50')).toEqual({ messages: [] });
+  expect(fetched).toHaveBeenLastCalledWith(
     'https://service.example/api/room-browser/messages?limit=50',
-    {
-      ...request,
-      cache: 'no-store',
-      credentials: 'include',
-      headers: { ...headers, 'X-Vantorel-Room-Id': 'r1' },
-    },
+    { ...shared, headers: room },
   );
+  await changeRoomAsGuest('r1')(
+    (send) => send('POST /room-browser/read-state', {}, { lastReadSequence: '1' }),
+    'repeatable',
+  );
+  expect(fetched).toHaveBeenLastCalledWith('https://service.example/api/room-browser/read-state', {
+    ...shared,
+    method: 'POST',
+    body: '{"lastReadSequence":"1"}',
+    headers: { ...room, 'Content-Type': 'application/json' },
+  });
 });
 
 test.each([
@@ -39,7 +41,7 @@ test.each([
   async (body, message) => {
     const fetched = answerWith(body, { status: 401, statusText: 'Unauthorized' });
     const failure = { name: 'ApiError', status: 401, message };
-    await expect(scopedRoomApi('r1', '/bootstrap')).rejects.toMatchObject(failure);
+    await expect(scopedRoomApi('r1')('/room-browser/bootstrap')).rejects.toMatchObject(failure);
     expect(fetched).toHaveBeenCalledOnce();
   },
 );

@@ -196,6 +196,16 @@ describe('the devices', () => {
     expect(tell).toHaveBeenCalledOnce();
     expect(stored()).toMatchObject([{ current: true }]);
   });
+
+  test('a device that was signed out does not return with a list that was requested before', async () => {
+    control.signIn();
+    const list = createDeviceList(userId, tell);
+    await list.refresh();
+    const other = stored().find(({ current }) => !current)?.id ?? '';
+    beforeNextAnswer(() => list.revoke(other));
+    await list.refresh();
+    expect(stored()).toMatchObject([{ current: true }]);
+  });
 });
 
 describe('the support room', () => {

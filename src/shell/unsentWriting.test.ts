@@ -94,10 +94,10 @@ const KINDS: Record<string, Kind> = {
     },
   },
   file: {
-    async open({ phone: { app }, service, send }) {
+    async open({ phone: { app }, service, machine }) {
       const drafts = app.fileDraftsOf(userId, machineId);
       const panel = app.createFilePanel(
-        () => ({ send, workDir: '', drafts, onInsertRef: nothing }),
+        () => ({ ...machine, workDir: '', drafts, onInsertRef: nothing }),
         {
           t: ((key: string) => key) as TFunction,
           alert: nothing,

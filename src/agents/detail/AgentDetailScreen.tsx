@@ -10,6 +10,7 @@ import {
 import { SavedToast } from '@/agents/SavedToast';
 import { i18n } from '@/i18n/setup';
 import type { Agent } from '@/model/agent/agent';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
 import { alert } from '@/platform/dialogs';
 import { RoomAgentParticipation } from '@/rooms/agents/participation/RoomAgentParticipation';
@@ -53,7 +54,8 @@ function AgentDetailContent({ agentId, contextRoomId }: Params) {
     () =>
       createAgentDetail(accountAgentPorts(accountId), agentId, {
         onUnavailable: goBack,
-        onRepairFailed: () => alert(i18n.t('error'), i18n.t('spaces_manage_action_failed')),
+        onRepairFailed: (error) =>
+          alert(i18n.t('error'), i18n.t(failureKey(error, 'spaces_manage_action_failed'))),
       }),
     [accountId, agentId, goBack],
   );

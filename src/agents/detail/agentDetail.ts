@@ -17,7 +17,7 @@ export interface AgentDetailState {
 interface Screen {
   /** Called when the agent was deleted, to close the screen. */
   onUnavailable(): void;
-  onRepairFailed(): void;
+  onRepairFailed(error: unknown): void;
 }
 
 export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Screen) {
@@ -75,11 +75,15 @@ export function createAgentDetail(ports: AgentPorts, agentId: string, screen: Sc
       const { agent, repairing } = getState();
       if (repairing || agent?.repairAction !== 'retry' || !isCurrent()) return;
       setState({ repairing: true });
-      const repaired = await ports.client.recoverAgent(agentId).catch(() => null);
-      if (!isCurrent()) return;
-      setState({ repairing: false, ...(repaired && { agent: repaired }) });
-      if (repaired) await keepAgent(ports, repaired);
-      else screen.onRepairFailed();
+      try {
+        const repaired = await ports.client.recoverAgent(agentId);
+        if (isCurrent()) setState({ agent: repaired });
+        if (ports.isSignedIn()) await keepAgent(ports, repaired);
+      } catch (error) {
+        if (isCurrent()) screen.onRepairFailed(error);
+      } finally {
+        setState({ repairing: false });
+      }
     },
 
     start(): void {

@@ -6,6 +6,7 @@ import { useUnsavedText } from '@/agents/form/unsavedText';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { SavedToast, tellSaved } from '@/agents/SavedToast';
 import { i18n } from '@/i18n/setup';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { alert, confirm } from '@/platform/dialogs';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
@@ -42,9 +43,10 @@ export function AgentSettingsScreen() {
       createAgentEditorModel(accountAgentPorts(accountId), agentId, {
         ...editorQuestions,
         onSaved: (message) => afterSave()(i18n.t(message)),
-        tellSaveFailed: () => alert(i18n.t('agents_save'), i18n.t('agents_save_failed')),
+        tellSaveFailed: (error) =>
+          alert(i18n.t('agents_save'), i18n.t(failureKey(error, 'agents_save_failed'))),
         onDeleted: () => afterDeletion()(),
-        tellDeleteFailed: () => alert(i18n.t('agents_delete_failed')),
+        tellDeleteFailed: (error) => alert(i18n.t(failureKey(error, 'agents_delete_failed'))),
       }),
     [accountId, agentId, afterSave, afterDeletion],
   );

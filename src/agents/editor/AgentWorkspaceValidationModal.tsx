@@ -5,6 +5,7 @@ import { Button } from '@/ui/input/Button';
 import { CentredDialog } from '@/ui/modal/CentredDialog';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { useBriefLock } from '@/ui/useBriefLock';
 import type { AgentWorkspaceValidationState } from './submission';
 
 interface Props {
@@ -14,39 +15,30 @@ interface Props {
   onRetry: () => void;
 }
 
-/** Shows the steps of a submission, testing and saving. It can only be closed after a failure. */
+/**
+ * Shows the steps of a submission, testing and saving. It can be closed after a failure, and while saving takes
+ * long.
+ */
 export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }: Props) {
   const { t } = useTranslation();
+  const isSaving = state.phase === 'saving';
+  const isSavingBriefly = useBriefLock(isSaving);
   if (state.phase === 'hidden') return null;
+  const canClose = state.phase === 'failed' || (isSaving && !isSavingBriefly);
   const isTesting = state.phase === 'validating';
   return (
     <CentredDialog
       title={t(`agents_validation_${action}_title`)}
-      onRequestClose={() => state.phase === 'failed' && onBack()}
+      onRequestClose={() => canClose && onBack()}
       testID="agent-validation"
     >
       {state.phase === 'failed' ? (
-        <>
-          <View role="alert" style={styles.line}>
-            <Icon name="alert-circle" size={22} tone="error" />
-            <Text step="secondary" style={styles.words}>
-              {t(state.messageKey)}
-            </Text>
-          </View>
-          <View style={styles.buttons}>
-            <Button
-              label={t('agents_validation_retry')}
-              onPress={onRetry}
-              testID="agent-validation-retry"
-            />
-            <Button
-              tone="plain"
-              label={t('agents_validation_back')}
-              onPress={onBack}
-              testID="agent-validation-back"
-            />
-          </View>
-        </>
+        <View role="alert" style={styles.line}>
+          <Icon name="alert-circle" size={22} tone="error" />
+          <Text step="secondary" style={styles.words}>
+            {t(state.messageKey)}
+          </Text>
+        </View>
       ) : (
         <View aria-live="polite" style={styles.steps}>
           <Step
@@ -58,6 +50,23 @@ export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }
             text={t(
               action === 'create' ? 'agents_validation_creating' : 'agents_validation_saving',
             )}
+          />
+        </View>
+      )}
+      {canClose && (
+        <View style={styles.buttons}>
+          {!isSaving && (
+            <Button
+              label={t('agents_validation_retry')}
+              onPress={onRetry}
+              testID="agent-validation-retry"
+            />
+          )}
+          <Button
+            tone="plain"
+            label={t('agents_validation_back')}
+            onPress={onBack}
+            testID="agent-validation-back"
           />
         </View>
       )}

@@ -35,8 +35,8 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     if (picture && ports.isSignedIn()) {
       try {
         avatar = await ports.client.setAgentAvatar(agent.id, picture, 'image/jpeg');
-      } catch {
-        if (isCurrent()) screen.tellAvatarFailed();
+      } catch (error) {
+        if (isCurrent()) screen.tellAvatarFailed(error);
       }
     }
     // Done even if this screen has closed, so that the list of agents shows the new one.

@@ -12,6 +12,7 @@ import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraf
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { savedMessageKey } from '@/agents/saveMessages';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { isAgentAccountNotFound } from '@/sync/account/clients/agentAccountClient';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
@@ -30,9 +31,9 @@ interface AgentEditorState {
 interface Screen extends SubmitQuestions, AvatarQuestions {
   onSaved(message: ReturnType<typeof savedMessageKey>): void;
   /** Called when a save without a test has failed, since no dialog is open to show the error. */
-  tellSaveFailed(): void;
+  tellSaveFailed(error: unknown): void;
   onDeleted(): void;
-  tellDeleteFailed(): void;
+  tellDeleteFailed(error: unknown): void;
 }
 
 /** The model of an agent's settings: loads, changes and deletes the agent. */
@@ -117,9 +118,9 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     validate: ports.validate,
     fallbackKey: 'agents_save_failed',
     store: save,
-    storeFailed(_error, wasTested) {
-      if (wasTested) return 'agents_save_failed';
-      screen.tellSaveFailed();
+    storeFailed(error, wasTested) {
+      if (wasTested) return failureKey(error, 'agents_save_failed');
+      screen.tellSaveFailed(error);
       return null;
     },
   });
@@ -145,7 +146,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
       setState({ deleting: true });
       const tellEnd = await deleteAgentWorkspace(ports, agent).then(
         () => screen.onDeleted,
-        () => screen.tellDeleteFailed,
+        (error) => () => screen.tellDeleteFailed(error),
       );
       setState({ deleting: false });
       if (isCurrent()) tellEnd();

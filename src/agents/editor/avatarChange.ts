@@ -4,7 +4,7 @@ export type AgentAvatarDraft = Uint8Array<ArrayBuffer>;
 export interface AvatarQuestions {
   /** Resolves to null if no picture was chosen. */
   pickAvatar(): Promise<AgentAvatarDraft | null>;
-  tellAvatarFailed(): void;
+  tellAvatarFailed(error: unknown): void;
 }
 
 interface Owner {
@@ -24,8 +24,8 @@ export function avatarChange(questions: AvatarQuestions, owner: Owner) {
     owner.setBusy(true);
     try {
       await change();
-    } catch {
-      if (owner.isCurrent()) questions.tellAvatarFailed();
+    } catch (error) {
+      if (owner.isCurrent()) questions.tellAvatarFailed(error);
     } finally {
       isBusy = false;
       owner.setBusy(false);

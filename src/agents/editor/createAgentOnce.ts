@@ -1,7 +1,6 @@
 import type { AgentPorts } from '@/agents/agentPorts';
 import { agentWorkspaceDraftSignature as signatureOf } from '@/agents/form/agentDraft';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
-import { makeChange } from '@/service/makeChange';
 
 interface Ports extends Pick<AgentPorts, 'accountId'> {
   client: Pick<AgentPorts['client'], 'createAgent' | 'updateAgent' | 'listAgents'>;
@@ -33,14 +32,7 @@ export function createAgentOnce({ accountId, client, local }: Ports, isCurrent: 
     const made = await findCreated();
     if (!isCurrent()) throw new Error('agent_editor_context_changed');
     sent.add(signatureOf(draft));
-    if (!made) {
-      const created = await makeChange(
-        () => client.createAgent(draft),
-        async () => !!(await findCreated()),
-      );
-      // If the agent was created but the answer was lost, the second call finds the agent in the list.
-      return created ?? create(draft);
-    }
+    if (!made) return client.createAgent(draft, existing);
     // The person may have changed the draft between the requests.
     return signatureOf(made) === signatureOf(draft) ? made : client.updateAgent(made.id, draft);
   };

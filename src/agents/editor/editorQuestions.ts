@@ -1,6 +1,7 @@
 import type { SubmitQuestions } from '@/agents/form/submittedDraft';
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import { i18n } from '@/i18n/setup';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { alert } from '@/platform/dialogs';
 import { pickAvatar } from '@/ui/picture/pickAvatar';
 import { tell } from '@/ui/status/tell';
@@ -26,5 +27,5 @@ export const editorQuestions: SubmitQuestions & AvatarQuestions = {
     alert(i18n.t(title), i18n.t(message));
   },
   pickAvatar,
-  tellAvatarFailed: () => tell('agents_avatar_save_failed'),
+  tellAvatarFailed: (error) => tell(failureKey(error, 'agents_avatar_save_failed')),
 };

@@ -61,7 +61,7 @@ describe('creating', () => {
     await submission.retry();
     await submission.submit();
     expect(validate.mock.calls).toMatchObject([[{ displayName: '小林', workDir: '/app' }]]);
-    expect(client.createAgent.mock.calls).toEqual(validate.mock.calls);
+    expect(client.createAgent.mock.calls.map(([draft]) => [draft])).toEqual(validate.mock.calls);
     expect(onCreated.mock.calls).toEqual([['new']]);
   });
 
@@ -84,7 +84,7 @@ describe('creating', () => {
       throw new Error('Network request failed');
     });
     const offline = new Error('Network request failed');
-    client.listAgents.mockRejectedValueOnce(offline).mockRejectedValueOnce(offline);
+    client.listAgents.mockRejectedValueOnce(offline);
     await submission.submit();
     await submission.retry();
     expect(submission.getState()).toEqual(failed('agents_create_failed'));
@@ -92,17 +92,6 @@ describe('creating', () => {
     await submission.submit();
     expect([...service.values()].map(({ displayName }) => displayName)).toEqual(names);
     expect(onCreated.mock.calls).toEqual([['new1']]);
-  });
-
-  test('a creation with a lost answer succeeds if the list has the agent', async () => {
-    const { submission, client, change, onCreated } = openCreation();
-    client.createAgent.mockImplementationOnce(async (draft) => {
-      change('made', draft);
-      throw new Error('Network request failed');
-    });
-    await submission.submit();
-    expect(onCreated.mock.calls).toEqual([['made']]);
-    expect(client.createAgent).toHaveBeenCalledOnce();
   });
 
   test('a creation is not repeated after another account has signed in', async () => {

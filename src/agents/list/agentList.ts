@@ -8,6 +8,7 @@ import type { AgentPorts } from '@/agents/agentPorts';
 import { localThenService } from '@/agents/localThenService';
 import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { ReadList } from '@/model/read/answers';
 import { projectAgentWorkspaceRuntimeUnavailable } from '@/model/room/roomAgents';
 import { readable } from '@/model/screen/screenModel';
@@ -41,7 +42,7 @@ export type AgentList = ReturnType<typeof createAgentList>;
 /** The list of one account's agents. It stays in memory, so the next screen shows it at once. */
 export function createAgentList(
   ports: AgentPorts,
-  tell: (failure: 'agents_pin_failed' | 'agents_delete_failed') => void,
+  tell: (failure: 'agents_pin_failed' | 'agents_delete_failed' | 'failure_unconfirmed') => void,
 ) {
   const { accountId, client, local } = ports;
   const shown = () => getAgentListSnapshot(accountId) ?? [];
@@ -100,7 +101,7 @@ export function createAgentList(
     has: (agentId) => shown().some(({ id }) => id === agentId),
     change: showChanged,
     invalidate: loader.invalidate,
-    tellFailed: () => tell('agents_pin_failed'),
+    tellFailed: (error) => tell(failureKey(error, 'agents_pin_failed')),
   });
 
   /** Removes the last failure before a new request. An empty list is then shown as loading again. */
@@ -127,8 +128,8 @@ export function createAgentList(
 
     async remove(agent: Agent): Promise<void> {
       if (!isCurrent()) return;
-      await deleteAgentWorkspace(ports, agent).catch(() => {
-        if (ports.isSignedIn()) tell('agents_delete_failed');
+      await deleteAgentWorkspace(ports, agent).catch((error) => {
+        if (ports.isSignedIn()) tell(failureKey(error, 'agents_delete_failed'));
       });
     },
 

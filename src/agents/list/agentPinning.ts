@@ -8,7 +8,7 @@ interface List {
   change(agentId: string, change: Partial<Agent>): void;
   /** Called when the service has accepted a change. No list requested before may undo the change. */
   invalidate(): void;
-  tellFailed(): void;
+  tellFailed(error: unknown): void;
 }
 
 /** Pins and unpins agents. The change is shown at once, and undone if the service refuses it. */
@@ -27,11 +27,18 @@ export function agentPinning(ports: AgentPorts, list: List) {
       const pinnedAt = before ? null : new Date().toISOString();
       pending.set(id, pinnedAt);
       list.change(id, { pinnedAt });
-      const confirmed = await ports.client.updateAgent(id, { pinned: !before }).catch(() => null);
+      let confirmed: Agent;
+      try {
+        confirmed = await ports.client.updateAgent(id, { pinned: !before });
+      } catch (error) {
+        pending.delete(id);
+        if (!ports.isSignedIn()) return;
+        list.change(id, { pinnedAt: before });
+        return list.tellFailed(error);
+      }
       pending.delete(id);
       if (!ports.isSignedIn()) return;
-      list.change(id, confirmed ?? { pinnedAt: before });
-      if (!confirmed) return list.tellFailed();
+      list.change(id, confirmed);
       list.invalidate();
       // The agent may have been deleted meanwhile.
       if (!list.has(id)) return;

@@ -20,6 +20,7 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
       isOpen={isAskedFor && isPresented}
       onClose={close}
       send={chat.session.send}
+      change={chat.session.change}
       isReachable={isReachable}
       workDir={workDir}
       mayChange={mayChange}

@@ -1,7 +1,6 @@
 import type { TFunction } from 'i18next';
 import { buildImageGalleryPaths } from '@/files/gallery/imageGalleryPaths';
 import { downloadRemoteFile, type SaveFile } from '@/files/transfer/downloadRemoteFile';
-import type { MachineSend } from '@/files/transfer/machineSend';
 import type { MediaSaveResult } from '@/files/transfer/saveToDevice';
 import {
   type Attachment,
@@ -14,6 +13,7 @@ import {
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { isRemoteResourceHref, resolveResourcePath } from '@/model/message/localResource';
 import type { AttachmentKind } from '@/model/message/mediaTypes';
+import type { MachineSend } from '@/sync/account/machineAccess';
 import type { ToastType } from '@/ui/status/Toast';
 
 export type PreviewParams = Omit<AttachmentPreviewRouteTarget['params'], 'kind'> & {

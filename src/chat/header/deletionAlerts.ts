@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { alert, confirm } from '@/platform/dialogs';
+import { tellFailed } from '@/ui/status/tellFailed';
 
 export const confirmSessionDeletion = (t: TFunction): Promise<boolean> =>
   confirm({
@@ -16,7 +17,8 @@ export const alertDeletionOffline = (t: TFunction): void =>
 
 /** Tells the person if they may not delete the session. `otherwise` is the text for all other failures. */
 export const alertDeletionFailed = (t: TFunction, error: unknown, otherwise?: string): void =>
-  alert(
-    t('delete_session_failed'),
+  tellFailed(
+    'delete_session_failed',
+    error,
     isRefusal(error, 'FORBIDDEN') ? t('delete_session_forbidden') : otherwise || t('error_unknown'),
   );

@@ -54,7 +54,7 @@ export function createPermissionAnswer(
   chat: ChatSession,
   history: ChatHistory,
   transcript: ScreenModel<TranscriptState>,
-  runtime: Pick<typeof accountRuntime, 'requestMachine'>,
+  runtime: Pick<typeof accountRuntime, 'changeMachine'>,
   showError: (text: PlainMessageKey) => void,
 ) {
   const { accountId, sessionId } = chat;
@@ -144,7 +144,10 @@ export function createPermissionAnswer(
       setAnswer(id, { optionId });
       const params = { sessionId, permissionId: approval?.permission?.id, optionId };
       const answer = await finishBeforeSleep(
-        runtime.requestMachine(machineId, 'agent.permission.respond', params, WAITS),
+        runtime.changeMachine(
+          (send) => send(machineId, 'agent.permission.respond', params, WAITS),
+          'repeatable',
+        ),
       ).catch(() => undefined);
       const isRefused = answer?.error === 'permission_not_found';
       if (answer?.ok || isRefused) {

@@ -15,7 +15,7 @@ import type { ChatSender } from './chatSender';
 export interface AgentStopPorts {
   runtime: Pick<
     typeof accountRuntime,
-    'requestMachine' | 'readActivity' | 'getConnectivitySnapshot'
+    'requestMachine' | 'changeMachine' | 'readActivity' | 'getConnectivitySnapshot'
   >;
 }
 
@@ -80,7 +80,11 @@ export function createAgentStop(
     const agentSessionId = session?.agentSessionId ?? null;
     const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
     await requestChatAbort(
-      (frame) => runtime.requestMachine(machineId, 'chat.abort', { ...frame.params }, AT_ONCE),
+      (frame) =>
+        runtime.changeMachine(
+          (send) => send(machineId, 'chat.abort', { ...frame.params }, AT_ONCE),
+          'repeatable',
+        ),
       params,
     );
   }

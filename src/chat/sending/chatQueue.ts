@@ -4,7 +4,12 @@ import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { currentOnly } from '@/model/async/currentOnly';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
-import { type ChatQueueEntry, queuedContent } from '@/model/message/chatMessage';
+import {
+  type ChatQueueEntry,
+  type ChatQueueSnapshot,
+  queuedContent,
+} from '@/model/message/chatMessage';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { PENDING_CHAT_RUN_ID, useChatStore } from '@/model/stores/chatStore';
@@ -116,17 +121,38 @@ export function createChatQueue(
     });
   }
 
-  /** Sends a queue request. Returns a function that shows the queue from the machine's answer. */
-  async function ask(method: 'get' | 'promote' | 'edit', params: object = {}) {
+  /**
+   * Sends a queue request. Returns a function that shows the queue from the machine's answer. If the answer is lost,
+   * `isMade` looks at the queue for the change.
+   */
+  async function ask(
+    method: 'get' | 'promote' | 'edit',
+    params: object = {},
+    isMade: (queue: ChatQueueSnapshot) => boolean = () => true,
+  ) {
     const identity = chat.identity();
     if (!identity) throw new Error('Not connected');
-    const answer = await chat.send({
+    const common = { ...identity, sessionId };
+    const read = (answer: RelayResponseFrame) => {
+      const queue = queueOfAnswer(answer, identity);
+      if (!queue) throw new Error(`Queued message ${method} was not acknowledged`);
+      return queue;
+    };
+    const get = async () =>
+      read(await chat.send({ type: 'req', method: 'chat.queue.get', params: common }));
+    async function find() {
+      const held = await get();
+      return isMade(held) ? held : undefined;
+    }
+    const request = {
       type: 'req',
       method: `chat.queue.${method}`,
-      params: { ...identity, sessionId, ...params },
-    });
-    const queue = queueOfAnswer(answer, identity);
-    if (!queue) throw new Error(`Queued message ${method} was not acknowledged`);
+      params: { ...common, ...params },
+    } as const;
+    const queue =
+      method === 'get'
+        ? await get()
+        : await chat.change(async (send) => read(await send(request)), { find });
     return () => mutateActiveChatSession(sessionId, (conversation) => conversation.setQueue(queue));
   }
 
@@ -217,7 +243,12 @@ export function createChatQueue(
     const text = composeAttachmentMessageContent(entered.text, attachments);
     if (!entry || !text) return false;
     try {
-      const showQueue = await ask('edit', { queueMessageId: entry.id, text, attachments });
+      const showQueue = await ask(
+        'edit',
+        { queueMessageId: entry.id, text, attachments },
+        ({ pending }) =>
+          pending.some((held) => held.id === entry.id && queuedContent(held).content === text),
+      );
       advance(entry.clientMessageId || entry.id, { type: 'edited', content: text, attachments });
       editedText = entered.text;
       showQueue();
@@ -245,8 +276,10 @@ export function createChatQueue(
 
     async handlePromoteQueued(id: string): Promise<void> {
       if (!chat.identity() || store.getState().queueAction) return;
+      const isMade = ({ pending }: ChatQueueSnapshot) =>
+        pending.findIndex((entry) => entry.id === id) <= 0;
       await act({ id, kind: 'promote' }, async () => {
-        (await ask('promote', { queueMessageId: id }))();
+        (await ask('promote', { queueMessageId: id }, isMade))();
       });
     },
 

@@ -8,6 +8,7 @@ import {
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
+import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 import { shouldRestoreComposerAfterSendError } from '@/sync/outbound/chatSendErrors';
 import {
   recoverOrRetryDurableSend,
@@ -15,6 +16,7 @@ import {
   sendWithDurableRecovery,
 } from '@/sync/outbound/durableSend';
 import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
+import type { MachineWaits } from '@/sync/relay/connection/sendAcrossRenewal';
 import { buildChatSendParams } from './chatSendParams';
 import { queueOfAnswer } from './queueOfAnswer';
 
@@ -37,6 +39,12 @@ export type Outcome = Extract<
   OutgoingMessageEvent,
   { type: 'acknowledged' | 'unanswered' | 'unreached' | 'refused' }
 >;
+
+type Frame = RelayRequestFrame<AccountMachineRequestMethod>;
+
+/** The machine takes a message with the same id only once, and the outbox repeats its request. */
+const sendRepeatable = (chat: ChatSession, frame: Frame, waits?: MachineWaits) =>
+  chat.change((send) => send(frame, waits), 'repeatable');
 
 /**
  * How long the answer may take once the conversation shows the machine's copy of the message, or the person has
@@ -73,7 +81,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     let enqueues = 0;
     const send: SendToMachine = async (frame) => {
       // `deliver` may also ask the machine whether it has the message.
-      if (frame !== request) return chat.send(frame);
+      if (frame !== request) return sendRepeatable(chat, frame);
       if (!isWanted()) throw new Error('The message was taken back');
       enqueues += 1;
       const isFirstRequest = enqueues === 1 && !attempt.asksFirst;
@@ -118,7 +126,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
  */
 function sendUntilOverheard(
   chat: ChatSession,
-  frame: RelayRequestFrame,
+  frame: Frame,
   content: string,
   isWanted: () => boolean,
 ) {
@@ -144,7 +152,7 @@ function sendUntilOverheard(
       },
     );
   });
-  return Promise.race([chat.send(frame, { connectTimeoutMs: 0 }), overheard]).finally(
+  return Promise.race([sendRepeatable(chat, frame, { connectTimeoutMs: 0 }), overheard]).finally(
     stopListening,
   );
 }

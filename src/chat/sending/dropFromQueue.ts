@@ -23,14 +23,18 @@ export async function dropFromQueue(
   const identity = chat.identity();
   if (!identity) throw new Error('Not connected');
   const { sessionId } = chat;
-  const params = { ...identity, sessionId, queueMessageId: id };
+  const common = { ...identity, sessionId };
+  const readStatus = () =>
+    requestDurableMessageStatus(chat.send, { ...common, clientMessageId: clientMessageId || id });
+  const params = { ...common, queueMessageId: id };
   const answer = await chat
-    .send({ type: 'req', method: 'chat.queue.delete', params })
+    .change((send) => send({ type: 'req', method: 'chat.queue.delete', params }), {
+      isMade: async () => (await readStatus()).state === 'cancelled',
+    })
     .catch(() => undefined);
   const queue = answer?.ok && queueOfAnswer(answer, identity);
   if (!queue) {
-    const asked = { ...identity, sessionId, clientMessageId: clientMessageId || id };
-    const status = await requestDurableMessageStatus(chat.send, asked);
+    const status = await readStatus();
     if (status.state !== 'cancelled') return status;
   }
   mutateActiveChatSession(sessionId, (conversation) => {

@@ -142,10 +142,10 @@ describe.each(['client', 'machine'] as const)('if the %s gives messages their id
 
 it('a message that was cancelled during a short disconnection has no card, even if the chat was not told that it was disconnected', async () => {
   const { control, phone, open, keepAgentBusy } = await startChatWorld();
-  const { followMachine, sendToMachine: send } = phone.app.accountRuntime;
-  const hold: typeof followMachine = (id, onState) =>
-    followMachine(id, (state) => state === 'connected' && onState(state));
-  const chat = await open('a', { ports: { channel: { hold, send } } });
+  const runtime = phone.app.accountRuntime;
+  const followMachine: typeof runtime.followMachine = (id, onState) =>
+    runtime.followMachine(id, (state) => state === 'connected' && onState(state));
+  const chat = await open('a', { ports: { runtime: { ...runtime, followMachine } } });
   await keepAgentBusy(chat);
   await chat.say('later');
   control.closeSockets(1006);
@@ -401,8 +401,10 @@ describe('the panel of waiting messages', () => {
     await promote('three');
     expect(cards()).toEqual(['three', 'one', 'two']);
     const params = { ...chat.session.identity(), sessionId: 'a', queueMessageId: idOf('two') };
-    const { requestMachine } = phone.app.accountRuntime;
-    await requestMachine(machineId, 'chat.queue.promote', params);
+    await phone.app.accountRuntime.changeMachine(
+      (send) => send(machineId, 'chat.queue.promote', params),
+      'repeatable',
+    );
     await phone.idle();
     control.setMachineOnline(machineId, false);
     await phone.idle();
@@ -474,7 +476,10 @@ it('a message gets a card if it waits for a run that another device has begun a 
   control.scriptReply(machineId, [{ do: 'ask', title: 'Go on?', content: '' }]);
   const theirs = { sessionId: 'a', text: 'theirs', clientMessageId: 'theirs' };
   const params = { ...chat.session.identity(), ...theirs };
-  void phone.app.accountRuntime.requestMachine(machineId, ENQUEUE, params);
+  void phone.app.accountRuntime.changeMachine(
+    (send) => send(machineId, ENQUEUE, params),
+    'repeatable',
+  );
   await chat.say('mine');
   await phone.idle();
   expect([chat.cards(), texts(userRows(chat))]).toEqual([[], ['Hello, a', 'theirs', 'mine']]);
@@ -817,7 +822,7 @@ it('shows a waiting message in the composer to edit it, and keeps the draft', as
   chat.queue.handleBeginEditQueued(id);
   expect(chat.text()).toBe('tpyo');
   chat.draft.change('typo');
-  control.next('chat.queue.edit', { type: 'alter', answer: { queue: null } });
+  control.next('chat.queue.edit', { type: 'refuse' });
   expect(await chat.queue.handleSubmitEditQueued()).toBe(false);
   expect([chat.text(), storedDraft()]).toEqual(['typo', 'my draft']);
   expect(await chat.queue.handleSubmitEditQueued()).toBe(true);

@@ -1,8 +1,8 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { UnsentError } from '@/model/machine/machineAnswer';
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
-import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import {
@@ -21,9 +21,9 @@ import {
 import { deepEqual } from '@/model/value/deepEqual';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { accessTo } from '@/sync/account/machineAccess';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
-import type { MachineWaits } from '@/sync/relay/connection/sendAcrossRenewal';
 import { connectionTime, relayStatus } from '@/sync/relay/status/connectivity';
 import { relayFeedback } from '@/sync/relay/status/relayFeedback';
 import { type AgentSessionOptions, askAgentSessionOptions } from './agentSessionOptions';
@@ -36,23 +36,12 @@ import {
 import { describeChat } from './describeChat';
 import { findObstacle } from './obstacle';
 
-interface MachineChannel {
-  /**
-   * Keeps the connection to a machine open until the returned function is called. Reports its state at
-   * once and at each change.
-   */
-  hold(machineId: string, onState: (state: RelayConnectionState) => void): () => void;
-  send(
-    machineId: string,
-    frame: RelayRequestFrame,
-    waits?: MachineWaits,
-  ): Promise<RelayResponseFrame>;
-}
-
 export interface ChatSessionPorts {
-  channel: MachineChannel;
   context: ChatContextPorts;
-  runtime: Pick<typeof accountRuntime, 'requestMachine' | 'subscribeConnectivity'>;
+  runtime: Pick<
+    typeof accountRuntime,
+    'followMachine' | 'requestMachine' | 'changeMachine' | 'subscribeConnectivity'
+  >;
   signedInId(): string | undefined;
   t: TFunction;
 }
@@ -168,7 +157,7 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
 
   function holdMachine([machineId]: readonly [string | undefined]) {
     if (!machineId) return own.setState({ isConnected: false });
-    return ports.channel.hold(machineId, (state) =>
+    return ports.runtime.followMachine(machineId, (state) =>
       own.setState({ isConnected: state === 'connected' }),
     );
   }
@@ -189,6 +178,13 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     );
     return requests.cancel;
   }
+
+  /** Still works after the chat has closed, but not after another account has signed in. */
+  const { send, change } = accessTo(() => {
+    const { machineId } = facts();
+    if (!machineId || !isSignedIn()) throw new UnsentError('Not connected');
+    return machineId;
+  }, ports.runtime);
 
   return {
     ...readable(store),
@@ -214,12 +210,8 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       return { roomId, agentIdentityId, machineId };
     },
 
-    /** Still works after the chat has closed, but not after another account has signed in. */
-    async send(frame: RelayRequestFrame, waits?: MachineWaits): Promise<RelayResponseFrame> {
-      const { machineId } = facts();
-      if (!machineId || !isSignedIn()) throw new Error('Not connected');
-      return ports.channel.send(machineId, frame, waits);
-    },
+    send,
+    change,
 
     /** Shows a change of the session while the change is being saved. */
     showUnsaved: (unsaved: SessionPatch | null) => own.setState({ unsaved }),

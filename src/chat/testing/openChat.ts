@@ -40,7 +40,10 @@ export function openChat(
     },
     uploads: {
       send: (machineId, { method, params }) =>
-        accountChatPorts.runtime.requestMachine(machineId, method, params),
+        accountChatPorts.runtime.changeMachine(
+          (request) => request(machineId, method, params),
+          'repeatable',
+        ),
       pickDocuments: unused,
       pickMedia: unused,
       makeThumbnail: async () => null,

@@ -76,12 +76,16 @@ export function watchQuestions({ phone, control }: World) {
       const { accountRuntime, openChat } = phone.app;
       const runtime: typeof accountRuntime = {
         ...accountRuntime,
-        async requestMachine(...request) {
-          const answer = await accountRuntime.requestMachine(...request);
-          const [, method, params] = request;
-          if (method === RESPOND && answer.ok) over.add(String(params?.permissionId));
-          return answer;
-        },
+        changeMachine: (request, proof) =>
+          accountRuntime.changeMachine(
+            (send) =>
+              request(async (machineId, method, params, options) => {
+                const answer = await send(machineId, method, params, options);
+                if (method === RESPOND && answer.ok) over.add(String(params?.permissionId));
+                return answer;
+              }),
+            proof,
+          ),
       };
       isLooking = false;
       chat = openChat('a', { ports: { runtime } });

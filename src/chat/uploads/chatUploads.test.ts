@@ -26,7 +26,10 @@ async function composer() {
   const [machine] = phone.app.useMachinesStore.getState().machines;
   const ports = {
     send: vi.fn<ChatUploadPorts['send']>((machineId, { method, params }) =>
-      phone.app.accountRuntime.requestMachine(machineId, method, params),
+      phone.app.accountRuntime.changeMachine(
+        (send) => send(machineId, method, params),
+        'repeatable',
+      ),
     ),
     isOnline: vi.fn((): boolean | undefined => true),
     alert: vi.fn(),
@@ -178,7 +181,10 @@ test('a file that was uploaded while its chat was closed is shown when the chat 
   const uploads: ChatUploadPorts = {
     async send(machineId, { method, params }) {
       if (method === 'fs.transfer.finish') await held;
-      return phone.app.accountRuntime.requestMachine(machineId, method, params);
+      return phone.app.accountRuntime.changeMachine(
+        (send) => send(machineId, method, params),
+        'repeatable',
+      );
     },
     isOnline: () => true,
     alert: vi.fn(),

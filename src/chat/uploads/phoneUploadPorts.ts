@@ -10,10 +10,11 @@ import type { ChatUploadPorts } from './chatUploads';
 
 export const phoneUploadPorts: ChatUploadPorts = {
   send: (machineId, { method, params }, responseTimeoutMs) =>
-    accountRuntime.requestMachine(machineId, method, params, {
-      connectTimeoutMs: 15_000,
-      responseTimeoutMs,
-    }),
+    accountRuntime.changeMachine(
+      (request) =>
+        request(machineId, method, params, { connectTimeoutMs: 15_000, responseTimeoutMs }),
+      'repeatable',
+    ),
   isOnline(machineId) {
     const isOnline = !!machineById(machineId)?.online;
     return isOnline || listedMachines() ? isOnline : undefined;

@@ -10,10 +10,10 @@ import {
   type RelayConnectivityPhase,
   type RelayConnectivitySnapshot,
 } from '@/model/relay/relayConnectivity';
-import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import type { AccountRuntime, MachineRequestOptions } from '@/sync/account/accountRuntime';
+import { createChange } from '@/service/change';
+import type { AccountRuntime, RequestMachine } from '@/sync/account/accountRuntime';
 import {
   type SessionUpdate,
   sessionAccountClient,
@@ -27,24 +27,23 @@ import { updateListedSession } from '@/sync/account/updateListedSession';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import { connectionTime } from '@/sync/relay/status/connectivity';
 
-function operationOf(method: string): string {
-  const operation = ACCOUNT_MACHINE_OPERATION_BY_METHOD[method as AccountMachineRequestMethod];
+function operationOf(method: AccountMachineRequestMethod): string {
+  const operation = ACCOUNT_MACHINE_OPERATION_BY_METHOD[method];
   if (!operation) throw new Error('Machine request method is not allowed');
   return operation;
 }
 
-async function requestMachine(
-  machineId: string,
-  method: AccountMachineRequestMethod,
-  params: Record<string, unknown>,
-  { waitUntilReady, connectTimeoutMs, responseTimeoutMs }: MachineRequestOptions = {},
-) {
-  return desktopAccountActions.requestMachineOperation(operationOf(method), machineId, params, {
+const requestMachine: RequestMachine = async (
+  machineId,
+  method,
+  params,
+  { waitUntilReady, connectTimeoutMs, responseTimeoutMs } = {},
+) =>
+  desktopAccountActions.requestMachineOperation(operationOf(method), machineId, params, {
     // With 0, the request fails at once if the machine is not connected.
     connectTimeoutMs: waitUntilReady === false ? 0 : connectTimeoutMs,
     responseTimeoutMs,
   });
-}
 
 const CHANNEL_STATES: Record<RelayConnectivityPhase, RelayConnectionState> = {
   connected: 'connected',
@@ -175,6 +174,7 @@ export const hostAccountRuntime: AccountRuntime = {
   },
 
   requestMachine,
+  changeMachine: createChange(requestMachine),
 
   followMachine(machineId, onState) {
     const observation = observeMachine(machineId, hostAccountRuntime);
@@ -184,9 +184,6 @@ export const hostAccountRuntime: AccountRuntime = {
       observation.release();
     };
   },
-
-  sendToMachine: (machineId: string, { method, params }: RelayRequestFrame, waits) =>
-    requestMachine(machineId, method as AccountMachineRequestMethod, params ?? {}, waits),
 
   getConnectivitySnapshot,
 

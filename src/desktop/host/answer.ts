@@ -1,9 +1,9 @@
-import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { apiErrorStatus, isDenied } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { wasNotSent } from '@/model/machine/machineAnswer';
 import type { DesktopBridgeError, DesktopBridgeResult } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
-import { RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
-import { RelayConnectionError } from '@/sync/relay/relayManager';
+import { RelayCutOffError } from '@/sync/relay/connection/relayRequests';
 
 const CODES: Record<number, string> = {
   401: 'AUTH_REQUIRED',
@@ -12,22 +12,16 @@ const CODES: Record<number, string> = {
   410: 'GONE',
 };
 
-const MACHINE_OFFLINE = /^(Machine is offline|machine_offline|Not connected)/;
-
-/** Whether `fetch` failed because the service can't be reached or takes too long. */
+/** Whether no answer came, because the service or the machine can't be reached or takes too long. */
 const isWithoutAnswer = (error: unknown): boolean =>
-  error instanceof Error &&
-  (/^(Abort|Timeout)Error$/.test(error.name) ||
-    (error instanceof TypeError && /fetch|network|load failed/i.test(error.message)));
+  error instanceof RelayCutOffError ||
+  (error instanceof Error && /^(Abort|\w*Timeout)Error$/.test(error.name)) ||
+  (error instanceof TypeError && /fetch|network|load failed/i.test(error.message));
 
 function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryable'> {
   const status = apiErrorStatus(error);
-  if (status) return { code: CODES[status] ?? `HTTP_${status}`, retryable: status >= 500 };
-  if (error instanceof RelayConnectionError || error instanceof RelayTimeoutError) {
-    return { code: 'MACHINE_OFFLINE', retryable: true };
-  }
-  if (MACHINE_OFFLINE.test(errorMessage(error)))
-    return { code: 'MACHINE_OFFLINE', retryable: true };
+  if (status) return { code: CODES[status] ?? `HTTP_${status}`, retryable: !isDenied(error) };
+  if (wasNotSent(error)) return { code: 'MACHINE_OFFLINE', retryable: true };
   if (isWithoutAnswer(error)) return { code: 'NETWORK_UNAVAILABLE', retryable: true };
   return { code: 'OPERATION_FAILED', retryable: false };
 }

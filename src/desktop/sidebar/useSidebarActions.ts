@@ -4,6 +4,7 @@ import type { View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
 import { desktopLaunchContext } from '@/desktop/projects/launch/desktopLaunchContext';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { removeProject } from '@/projects/list/projectRemoval';
 import { setProjectPinned } from '@/projects/projectPrefs';
@@ -63,7 +64,7 @@ export function useSidebarActions(context: ActionContext): SidebarActions {
             }
             showToast(t('remove_project'), 'success');
           },
-          () => showToast(t('remove_project_failed'), 'error'),
+          (error) => showToast(t(failureKey(error, 'remove_project_failed')), 'error'),
         );
       },
       showMoreSessions({ project: { key }, visibleSessionCount }) {

@@ -4,13 +4,13 @@ import { isPreviewable } from '@/files/fileTypes';
 import { linkedFile } from '@/files/preview/linkedFile';
 import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
-import type { MachineSend } from '@/files/transfer/machineSend';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
 import { getParentDirectoryPath, isPathWithinOrEqual } from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { readable } from '@/model/screen/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
+import type { MachineAccess } from '@/sync/account/machineAccess';
 import { createFileEditor } from './edit/fileEditor';
 import { createEntryRenaming } from './entryRenaming';
 import { createFileDownloads } from './fileDownloads';
@@ -27,8 +27,7 @@ interface SelectedText {
 
 type Lines = Pick<PreviewFile, 'line' | 'endLine'>;
 
-export interface FilePanelInputs {
-  send: MachineSend;
+export interface FilePanelInputs extends MachineAccess {
   /** Empty if the session has none. */
   workDir: string;
   drafts: FileDrafts;
@@ -63,7 +62,12 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   const { t } = device;
   const store = createStore<FilePanelState>()(() => ({ notice: null, referenced: null }));
   const setNotice = (notice: DownloadNotice | null) => store.setState({ notice });
-  const ports: PanelPorts = { send: (...request) => inputs().send(...request), t, setNotice };
+  const ports: PanelPorts = {
+    send: (...request) => inputs().send(...request),
+    change: (...request) => inputs().change(...request),
+    t,
+    setNotice,
+  };
   const list = createFolderList(ports, () => inputs().workDir);
   const preview = createFilePreviewController(ports, list.loadDir);
   const folder = () => list.getState().path || inputs().workDir;

@@ -26,7 +26,7 @@ interface UploadPorts extends PanelPorts {
 
 /** Uploads dropped files into the shown folder. While an upload is running, further ones are ignored. */
 export function createFileUploads(ports: UploadPorts) {
-  const { send, t, setNotice, folder, reloadFolder, isTaken } = ports;
+  const { t, setNotice, folder, reloadFolder, isTaken } = ports;
   const store = createStore<FileUploadsState>()(() => ({ uploadPct: null, uploadLabel: null }));
   const { getState, setState } = store;
 
@@ -67,7 +67,7 @@ export function createFileUploads(ports: UploadPorts) {
 
     uploadDroppedFiles: (files: readonly FileUploadSource[]) =>
       uploadEach(files, null, (file, target, onProgress) =>
-        chunkedUpload(send, file, target, true, onProgress),
+        chunkedUpload(ports, file, target, true, onProgress),
       ),
 
     uploadDroppedFolders: (folders: readonly DroppedFolder[]) =>
@@ -76,7 +76,7 @@ export function createFileUploads(ports: UploadPorts) {
         t('uploading_folder'),
         async ({ name, readFiles }, target, onProgress) => {
           const sources = (await readFiles()).map((file) => inFolder(name, file));
-          return uploadFolder(send, sources, target, true, onProgress, target);
+          return uploadFolder(ports, sources, target, true, onProgress, target);
         },
       ),
   };

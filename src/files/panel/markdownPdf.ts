@@ -1,5 +1,5 @@
 import { readMadeFile } from '@/files/transfer/archiveRemoteDirectory';
-import { sendRequest } from '@/files/transfer/machineSend';
+import { sendChange, sendRequest } from '@/files/transfer/machineSend';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { Dialogs } from '@/platform/dialogs/types';
@@ -64,7 +64,7 @@ export async function exportPdfWithSetup(
   file: NamedFile,
   rootPath: string,
 ): Promise<NamedFile> {
-  const { send, t, setNotice } = ports;
+  const { change, t, setNotice } = ports;
   try {
     return await exportPdf(ports, file, rootPath);
   } catch (error) {
@@ -76,16 +76,16 @@ export async function exportPdfWithSetup(
     if (choice === 'source') return file;
   }
   setNotice({ type: 'info', message: t('pdf_setup_repairing') });
-  const setUp = sendRequest(send, 'fs.export.markdown-pdf.setup', {}, t('pdf_setup_repair_failed'));
-  const unanswered = await setUp.then(
-    () => null,
-    (error) => {
-      if (error instanceof MachineRefusal) throw error;
-      return { error };
-    },
-  );
-  // If the installation got no answer, a new export shows whether it has worked.
-  return exportPdf(ports, file, rootPath).catch((error) => {
-    throw unanswered && error instanceof MarkdownPdfSetupRequiredError ? unanswered.error : error;
-  });
+  // A new export shows whether the component is installed.
+  let pdf: NamedFile | undefined;
+  async function isMade(): Promise<boolean> {
+    pdf = await exportPdf(ports, file, rootPath).catch((error) => {
+      if (error instanceof MarkdownPdfSetupRequiredError) return undefined;
+      throw error;
+    });
+    return !!pdf;
+  }
+  const refusalText = t('pdf_setup_repair_failed');
+  await sendChange(change, 'fs.export.markdown-pdf.setup', {}, { isMade }, refusalText);
+  return pdf ?? exportPdf(ports, file, rootPath);
 }

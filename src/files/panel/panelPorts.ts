@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import type { MachineSend } from '@/files/transfer/machineSend';
+import type { MachineAccess } from '@/sync/account/machineAccess';
 
 /** A message in the line under the panel's header. It stays until the next operation replaces it. */
 export interface DownloadNotice {
@@ -7,8 +7,7 @@ export interface DownloadNotice {
   message: string;
 }
 
-export interface PanelPorts {
-  send: MachineSend;
+export interface PanelPorts extends MachineAccess {
   t: TFunction;
   setNotice(notice: DownloadNotice | null): void;
 }

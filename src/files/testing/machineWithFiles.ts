@@ -1,5 +1,4 @@
-import type { MachineSend } from '@/files/transfer/machineSend';
-import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
+import { accessTo } from '@/sync/account/machineAccess';
 import { startWorld } from '@/sync/testing/startWorld';
 import { writeFiles } from '../../../local-service/demo/demoFiles';
 import { HOME } from '../../../local-service/server';
@@ -11,12 +10,8 @@ export async function machineWithFiles(files: Record<string, Uint8Array | string
   await writeFiles(service.folder, files);
   await phone.signIn();
   await phone.idle();
-  const send: MachineSend = ({ method, params = {} }, waits) =>
-    phone.app.accountRuntime.requestMachine(
-      HOME.machineId,
-      method as AccountMachineRequestMethod,
-      params,
-      { ...waits, waitUntilReady: false },
-    );
-  return { ...world, machineId: HOME.machineId, send };
+  const machine = accessTo(() => HOME.machineId, phone.app.accountRuntime, {
+    waitUntilReady: false,
+  });
+  return { ...world, machineId: HOME.machineId, machine, send: machine.send };
 }

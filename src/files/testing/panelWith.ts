@@ -1,10 +1,10 @@
 import { vi } from 'vitest';
 import { createFilePanel, type FilePanelInputs } from '@/files/panel/filePanelModel';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
-import type { MachineSend } from '@/files/transfer/machineSend';
 import { i18n } from '@/i18n/setup';
 import type { Dialogs } from '@/platform/dialogs/types';
 import { fileDraftsOf } from '@/storage/documents/fileDrafts';
+import type { MachineAccess, MachineSend } from '@/sync/account/machineAccess';
 
 /**
  * An open panel that shows the home folder of a machine, with these files. The test answers its dialogs
@@ -14,16 +14,23 @@ export async function panelWith(
   files: Parameters<typeof machineWithFiles>[0],
   given: Partial<FilePanelInputs> = {},
 ) {
-  const machine = await machineWithFiles(files);
+  const world = await machineWithFiles(files);
   const holds: Promise<void>[] = [];
-  const send: MachineSend = async (...request) => {
-    const hold = holds.shift();
-    const answer = await machine.send(...request);
-    await hold;
-    return answer;
+  const holding =
+    <Method extends string>(send: MachineSend<Method>): MachineSend<Method> =>
+    async (...request) => {
+      const hold = holds.shift();
+      const answer = await send(...request);
+      await hold;
+      return answer;
+    };
+  const { machine } = world;
+  const access: MachineAccess = {
+    send: holding(machine.send),
+    change: (request, proof) => machine.change((send) => request(holding(send)), proof),
   };
-  const drafts = fileDraftsOf('u', machine.service.folder);
-  const inputs = { send, workDir: '', drafts, onInsertRef: vi.fn(), ...given };
+  const drafts = fileDraftsOf('u', world.service.folder);
+  const inputs = { ...access, workDir: '', drafts, onInsertRef: vi.fn(), ...given };
   /** The button to press in each alert. */
   const choices: string[] = [];
   const alert = vi.fn<Dialogs['alert']>((_title, _message, buttons) => {
@@ -42,7 +49,7 @@ export async function panelWith(
   const open = (mayChange = true) => createFilePanel(() => inputs, device, mayChange);
   const panel = open();
   await panel.showWorkDir();
-  machine.control.clearRequests();
+  world.control.clearRequests();
 
   const rows = () => panel.list.getState().rows;
   function entry(name: string) {
@@ -51,7 +58,7 @@ export async function panelWith(
     return row.entry;
   }
   return {
-    ...machine,
+    ...world,
     panel,
     /** Creates another panel, as when the person closes the panel and opens it again. */
     open,
@@ -68,7 +75,7 @@ export async function panelWith(
     press: (name: string) => panel.press(entry(name)),
     shown: panel.preview.getState,
     notice: () => panel.getState().notice?.message,
-    asked: (name = 'fs.*') => machine.control.requests(name).map((request) => request.name),
+    asked: (name = 'fs.*') => world.control.requests(name).map((request) => request.name),
     /** Delays the next answer until the returned function is called. */
     holdNextAnswer() {
       let release = () => {};

@@ -1,6 +1,7 @@
 import type { FsEntry } from '@/model/machine/fsListing';
 import { count, nonEmptyText, recordOrEmpty } from '@/model/read/fields';
-import { type MachineSend, sendRequest } from './machineSend';
+import type { MachineSend } from '@/sync/account/machineAccess';
+import { sendRequest } from './machineSend';
 
 const FAILED = 'folder_download_failed';
 

@@ -3,9 +3,9 @@ import { unzipSync } from 'fflate';
 import { expect, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
 import { getAppActivity } from '@/platform/appState';
+import type { MachineSend } from '@/sync/account/machineAccess';
 import { archiveRemoteDirectory, isUnsupportedArchiveZipError } from './archiveRemoteDirectory';
 import { downloadRemoteFile, downloadRemoteFolder, type SaveFile } from './downloadRemoteFile';
-import type { MachineSend } from './machineSend';
 import { readRemoteFileBytes, readRemoteImagePreviewBase64 } from './readRemoteFile';
 
 vi.mock('@/platform/appState', { spy: true });
@@ -20,7 +20,7 @@ const keep: SaveFile<{ name: string; bytes: Uint8Array; mimeType: string }> = as
 
 const lost = new Error('Client disconnected');
 /** The service's answer for an offline machine. */
-const away = { ok: false, error: 'machine_offline' };
+const away = { type: 'res', id: '', ok: false, error: 'machine_offline' } as const;
 
 /** A machine that gives these answers one after another. */
 const answering =
@@ -28,7 +28,7 @@ const answering =
   async () => {
     const payload = payloads.shift();
     if (payload === lost) throw payload;
-    return payload === away ? away : { ok: true, payload };
+    return payload === away ? away : { type: 'res', id: '', ok: true, payload };
   };
 
 test.each([

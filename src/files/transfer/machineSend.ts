@@ -1,12 +1,9 @@
-import { MachineRefusal, payloadOf } from '@/model/machine/machineAnswer';
-import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
-import type { MachineWaits } from '@/sync/relay/connection/sendAcrossRenewal';
+import { payloadOf } from '@/model/machine/machineAnswer';
+import type { Proof } from '@/service/change';
+import type { MachineAccess, MachineSend } from '@/sync/account/machineAccess';
+import type { MachineChange, MachineRead } from '@/sync/account/machineRequestMethods';
 
-/** Sends one request to one machine. Throws if there is no answer. */
-export type MachineSend = (
-  frame: RelayRequestFrame,
-  waits?: MachineWaits,
-) => Promise<Pick<RelayResponseFrame, 'ok' | 'payload' | 'error'>>;
+type Payload = Record<string, unknown>;
 
 /** Called with whole percentages. */
 export type OnProgress = (percent: number) => void;
@@ -19,39 +16,42 @@ const RESPONSE_TIMEOUTS_MS = new Map([
   ['fs.export.markdown-pdf.setup', 600_000],
 ]);
 
-/**
- * Sends a request and returns the payload of the answer, which still has to be validated. If the machine
- * refuses, throws an error with the machine's text or, if there is none, with `refusalText`.
- */
-export async function sendRequest(
-  send: MachineSend,
-  method: string,
-  params: Record<string, unknown>,
+async function payloadFrom<Method extends string>(
+  send: MachineSend<Method>,
+  method: Method,
+  params: Payload,
   refusalText?: string,
-): Promise<Record<string, unknown>> {
-  const responseTimeoutMs = RESPONSE_TIMEOUTS_MS.get(method);
-  const answer = await send({ type: 'req', method, params }, { responseTimeoutMs });
+): Promise<Payload> {
+  const answer = await send(
+    { type: 'req', method, params },
+    { responseTimeoutMs: RESPONSE_TIMEOUTS_MS.get(method) },
+  );
   return payloadOf(answer, refusalText);
 }
 
 /**
- * Sends a request that changes something on the machine. If there is no answer, `isMade` checks whether
- * the change was made all the same. If so, an empty payload is returned.
+ * Sends a request and returns the payload of the answer, which still has to be validated. If the machine
+ * refuses, throws an error with the machine's text or, if there is none, with `refusalText`.
  */
-export async function sendChange(
+export const sendRequest = (
   send: MachineSend,
-  method: string,
-  params: Record<string, unknown>,
-  isMade: () => Promise<boolean>,
+  method: MachineRead,
+  params: Payload,
   refusalText?: string,
-): Promise<Record<string, unknown>> {
-  try {
-    return await sendRequest(send, method, params, refusalText);
-  } catch (error) {
-    if (error instanceof MachineRefusal || !(await isMade().catch(() => false))) throw error;
-    return {};
-  }
-}
+): Promise<Payload> => payloadFrom(send, method, params, refusalText);
+
+/**
+ * Like `sendRequest`, for a request that changes something. If the answer is lost, `proof` shows whether the
+ * change was made. The payload is then empty.
+ */
+export const sendChange = async (
+  change: MachineAccess['change'],
+  method: MachineChange,
+  params: Payload,
+  proof: Proof<Payload>,
+  refusalText?: string,
+): Promise<Payload> =>
+  (await change((send) => payloadFrom(send, method, params, refusalText), proof)) ?? {};
 
 /** Returns whole per cent. An empty file counts as complete. */
 export const percentOf = (done: number, total: number): number =>

@@ -1,14 +1,9 @@
 import { base64ToBytes, joinBase64 } from '@/model/text/base64';
+import type { MachineSend } from '@/sync/account/machineAccess';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';
 import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
-import {
-  FILE_TRANSFER_CHUNK_BYTES,
-  type MachineSend,
-  type OnProgress,
-  percentOf,
-  sendRequest,
-} from './machineSend';
+import { FILE_TRANSFER_CHUNK_BYTES, type OnProgress, percentOf, sendRequest } from './machineSend';
 
 const FAILED = 'download_incomplete';
 

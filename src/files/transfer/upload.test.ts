@@ -18,19 +18,19 @@ test.each([
   [2.5 * MIB, [40, 80, 100]],
   [0, []],
 ])('a file of %i bytes arrives in its folder', async (size, steps) => {
-  const { service, send } = await machineWithFiles();
+  const { service, machine } = await machineWithFiles();
   const bytes = randomBytes(size);
   const onProgress = vi.fn();
-  await chunkedUpload(send, new File([bytes], '图.png'), '~', true, onProgress);
+  await chunkedUpload(machine, new File([bytes], '图.png'), '~', true, onProgress);
   expect((await readFile(join(service.folder, '图.png'))).equals(bytes)).toBe(true);
   expect(onProgress.mock.calls.flat()).toEqual(steps);
 });
 
 test('a folder arrives in one transfer, and reaches 100 percent only when it is finished', async () => {
-  const { service, control, send } = await machineWithFiles();
+  const { service, control, machine } = await machineWithFiles();
   const files = [source('site/a.md', Buffer.from('aaa')), source('site/b/c', Buffer.from('c'))];
   const onProgress = vi.fn();
-  expect(await uploadFolder(send, files, '~', true, onProgress)).toMatch(/\/site$/);
+  expect(await uploadFolder(machine, files, '~', true, onProgress)).toMatch(/\/site$/);
 
   expect(await readFile(join(service.folder, 'site/b/c'), 'utf8')).toBe('c');
   expect(onProgress.mock.calls.flat()).toEqual([75, 99, 100]);
@@ -58,11 +58,11 @@ test.each([
   ['Upload source changed while reading', 'nothing', { size: 4 }, 1],
   ['Upload source is unreadable', 'nothing', { readChunk: undefined }, 1],
 ])('"%s" leaves no file and no open transfer', async (message, refused, change, aborts) => {
-  const { service, control, send } = await machineWithFiles();
+  const { service, control, send, machine } = await machineWithFiles();
   control.next(refused, { type: 'refuse', error: '' });
   control.next('fs.transfer.abort', { type: 'hang' });
   const file = { ...source('a', Buffer.from('abc')), ...change };
-  await expect(chunkedUpload(send, file, '~', true, () => {})).rejects.toThrow(message);
+  await expect(chunkedUpload(machine, file, '~', true, () => {})).rejects.toThrow(message);
 
   await send({ type: 'req', method: 'fs.ls', params: { path: '~' } });
   expect(control.requests('fs.transfer.abort')).toHaveLength(aborts);
@@ -77,12 +77,12 @@ test.each([
 ] as const)(
   'if the last request ends with "%s", the folder shows whether %s has arrived',
   async (type, path) => {
-    const { service, control, phone, send } = await machineWithFiles();
+    const { service, control, passWithMachines, machine } = await machineWithFiles();
     control.next('fs.transfer.finish', { type });
     const file = source(path, Buffer.from('abc'));
     const upload = path.includes('/')
-      ? uploadFolder(send, [file], '~', true, () => {})
-      : chunkedUpload(send, file, '~', true, () => {});
+      ? uploadFolder(machine, [file], '~', true, () => {})
+      : chunkedUpload(machine, file, '~', true, () => {});
     const outcome = upload.then(
       () => 'done',
       () => 'failed',
@@ -91,15 +91,15 @@ test.each([
     const isDone = type === 'loseAnswer';
     const written = () => readFile(join(service.folder, path), 'utf8').catch(() => '');
     await vi.waitFor(async () => expect(await written()).toBe(isDone ? 'abc' : ''));
-    await phone.pass(30_000);
+    await passWithMachines(63);
     expect(await outcome).toBe(isDone ? 'done' : 'failed');
     expect(await readdir(service.folder)).toEqual(isDone ? [path.split('/')[0]] : []);
   },
 );
 
 test('the machine keeps the file that already has the name', async () => {
-  const { service, send } = await machineWithFiles({ 'a.txt': 'old' });
-  const upload = chunkedUpload(send, new File(['new'], 'a.txt'), '~', true, () => {});
+  const { service, machine } = await machineWithFiles({ 'a.txt': 'old' });
+  const upload = chunkedUpload(machine, new File(['new'], 'a.txt'), '~', true, () => {});
   await expect(upload).rejects.toThrow('file already exists');
   expect(await readFile(join(service.folder, 'a.txt'), 'utf8')).toBe('old');
 });

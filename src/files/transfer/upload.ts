@@ -3,9 +3,9 @@ import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { nonEmptyText } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { bytesToBase64 } from '@/model/text/base64';
+import type { MachineAccess, MachineSend } from '@/sync/account/machineAccess';
 import {
   FILE_TRANSFER_CHUNK_BYTES,
-  type MachineSend,
   type OnProgress,
   percentOf,
   sendChange,
@@ -90,7 +90,11 @@ interface Uploaded {
   size?: number;
 }
 
-async function isThere(send: MachineSend, { targetPath, name, size }: Uploaded): Promise<boolean> {
+/** Whether the folder has an entry with this name and, if given, this size. */
+export async function isThere(
+  send: MachineSend,
+  { targetPath, name, size }: Uploaded,
+): Promise<boolean> {
   const listing = readFsListing(await sendRequest(send, 'fs.ls', { path: targetPath }));
   const entry = listing?.entries.find((entry) => entry.name === name);
   return !!entry && (size === undefined || (entry.size ?? size) === size);
@@ -102,49 +106,53 @@ async function isThere(send: MachineSend, { targetPath, name, size }: Uploaded):
  * the upload has already arrived.
  */
 function finishTransfer(
-  send: MachineSend,
+  { send, change }: MachineAccess,
   transferId: string,
   uploaded: Uploaded,
   refusalText: string,
 ): Promise<Record<string, unknown>> {
-  async function isFinished(): Promise<boolean> {
-    await sendRequest(send, 'fs.transfer.abort', { transferId }).catch((error) => {
-      // The machine refuses to abort a transfer that is already finished.
-      if (!(error instanceof MachineRefusal)) throw error;
-    });
+  async function isMade(wasRefused: boolean): Promise<boolean> {
+    if (!wasRefused) {
+      await sendRequest(send, 'fs.transfer.abort', { transferId }).catch((error) => {
+        // The machine refuses to abort a transfer that is already finished.
+        if (!(error instanceof MachineRefusal)) throw error;
+      });
+    }
     return isThere(send, uploaded);
   }
-  return sendChange(send, 'fs.transfer.finish', { transferId }, isFinished, refusalText);
+  return sendChange(change, 'fs.transfer.finish', { transferId }, { isMade }, refusalText);
 }
 
 /** Uploads one file into a folder of the machine. `direct` is a parameter of the request, and always true. */
 export async function chunkedUpload(
-  send: MachineSend,
+  machine: MachineAccess,
   source: FileUploadSource,
   targetPath: string,
   direct: boolean,
   onProgress: OnProgress,
   { transferId: joined, rootPath, relativePath, finish = true }: UploadOptions = {},
 ): Promise<void> {
+  const { send } = machine;
   const { name, size: totalSize } = source;
   const params = { name, targetPath, rootPath: rootPath || targetPath, totalSize, direct };
   const transferId = joined || (await start(send, params, 'Upload start failed')).transferId;
   await abortingOnFailure(send, transferId, async () => {
     await sendChunks(send, source, { transferId, relativePath }, onProgress);
     const uploaded = { targetPath, name, size: totalSize };
-    if (finish) await finishTransfer(send, transferId, uploaded, 'Upload finish failed');
+    if (finish) await finishTransfer(machine, transferId, uploaded, 'Upload finish failed');
   });
 }
 
 /** Uploads a folder in one transfer, and returns its path on the machine. */
 export async function uploadFolder(
-  send: MachineSend,
+  machine: MachineAccess,
   sources: readonly FileUploadSource[],
   targetPath: string,
   direct: boolean,
   onProgress: OnProgress,
   rootPath?: string,
 ): Promise<string> {
+  const { send } = machine;
   const files = sources.flatMap((source) => {
     const path = source.relativePath || source.webkitRelativePath || source.name;
     const [folder, ...inside] = path.split('/');
@@ -176,7 +184,7 @@ export async function uploadFolder(
       done += source.size;
     }
     const failed = 'Folder upload finish failed';
-    const finished = await finishTransfer(send, transferId, { targetPath, name }, failed);
+    const finished = await finishTransfer(machine, transferId, { targetPath, name }, failed);
     onProgress(100);
     return nonEmptyText(finished.path) ?? path ?? targetPath;
   });

@@ -37,6 +37,9 @@ export const common = {
   rename_success: 'Renamed',
   rename_failed: 'Rename failed',
 
+  // A change that may have been made
+  failure_unconfirmed: 'It is not confirmed yet whether this was done. Check before you try again.',
+
   // Why something failed; also within the brackets of another text
   failure_with_reason: '{{what}} ({{reason}})',
   failure_no_answer: 'No answer arrived in time',

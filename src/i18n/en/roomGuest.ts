@@ -15,6 +15,8 @@ export const roomGuest = {
   room_browser_approve_title: 'Log in to “{{name}}” on web?',
   room_browser_approve_body: 'Once logged in, you can access this group in the current browser.',
   room_browser_approve_action: 'Log in',
+  room_browser_access_unconfirmed:
+    'The browser may be logged in to this group. Check this in group details on your phone, under “Web access for this group”. You can also end it there.',
   room_browser_session_limit_reached:
     'This group already has 8 web authorizations. End one from group details in the mobile App first.',
 

@@ -20,6 +20,8 @@ export const scan = {
     'The device that shows this code gets full access to your account and your machines. Continue only if you started this sign-in yourself.',
   scan_result_login: 'Login confirmed on new device',
   scan_result_room_access: 'Room access confirmed',
+  device_sign_in_unconfirmed:
+    'The other device may be signed in. Check this in your profile, under “Signed-in Devices”. You can also sign it out there.',
   scan_result_pair: 'Machine paired successfully',
   scan_result_share: 'Machine share accepted',
   share_redeem_failed: 'Share redemption failed',

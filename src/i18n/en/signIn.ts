@@ -29,7 +29,7 @@ export const signIn = {
   // Failures
   error_send_code: 'Failed to send code, please try again',
   error_send_code_network:
-    'Network error prevented the code request. Check your connection and try again.',
+    'The connection was interrupted. If no code arrives, check your connection and try again.',
   error_send_code_timeout: 'The code request timed out. Please try again.',
   error_send_code_rate_limit: 'Too many requests. Wait 60 seconds before trying again.',
   error_send_code_service_unavailable:

@@ -48,6 +48,9 @@ export const common = {
   rename_success: '已重命名',
   rename_failed: '重命名失败',
 
+  // A change that may have been made
+  failure_unconfirmed: '尚未确认操作是否完成。请先核实，再决定是否重试。',
+
   // Why something failed; also within the brackets of another text
   failure_with_reason: '{{what}}（{{reason}}）',
   failure_no_answer: '等待回复超时',

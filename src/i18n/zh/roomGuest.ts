@@ -29,6 +29,8 @@ export const roomGuest = {
   room_browser_approve_title: '登录「{{name}}」网页版？',
   room_browser_approve_body: '登录后可在当前浏览器访问此群聊。',
   room_browser_approve_action: '确认登录',
+  room_browser_access_unconfirmed:
+    '尚未确认浏览器是否已登录此群聊。可在手机 App 群聊详情的「本群网页访问」中查看或退出。',
   room_browser_session_limit_reached:
     '本群已有 8 个网页授权。请先在手机 App 的群详情中退出一个浏览器。',
 

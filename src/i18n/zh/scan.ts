@@ -21,6 +21,8 @@ export const scan = {
   scan_login_approve_body: '显示这个二维码的设备将能完全访问你的账号和机器。请只确认你发起的登录。',
   scan_result_login: '确认在新设备上登录',
   scan_result_room_access: '当前群聊授权已确认',
+  device_sign_in_unconfirmed:
+    '尚未确认那台设备是否已登录。可在个人资料的「登录设备」中查看，或退出它的登录。',
   scan_result_pair: '机器配对成功',
   scan_result_share: '已接受机器分享',
   share_redeem_failed: '接受共享失败',

@@ -59,7 +59,7 @@ export const signIn = {
 
   // Failures
   error_send_code: '发送验证码失败，请稍后重试',
-  error_send_code_network: '网络异常，验证码请求未发送成功，请检查网络后重试',
+  error_send_code_network: '网络连接中断。如果没有收到验证码，请检查网络后重试',
   error_send_code_timeout: '请求超时，请稍后重试',
   error_send_code_rate_limit: '发送过于频繁，请等待 60 秒后重试',
   error_send_code_service_unavailable: '短信服务暂时不可用，请稍后重试',

@@ -32,11 +32,11 @@ test('after a failed rename the field keeps the typed name, and a double press s
   card.startEdit();
   card.setNameInput(' 书房 ');
   await card.confirmRename();
-  expect(card.getState()).toMatchObject({ editing: true, renameFailed: true });
+  expect(card.getState()).toMatchObject({ editing: true, renameFailure: { key: 'rename_failed' } });
   expect(name()).toBe('Desk');
   await Promise.all([card.confirmRename(), card.confirmRename()]);
   expect(client.updateMachine).toHaveBeenCalledTimes(2);
-  expect(card.getState()).toMatchObject({ editing: false, renameFailed: false });
+  expect(card.getState()).toMatchObject({ editing: false, renameFailure: null });
   expect(name()).toBe('书房');
 });
 
@@ -44,7 +44,7 @@ test('a machine leaves the store only when the service has removed it', async ()
   const { client, name, card } = openCard();
   client.removeMachine.mockRejectedValueOnce(new Error('no'));
   await card.handleUnbindConfirm();
-  expect([name(), card.getState().unbindFailed]).toEqual(['Desk', true]);
+  expect([name(), card.getState().unbindFailure?.key]).toEqual(['Desk', 'unbind_machine_failed']);
   await card.handleUnbindConfirm();
-  expect([name(), card.getState().unbindFailed]).toEqual(['', false]);
+  expect([name(), card.getState().unbindFailure]).toEqual(['', null]);
 });

@@ -1,5 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { type MachineCommands, newMachineName } from '@/machines/commands/machineCommands';
+import {
+  type MachineCommandFailure,
+  type MachineCommands,
+  newMachineName,
+} from '@/machines/commands/machineCommands';
 import { readable } from '@/model/screen/screenModel';
 
 /** Renames a machine in its card, or removes it. The caller checks whether the person may do so. */
@@ -13,18 +17,18 @@ export function createMachineCardActions({
     shownName: '',
     nameInput: '',
     saving: false,
-    renameFailed: false,
+    renameFailure: null as MachineCommandFailure | null,
     unbinding: false,
-    unbindFailed: false,
+    unbindFailure: null as MachineCommandFailure | null,
   }));
   const heldName = () => machine()?.name ?? '';
-  const cancelEdit = () => store.setState({ editing: false, renameFailed: false });
+  const cancelEdit = () => store.setState({ editing: false, renameFailure: null });
 
   return {
     ...readable(store),
     startEdit() {
       const shownName = heldName();
-      store.setState({ editing: true, shownName, nameInput: shownName, renameFailed: false });
+      store.setState({ editing: true, shownName, nameInput: shownName, renameFailure: null });
     },
     setNameInput: (nameInput: string) => store.setState({ nameInput }),
     cancelEdit,
@@ -34,16 +38,16 @@ export function createMachineCardActions({
       if (saving) return;
       const name = newMachineName(nameInput, shownName, heldName());
       if (!name) return cancelEdit();
-      store.setState({ saving: true, renameFailed: false });
-      const renameFailed = !!(await rename(name));
-      store.setState({ saving: false, editing: renameFailed, renameFailed });
+      store.setState({ saving: true, renameFailure: null });
+      const renameFailure = await rename(name);
+      store.setState({ saving: false, editing: !!renameFailure, renameFailure });
     },
 
     /** Removes the machine at once. The caller has already asked the person. */
     async handleUnbindConfirm(): Promise<void> {
       if (store.getState().unbinding) return;
-      store.setState({ unbinding: true, unbindFailed: false });
-      store.setState({ unbindFailed: !!(await remove()), unbinding: false });
+      store.setState({ unbinding: true, unbindFailure: null });
+      store.setState({ unbindFailure: await remove(), unbinding: false });
     },
   };
 }

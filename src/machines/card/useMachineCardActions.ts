@@ -9,15 +9,13 @@ export type MachineCardActions = ReturnType<typeof useMachineCardActions>;
 
 export function useMachineCardActions(machine: Machine) {
   const { t } = useTranslation();
-  const [{ renameFailed, unbindFailed, ...state }, { getState, subscribe, ...actions }] = useModel(
-    () => createMachineCardActions(phoneMachineCommands(machine.id)),
-    [machine.id],
-  );
+  const [{ renameFailure, unbindFailure, ...state }, { getState, subscribe, ...actions }] =
+    useModel(() => createMachineCardActions(phoneMachineCommands(machine.id)), [machine.id]);
   return {
     ...state,
     ...actions,
     isOwner: isMachineOwner(machine),
-    renameError: renameFailed ? t('rename_failed') : '',
-    unbindError: unbindFailed ? t('unbind_machine_failed') : '',
+    renameError: renameFailure ? t(renameFailure.key) : '',
+    unbindError: unbindFailure ? t(unbindFailure.key) : '',
   };
 }

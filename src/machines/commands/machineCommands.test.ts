@@ -11,7 +11,7 @@ function commandsOf(fields: Partial<Machine> = {}) {
     listMachines: vi.fn(async () => [studio]),
     rename: vi.fn(async () => {}),
     remove: vi.fn(async () => {}),
-    ask: vi.fn<MachineCommandCalls['ask']>(async () => PAUSED),
+    tell: vi.fn<MachineCommandCalls['tell']>(async () => PAUSED),
     record: vi.fn(),
   };
   return { ...calls, commands: createMachineCommands('m1', calls) };
@@ -29,15 +29,15 @@ test.each([
   ['pause', 'Busy', { key: 'machine_pause_failed', text: 'Busy' }],
   ['setAutoUpgrade', 'Busy', { key: 'machine_auto_upgrade_failed', text: 'Busy' }],
 ] as const)('%s fails if the machine answers with %j', async (command, answer, failure) => {
-  const { commands, ask, record } = commandsOf();
-  if (typeof answer === 'string') ask.mockRejectedValue(new Error(answer));
-  else ask.mockResolvedValue(answer);
+  const { commands, tell, record } = commandsOf();
+  if (typeof answer === 'string') tell.mockRejectedValue(new Error(answer));
+  else tell.mockResolvedValue(answer);
   expect(await commands[command](true)).toEqual(failure);
   expect(record).not.toHaveBeenCalled();
 });
 
 test('a new setting is shown when the machine has accepted it, unless another account is signed in by then', async () => {
-  const { commands, ask, record, machine } = commandsOf();
+  const { commands, tell, record, machine } = commandsOf();
   expect(await commands.setAutoUpgrade(false)).toBeNull();
   expect(await commands.pause()).toBeNull();
   const done = [
@@ -45,7 +45,7 @@ test('a new setting is shown when the machine has accepted it, unless another ac
     [false, PAUSED],
   ];
   expect(record.mock.calls).toEqual(done);
-  ask.mockImplementation(async () => {
+  tell.mockImplementation(async () => {
     machine.mockReturnValue(undefined);
     return PAUSED;
   });
@@ -54,46 +54,13 @@ test('a new setting is shown when the machine has accepted it, unless another ac
 });
 
 test.each([
-  ['Loft', null],
-  ['Studio', { key: 'rename_failed', text: 'No answer' }],
-])(
-  'if a rename gets no answer and the service then calls the machine %s, the result is %j',
-  async (name, failure) => {
-    const { commands, rename, listMachines } = commandsOf();
-    rename.mockRejectedValue(new Error('No answer'));
-    listMachines.mockResolvedValue([{ ...studio, name }]);
-    expect(await commands.rename(' Loft ')).toEqual(failure);
-  },
-);
-
-test.each([
-  ['remove', [], null],
-  ['remove', [studio], { key: 'unbind_machine_failed', text: 'No answer' }],
-  ['setAutoUpgrade', [{ ...studio, autoUpgrade: 'patch' }], null],
-  [
-    'setAutoUpgrade',
-    [{ ...studio, autoUpgrade: 'none' }],
-    { key: 'machine_auto_upgrade_failed', text: 'No answer' },
-  ],
-  ['pause', [{ ...studio, ...PAUSED }], null],
-  ['pause', [studio], { key: 'machine_pause_failed', text: 'No answer' }],
-] as const)('if %s gets no answer, the list shows whether it has worked: %j', async (...given) => {
-  const [command, machines, failure] = given;
-  const { commands, remove, ask, listMachines } = commandsOf();
-  remove.mockRejectedValue(new Error('No answer'));
-  ask.mockRejectedValue(new Error('No answer'));
-  listMachines.mockResolvedValue([...machines]);
-  expect(await commands[command](true)).toEqual(failure);
-});
-
-test.each([
   ['a shared machine', { role: 'granted' }, 'machines_permission_title'],
   ['an offline machine', { online: false }, 'machine_pause_failed'],
   ['a paused machine', PAUSED, 'machine_pause_failed'],
 ] as const)('%s is not asked to pause', async (_, fields, key) => {
-  const { commands, ask } = commandsOf(fields);
+  const { commands, tell } = commandsOf(fields);
   expect(await commands.pause()).toEqual({ key });
-  expect(ask).not.toHaveBeenCalled();
+  expect(tell).not.toHaveBeenCalled();
 });
 
 test.each([

@@ -1,11 +1,12 @@
 import { describeFailure } from '@/i18n/describeFailure';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import type { Machine } from '@/model/machine/machine';
 import type { MachineStatus } from '@/model/machine/machineStatus';
 import { nonEmptyText } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
-import { makeChange } from '@/service/makeChange';
+import type { tellMachine } from '@/sync/account/askMachine';
 
 /** `text` is the error's own message. If there is none, the text of `key` is shown. */
 export interface MachineCommandFailure {
@@ -16,9 +17,12 @@ export interface MachineCommandFailure {
     | 'machine_offline_error'
     | 'machine_auto_upgrade_failed'
     | 'machine_pause_failed'
-    | 'machine_pause_upgrade_required';
+    | 'machine_pause_upgrade_required'
+    | 'failure_unconfirmed';
   text?: string;
 }
+
+const PAUSE = 'machine.remote-access.pause';
 
 type Outcome = Promise<MachineCommandFailure | null>;
 
@@ -29,14 +33,8 @@ export interface MachineCommandCalls {
   listMachines(): Promise<Machine[]>;
   rename(machineId: string, name: string): Promise<void>;
   remove(machineId: string): Promise<void>;
-  /** Returns the payload of the machine's answer, and throws if the machine refuses. */
-  ask(
-    machineId: string,
-    method: 'upgrade.set-policy' | 'machine.remote-access.pause',
-    params: Record<string, unknown>,
-    timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
-  ): Promise<Record<string, unknown>>;
-  /** Shows the new setting at once. Missing if the caller's own `ask` already does so. */
+  tell: typeof tellMachine;
+  /** Shows the new setting at once. Missing if the caller's own `tell` already does so. */
   record?(online: boolean, status: MachineStatus): void;
 }
 
@@ -80,16 +78,26 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
   const listed = async () =>
     (await calls.listMachines()).find((machine) => machine.id === machineId);
 
+  const describe = (error: unknown, key: MachineCommandFailure['key']): MachineCommandFailure =>
+    isUnconfirmed(error) ? { key: 'failure_unconfirmed' } : { key, text: describeFailure(error) };
+
   const attempt = (request: Promise<unknown>, key: MachineCommandFailure['key']): Outcome =>
     request.then(
       () => null,
-      (error) => ({ key, text: describeFailure(error) }),
+      (error) => describe(error, key),
     );
+
+  /** A pausing machine may disconnect before it answers. The service's list shows whether it has paused. */
+  async function findPause(): Promise<MachineStatus | null> {
+    const { remoteAccessDisabledAt } = (await listed()) ?? {};
+    return remoteAccessDisabledAt ? { remoteAccessDisabledAt } : null;
+  }
 
   async function askToPause(): Outcome {
     const timeouts = { connectTimeoutMs: 15_000, responseTimeoutMs: 45_000 };
     try {
-      const payload = await calls.ask(machineId, 'machine.remote-access.pause', {}, timeouts);
+      const proof = { find: findPause };
+      const payload = await calls.tell(machineId, PAUSE, {}, proof, timeouts);
       const remoteAccessDisabledAt = parseRemoteAccessPauseAcknowledgement(payload);
       if (!remoteAccessDisabledAt) return { key: 'machine_pause_failed' };
       if (calls.machine()) calls.record?.(false, { remoteAccessDisabledAt });
@@ -97,7 +105,7 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
     } catch (error) {
       return isRemoteAccessPauseUnsupported(error)
         ? { key: 'machine_pause_upgrade_required' }
-        : { key: 'machine_pause_failed', text: describeFailure(error) };
+        : describe(error, 'machine_pause_failed');
     }
   }
 
@@ -108,31 +116,19 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
       asOwner(async () => {
         const name = typed.trim();
         if (!name) return { key: 'rename_failed' };
-        const renaming = makeChange(
-          () => calls.rename(machineId, name),
-          async () => (await listed())?.name === name,
-        );
-        return attempt(renaming, 'rename_failed');
+        return attempt(calls.rename(machineId, name), 'rename_failed');
       }),
 
-    remove: () =>
-      asOwner(() => {
-        const removal = makeChange(
-          () => calls.remove(machineId),
-          async () => !(await listed()),
-        );
-        return attempt(removal, 'unbind_machine_failed');
-      }),
+    remove: () => asOwner(() => attempt(calls.remove(machineId), 'unbind_machine_failed')),
 
     setAutoUpgrade: (isOn: boolean) =>
       asOwner(async (machine) => {
         if (!canSetAutoUpgrade(machine)) return { key: 'machine_offline_error' };
         const autoUpgrade = isOn ? 'patch' : 'none';
         const timeouts = { connectTimeoutMs: 15_000, responseTimeoutMs: 30_000 };
-        const request = makeChange(
-          () => calls.ask(machineId, 'upgrade.set-policy', { policy: autoUpgrade }, timeouts),
-          async () => (await listed())?.autoUpgrade === autoUpgrade,
-        );
+        const isMade = async () => (await listed())?.autoUpgrade === autoUpgrade;
+        const params = { policy: autoUpgrade };
+        const request = calls.tell(machineId, 'upgrade.set-policy', params, { isMade }, timeouts);
         const failure = await attempt(request, 'machine_auto_upgrade_failed');
         const online = calls.machine()?.online;
         if (!failure && online !== undefined) calls.record?.(online, { autoUpgrade });
@@ -141,13 +137,9 @@ export function createMachineCommands(machineId: string, calls: MachineCommandCa
 
     pause: () =>
       asOwner(async (machine) => {
-        if (!canPauseMachineRemoteAccess(machine)) return { key: 'machine_pause_failed' };
-        const failure = await askToPause();
-        if (!failure) return null;
-        // A pausing machine may disconnect before it answers. The service's list shows whether it has
-        // paused.
-        const known = await listed().catch(calls.machine);
-        return known?.remoteAccessDisabledAt ? null : failure;
+        return canPauseMachineRemoteAccess(machine)
+          ? askToPause()
+          : { key: 'machine_pause_failed' };
       }),
   };
 }

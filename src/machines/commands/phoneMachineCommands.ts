@@ -1,7 +1,7 @@
 import { createMachineCommands } from '@/machines/commands/machineCommands';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { askMachine } from '@/sync/account/askMachine';
+import { tellMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
@@ -24,7 +24,7 @@ export function phoneMachineCommands(machineId: string) {
       removeMachine(id);
     },
 
-    ask: askMachine,
+    tell: tellMachine,
     record: (online, status) => updateMachineStatus(machineId, online, status),
   });
 }

@@ -21,23 +21,23 @@ const held = () => useMachinesStore.getState().machines[0];
 function detailOf(fields: Partial<Machine> = {}) {
   const { setMachines, updateMachineStatus } = useMachinesStore.getState();
   setMachines([{ ...studio, ...fields }]);
-  const ask = vi.fn<MachineCommandCalls['ask']>(async () => ({ remoteAccessDisabledAt: TIME }));
+  const tell = vi.fn<MachineCommandCalls['tell']>(async () => ({ remoteAccessDisabledAt: TIME }));
   const reloadMachines = vi.fn(() => Promise.reject(new Error('offline')));
   const commands = createMachineCommands('m1', {
     machine: held,
     listMachines: reloadMachines,
     rename: async () => {},
     remove: async () => {},
-    ask,
+    tell,
     record: (online, status) => updateMachineStatus('m1', online, status),
   });
-  return { ...createMachineDetail(commands, reloadMachines), ask, reloadMachines };
+  return { ...createMachineDetail(commands, reloadMachines), tell, reloadMachines };
 }
 
 test('a pause is sent once and shown at once, even if the list then fails', async () => {
   const detail = detailOf();
   await Promise.all([detail.confirmPause(), detail.confirmPause()]);
-  expect(detail.ask).toHaveBeenCalledOnce();
+  expect(detail.tell).toHaveBeenCalledOnce();
   expect(detail.reloadMachines).toHaveBeenCalledOnce();
   expect(held()).toEqual({ ...studio, online: false, remoteAccessDisabledAt: TIME });
   expect(detail.getState()).toMatchObject({ pause: 'idle', pauseFailure: null });
@@ -45,7 +45,7 @@ test('a pause is sent once and shown at once, even if the list then fails', asyn
 
 test('after a failed pause the question stays open, and the machine is unchanged', async () => {
   const detail = detailOf();
-  detail.ask.mockRejectedValue(new Error('Busy'));
+  detail.tell.mockRejectedValue(new Error('Busy'));
   await detail.confirmPause();
   expect(detail.getState()).toMatchObject({ pause: 'confirming', pauseFailure: { text: 'Busy' } });
   expect(held()).toEqual(studio);
@@ -57,7 +57,7 @@ test.each(['before', 'after'])(
     const detail = detailOf();
     detail.start();
     onTestFinished(detail.stop);
-    detail.ask.mockRejectedValue(new Error('Request 1 timed out'));
+    detail.tell.mockRejectedValue(new Error('Request 1 timed out'));
     const asked = detail.confirmPause();
     if (when === 'after') await asked;
     useMachinesStore.getState().setMachines([{ ...studio, remoteAccessDisabledAt: TIME }]);
@@ -72,20 +72,20 @@ test.each([{ role: 'granted' }, { online: false }] as const)(
     const detail = detailOf(fields);
     await detail.confirmPause();
     await detail.setAutoUpgrade(false);
-    expect(detail.ask).not.toHaveBeenCalled();
+    expect(detail.tell).not.toHaveBeenCalled();
   },
 );
 
 test('the switch moves only when the machine has accepted the setting, and no older status moves it back', async () => {
   const detail = detailOf();
-  detail.ask.mockRejectedValueOnce(new Error('Busy'));
+  detail.tell.mockRejectedValueOnce(new Error('Busy'));
   await detail.setAutoUpgrade(false);
   expect([held()?.autoUpgrade, detail.getState().policyFailure?.text]).toEqual(['patch', 'Busy']);
 
   const saved = Promise.all([detail.setAutoUpgrade(false), detail.setAutoUpgrade(true)]);
   useMachinesStore.getState().updateMachineStatus('m1', false);
   await saved;
-  expect(detail.ask).toHaveBeenCalledTimes(2);
+  expect(detail.tell).toHaveBeenCalledTimes(2);
   expect(held()).toMatchObject({ autoUpgrade: 'none', online: false });
   expect(detail.getState().policyFailure).toBeNull();
 });

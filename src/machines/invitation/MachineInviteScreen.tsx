@@ -73,6 +73,25 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
       </Screen>
     );
   }
+  if (state.step === 'unconfirmed') {
+    return (
+      <Screen {...frame}>
+        <LoadState
+          state="offline"
+          icon="help-circle-outline"
+          text={t('failure_unconfirmed')}
+          onRetry={accept}
+        >
+          <Button
+            pill
+            tone="secondary"
+            label={t('machines')}
+            onPress={() => router.dismissTo('/(main)/machines')}
+          />
+        </LoadState>
+      </Screen>
+    );
+  }
   return (
     <Screen scrolls {...frame}>
       <InvitationBody icon="desktop-outline">

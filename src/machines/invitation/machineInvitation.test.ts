@@ -1,10 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { extractMachineInvitation } from '@/service/scanPayload';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
+import type { Fault } from '../../../local-service/faults';
 import { HOME, type LocalService, startLocalService } from '../../../local-service/server';
-import { createMachineInvitation, inviteErrorKey } from './machineInvitation';
+import {
+  createMachineInvitation,
+  inviteErrorKey,
+  type MachineInvitationState,
+} from './machineInvitation';
 
 let service: LocalService;
 let token: string;
@@ -12,6 +16,8 @@ vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => service.url
 
 const BEN = '+8613900000000';
 const PREVIEW = 'GET /machines/grants/*';
+const preview = { ownerName: '林晓', machineName: 'MacBook Pro', expiresAt: null };
+const UNCONFIRMED = { step: 'unconfirmed', preview } as const;
 const REDEEM = 'POST /machines/grants/redeem';
 
 async function signIn(phone?: string) {
@@ -25,7 +31,7 @@ async function open() {
     ...machineAccountClient,
     ...ways,
     isSignedIn: useAuthStore.getState().isAuthenticated,
-    reloadMachines: machineAccountClient.listMachines,
+    reloadMachines: async () => {},
   });
   await invitation.start();
   return { ...invitation, ...ways };
@@ -50,7 +56,6 @@ test.each([
 
 test('a signed-out visitor who accepts gets to the sign-in, whether a preview was shown or not', async () => {
   await useAuthStore.getState().logout();
-  const preview = { ownerName: '林晓', machineName: 'MacBook Pro', expiresAt: null };
   expect((await open()).getState()).toEqual({ step: 'offered', preview });
 
   service.control.next(PREVIEW, { type: 'refuse', status: 401 });
@@ -95,29 +100,61 @@ test('an invitation can be loaded again if the service did not answer', async ()
   expect(invitation.getState().step).toBe('offered');
 });
 
-test('if the answer to an acceptance is lost, the machine opens at once or after a retry', async () => {
+test('if the answer to an acceptance is lost and the machines can’t be listed, the person can accept once more', async () => {
   await signIn(BEN);
   const invitation = await open();
   service.control.next(REDEEM, { type: 'alter', answer: { machineId: 7 } });
-  service.control.next('GET /machines', { type: 'refuse' });
+  service.control.next('GET /machines', { type: 'refuse', status: 403 });
   await invitation.accept();
-  expect(invitation.getState()).toEqual({ step: 'unanswered' });
-  await invitation.start();
+  expect(invitation.getState().step).toBe('unconfirmed');
+  await invitation.accept();
   expect(invitation.openMachine.mock.calls).toEqual([[HOME.machineId]]);
 });
 
-test('a machine that was shared before is not mistaken for the new one of the same name', async () => {
+async function openAgain(machineId: string) {
   await signIn(BEN);
   await (await open()).accept();
-  useMachinesStore.setState({ machines: await machineAccountClient.listMachines() });
   await signIn();
   service.control.addMachine(HOME.userId, { id: 'second', name: 'MacBook Pro' });
-  const { inviteUrl } = await machineAccountClient.createGrant('second');
+  const { inviteUrl } = await machineAccountClient.createGrant(machineId);
   token = extractMachineInvitation(inviteUrl)?.token ?? '';
   await signIn(BEN);
-  const invitation = await open();
-  service.control.next(REDEEM, { type: 'refuse', status: 503 });
-  await invitation.accept();
-  expect(invitation.getState()).toEqual({ step: 'unanswered' });
-  expect(invitation.openMachine).not.toHaveBeenCalled();
-});
+  return open();
+}
+
+test.each<[string, Fault, MachineInvitationState]>([
+  ['works, and its answer is lost', { type: 'loseAnswer', status: 500 }, UNCONFIRMED],
+  ['fails at the service', { type: 'refuse', status: 500 }, UNCONFIRMED],
+  [
+    'is refused as used',
+    { type: 'refuse', status: 409, error: 'machine_invite_used' },
+    UNCONFIRMED,
+  ],
+  [
+    'is refused as expired',
+    { type: 'refuse', status: 410, error: 'machine_invite_expired' },
+    { step: 'failed', error: 'machine_invite_expired' },
+  ],
+])(
+  'if the acceptance of a renewed invitation %s, the machine that was shared before does not open',
+  async (_, fault, state) => {
+    const invitation = await openAgain(HOME.machineId);
+    service.control.next(REDEEM, fault);
+    await invitation.accept();
+    expect(invitation.getState()).toEqual(state);
+    expect(invitation.openMachine).not.toHaveBeenCalled();
+  },
+);
+
+test.each<[Fault['type'], string[][]]>([
+  ['loseAnswer', [['second']]],
+  ['refuse', []],
+])(
+  'among two machines of the same name, only the newly shared one opens after a request that ended with "%s"',
+  async (type, opened) => {
+    const invitation = await openAgain('second');
+    service.control.next(REDEEM, { type, status: 500 } as Fault);
+    await invitation.accept();
+    expect(invitation.openMachine.mock.calls).toEqual(opened);
+  },
+);

@@ -26,7 +26,7 @@ export type MachineCode<Refusal = CodeRefusal> =
 /** The code that a computer shows. Capital letters are not accepted. */
 const PAIRING_CODE = /^vt(?:-[a-z]{4}){3}$/;
 /** A computer that signs in shows this token in place of a pairing code. */
-const SIGN_IN_TOKEN = /^auth-[\w-]+$/;
+export const SIGN_IN_TOKEN = /^auth-[\w-]+$/;
 const MACHINE_INVITATION = /^share:([\w-]{43})$/;
 
 const isInvitation = (payload: ScanPayload | null): payload is InvitationLink =>

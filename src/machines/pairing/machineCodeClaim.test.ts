@@ -2,7 +2,6 @@ import { expect, test, vi } from 'vitest';
 import { readInvitationCode, readMachineCode } from '@/machines/pairing/machineCode';
 import { createMachineCodeClaim, type MachineCodeCalls } from '@/machines/pairing/machineCodeClaim';
 import type { Machine } from '@/model/machine/machine';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { WEB_APP_URL } from '@/service/settings';
 
 const CODE = 'vt-abcd-efgh-ijkl';
@@ -77,33 +76,6 @@ test.each([
   expect(form.getState().error).toBeNull();
   expect(form.onConfirmed).toHaveBeenCalledOnce();
 });
-
-test.each([
-  ['the list has a new machine', 'desk', studio, { machineId: 'studio' }],
-  ['the only new machine is a shared one', 'desk', { ...studio, role: 'granted' }, undefined],
-  ['nothing is new', 'studio', studio, undefined],
-])(
-  'a claim without an answer has worked only if the account’s own new machine is listed: %s',
-  async (_, heldId, listed, confirmed) => {
-    const held = [{ id: heldId, agentList: [] } as unknown as Machine];
-    useMachinesStore.setState({ machines: held, remoteResolved: true });
-    const form = formWith(CODE);
-    form.claimPair.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-    form.reloadMachines.mockRejectedValueOnce(new TypeError('Failed to fetch'));
-    await form.submit();
-    expect(form.getState().error).toBe('machine_code_failed');
-
-    form.claimPair.mockRejectedValue({ status: 404 });
-    form.reloadMachines.mockImplementation(async () => {
-      // The sync engine may store the new list before this request is answered.
-      useMachinesStore.setState({ machines: [...held, listed as Machine] });
-      return [...held, listed as Machine];
-    });
-    await form.submit();
-    expect(form.onConfirmed.mock.lastCall?.[0]).toEqual(confirmed);
-    expect(form.getState().error).toBe(confirmed ? null : 'machine_code_failed');
-  },
-);
 
 test.each(['screen', 'account'])(
   'a claim opens nothing if the person has left the %s before the answer',

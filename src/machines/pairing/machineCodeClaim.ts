@@ -13,6 +13,8 @@ import { readable } from '@/model/screen/screenModel';
 type ClaimFailure =
   | typeof REFUSED_CODE.typed
   | 'pair_auth_expired'
+  | 'failure_unconfirmed'
+  | 'device_sign_in_unconfirmed'
   | 'setup_claim_refresh_failed'
   | 'setup_refresh_failed';
 
@@ -61,7 +63,7 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
     confirmed: false,
     machines: null,
   }));
-  const pairing = createPairingClaim(calls);
+  const pairing = createPairingClaim(calls.claimPair);
   const reads = currentOnly();
   let hasLeft = false;
   const isHere = () => !hasLeft && calls.isCurrent();

@@ -81,30 +81,6 @@ test('a new invitation is shown even if the lists fail afterwards', async () => 
   });
 });
 
-const END = '2026-05-08T00:00:00.000Z';
-test.each([
-  ['an invitation whose answer was lost is revoked', '7d', END, new Error('lost'), [['m1', 'c']]],
-  [
-    'an invitation that never expires may be from another device and stays',
-    'forever',
-    null,
-    new Error('lost'),
-    [],
-  ],
-  ['a refused request has created no invitation', '7d', END, { status: 409 }, []],
-] as const)('before the next invitation: %s', async (_, expiry, expiresAt, failure, withdrawn) => {
-  vi.setSystemTime(NOW);
-  const sharing = await open();
-  sharing.chooseExpiry(expiry);
-  sharing.createGrant.mockRejectedValueOnce(failure);
-  await sharing.createInvite();
-  sharing.listGrants.mockResolvedValue([grant('b'), grant('c', { expiresAt })]);
-  vi.setSystemTime(NOW + 5000);
-  await sharing.createInvite();
-  expect(sharing.revokeGrant.mock.calls).toEqual(withdrawn);
-  expect(sharing.getState().invite).toBe(invite);
-});
-
 test('only a failed revocation shows an error, and a list from before a revocation doesn’t bring the grant back', async () => {
   const sharing = await open();
   await sharing.createInvite();
@@ -127,18 +103,3 @@ test('only a failed revocation shows an error, and a list from before a revocati
   expect(sharing.revokeGrant).toHaveBeenCalledTimes(2);
   expect(sharing.onRevokeFailed.mock.calls).toEqual([['Busy']]);
 });
-
-test.each([
-  ['is listed as revoked', [grant('a', { revokedAt: new Date(NOW).toISOString() })], true],
-  ['is no longer listed', [grant('b')], true],
-  ['may be the record that could not be read', Object.assign([grant('b')], { dropped: 1 }), false],
-])(
-  'after a revocation without an answer, the list is checked: the grant %s',
-  async (_, listed, isGone) => {
-    const sharing = await open();
-    sharing.revokeGrant.mockRejectedValue(new Error('No answer'));
-    sharing.listGrants.mockResolvedValue(listed);
-    expect(await sharing.revoke('a')).toBe(isGone);
-    expect(sharing.onRevokeFailed).toHaveBeenCalledTimes(isGone ? 0 : 1);
-  },
-);

@@ -2,11 +2,9 @@ import { createStore } from 'zustand/vanilla';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { type Expiry, expiryTime } from '@/machines/sharing/grantRules';
-import { createInvitationMaker, type InvitationCalls } from '@/machines/sharing/invitationMaker';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { MachineGrant, MachineInvite } from '@/model/machine/machineGrant';
 import { readable } from '@/model/screen/screenModel';
-import { makeChange } from '@/service/makeChange';
 
 export interface MachineSharingState {
   grants: MachineGrant[];
@@ -22,7 +20,10 @@ export interface MachineSharingState {
   revokeFailure: string | null;
 }
 
-export interface MachineSharingCalls extends InvitationCalls {
+export interface MachineSharingCalls {
+  listGrants(machineId: string): Promise<MachineGrant[]>;
+  createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite>;
+  revokeGrant(machineId: string, grantId: string): Promise<void>;
   /** Called after a change, because a machine's record contains the number of its shares. */
   reloadMachines(): Promise<unknown>;
   /**
@@ -60,7 +61,6 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
   const revoked = new Set<string>();
   const withoutRevoked = (grants: MachineGrant[]) => grants.filter(({ id }) => !revoked.has(id));
   const reloadQuietly = () => calls.reloadMachines().catch(() => {});
-  const makeInvitation = createInvitationMaker(machineId, calls);
 
   async function load(): Promise<void> {
     const isWanted = loads.begin();
@@ -72,15 +72,6 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
       const loadFailure = describeFailure(error, i18n.t('machine_share_load_failed'));
       if (isWanted()) setState({ list: 'failed', loadFailure });
     }
-  }
-
-  /**
-   * Asks the service whether the grant is revoked. Returns false if the list has unreadable records,
-   * because the grant may be among them.
-   */
-  async function isRevoked(grantId: string): Promise<boolean> {
-    const grants = await calls.listGrants(machineId);
-    return !grants.dropped && !grants.some(({ id, revokedAt }) => id === grantId && !revokedAt);
   }
 
   return {
@@ -102,7 +93,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
       if (getState().creating) return;
       setState({ creating: true, createFailure: null });
       try {
-        const invite = await makeInvitation(expiryTime(getState().expiry));
+        const invite = await calls.createGrant(machineId, expiryTime(getState().expiry));
         setState({ creating: false, invite });
       } catch (error) {
         const createFailure = describeFailure(error, i18n.t('grant_create_failed'));
@@ -123,10 +114,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
         revokeFailure: null,
       }));
       try {
-        await makeChange(
-          () => calls.revokeGrant(machineId, grantId),
-          () => isRevoked(grantId),
-        );
+        await calls.revokeGrant(machineId, grantId);
         revoked.add(grantId);
         if (calls.isCurrent()) void reloadQuietly();
       } catch (error) {

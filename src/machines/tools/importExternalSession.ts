@@ -1,8 +1,8 @@
 import type { ExternalAgentSession } from '@/model/machine/machine';
-import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import type { Proof } from '@/service/change';
 
 export interface ImportCalls {
   /** Creates a draft session, which only this device knows. */
@@ -45,19 +45,25 @@ export const findImportedSession = (
 export async function importExternalSession(
   agent: AgentOfMachine,
   external: ExternalAgentSession,
-  askMachine: (params: Record<string, unknown>) => Promise<unknown>,
+  request: (
+    params: Record<string, unknown>,
+    proof: Proof<Record<string, unknown>>,
+  ) => Promise<unknown>,
   calls: ImportCalls,
 ): Promise<{ sessionId: string } | FailedImport> {
   const { agentSessionId, cwd, title } = external;
   let draft: Session | undefined;
   try {
     draft = await calls.createSession({ ...agent, workDir: cwd, sessionMode: 'standard' });
-    await askMachine({ agentType: agent.agentType, ...external, sessionId: draft.id }).catch(
-      async (failure) => {
-        if (failure instanceof MachineRefusal) throw failure;
-        // The import may have worked although its answer was lost. The service then lists the session.
-        await calls.catchUp().catch(() => {});
-        if (findImportedSession(agent, external)?.id !== draft?.id) throw failure;
+    const { id: sessionId } = draft;
+    await request(
+      { agentType: agent.agentType, ...external, sessionId },
+      {
+        // The service lists the session if the import has worked.
+        async isMade() {
+          await calls.catchUp();
+          return findImportedSession(agent, external)?.id === sessionId;
+        },
       },
     );
     await calls.keepSession({

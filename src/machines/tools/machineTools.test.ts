@@ -1,6 +1,7 @@
 import { expect, test, vi } from 'vitest';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { createChange } from '@/service/change';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import { type MachineToolsCalls as Calls, createMachineTools } from './machineTools';
 import { listToolRows } from './toolRows';
@@ -17,6 +18,7 @@ function toolsOf(agents: MachineAgentInfo[], fields?: Partial<Machine>) {
   const machine = machineWith(agents, fields);
   const calls = {
     ask: vi.fn<Calls['ask']>(async () => ({})),
+    tell: vi.fn<Calls['tell']>(async () => ({})),
     reloadMachines: vi.fn(async () => {}),
     confirmImport: vi.fn(async () => true),
     createSession: vi.fn<Calls['createSession']>(async (input) =>
@@ -36,7 +38,7 @@ function toolsOf(agents: MachineAgentInfo[], fields?: Partial<Machine>) {
     ...tools,
     ...calls,
     press: (index = 0) => tools.open(listToolRows(machine)[index] ?? expect.fail('no such row')),
-    sent: () => calls.ask.mock.calls.map(([, method, params]) => [method, params]),
+    sent: () => [...calls.tell.mock.calls, ...calls.ask.mock.calls].map((call) => call.slice(1, 3)),
   };
 }
 
@@ -75,7 +77,7 @@ test('a sign-in is sent once, and counts as successful even if the list of machi
   ]);
   expect(tools.getState()).toMatchObject({ signingIn: null, notice: null });
 
-  tools.ask.mockRejectedValue(new Error('Denied'));
+  tools.tell.mockRejectedValue(new Error('Denied'));
   await tools.press();
   const notice = { key: 'machine_agent_auth_failed', text: 'Denied' };
   expect(tools.getState()).toMatchObject({ signingIn: null, notice });
@@ -111,7 +113,7 @@ test('an import is confirmed and sent once, and its session is no longer a draft
   tools.confirmImport.mockResolvedValueOnce(false);
   await tools.importSession(external);
   await Promise.all([tools.importSession(external), tools.importSession(external)]);
-  expect(tools.sent().slice(1)).toStrictEqual([
+  expect(tools.sent().slice(0, -1)).toStrictEqual([
     ['agent.external-sessions.import', { agentType: 'acp:one', sessionId: 'sess_1', ...external }],
   ]);
   expect(tools.keepSession.mock.calls).toMatchObject([
@@ -124,8 +126,7 @@ test('an import is confirmed and sent once, and its session is no longer a draft
 test('if the answer to an import is lost, its session is found in the list and not created twice', async () => {
   const tools = toolsOf([agentWithSessions('acp:one'), agentWithSessions('acp:two')]);
   await tools.press(0);
-  tools.ask.mockImplementation(async (machineId, method, { agentType, sessionId }) => {
-    if (method !== 'agent.external-sessions.import') return {};
+  tools.tell.mockImplementation(async (machineId, _method, { agentType, sessionId }, proof) => {
     const work = { agentType, workDir: 'C:\\work', sessionMode: 'standard', machineId } as const;
     const session = buildLocalSessionDraft(
       { ...work, agentType: `${agentType}` },
@@ -135,7 +136,8 @@ test('if the answer to an import is lost, its session is found in the list and n
     tools.catchUp.mockImplementationOnce(async () =>
       useSessionsStore.getState().upsertSession({ ...session, agentSessionId: 'own_1' }),
     );
-    throw new Error('Request req_1 timed out');
+    const timeOut = () => Promise.reject(new Error('Request req_1 timed out'));
+    return (await createChange(timeOut)((send) => send(), proof)) ?? {};
   });
   await tools.importSession(external);
   expect(tools.keepSession).toHaveBeenCalledOnce();
@@ -155,7 +157,7 @@ test('a failed import deletes its draft session, and its error is shown even if 
   const tools = toolsOf([agentWithSessions('acp:one')]);
   const failure = { key: 'acp_external_import_failed', text: 'It is locked' };
   await tools.press();
-  tools.ask.mockRejectedValue(new Error('It is locked'));
+  tools.tell.mockRejectedValue(new Error('It is locked'));
   await tools.importSession(external);
   expect(tools.getState()).toMatchObject({ detailFailure: failure, notice: null });
   expect(tools.discardSession.mock.calls).toEqual([['sess_1']]);

@@ -10,10 +10,13 @@ import {
 } from '@/machines/tools/importExternalSession';
 import type { ToolRow } from '@/machines/tools/toolRows';
 import { currentOnly } from '@/model/async/currentOnly';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { distinct, listOf } from '@/model/read/fields';
 import { readExternalAgentSession } from '@/model/read/readMachine';
 import { readable } from '@/model/screen/screenModel';
+import type { Proof } from '@/service/change';
+import type { askMachine, tellMachine } from '@/sync/account/askMachine';
 import { AGENT_DETECTION_WAITS } from '@/sync/account/refreshMachineAgents';
 
 /** `key` names the text that says what has failed. `text` is the error's own message, or empty. */
@@ -25,7 +28,12 @@ interface Failure<Key> {
 export type ToolNotice =
   | { key: 'machine_agent_auth_unavailable' }
   | { key: 'machine_agent_auth_on_machine'; id: string }
-  | Failure<'machine_agent_auth_failed' | 'acp_external_import_failed'>;
+  | Failure<
+      | 'machine_agent_auth_required'
+      | 'machine_agent_auth_failed'
+      | 'acp_external_sessions_title'
+      | 'acp_external_import_failed'
+    >;
 
 export interface MachineToolsState {
   /** The agent whose preparation guide is shown in place of the list. */
@@ -39,7 +47,9 @@ export interface MachineToolsState {
   /** The sessions that this agent has had outside the app. */
   sessions: ExternalAgentSession[];
   loadingSessions: boolean;
-  detailFailure: Failure<'acp_external_sessions_failed' | 'acp_external_import_failed'> | null;
+  detailFailure: Failure<
+    'acp_external_sessions_title' | 'acp_external_sessions_failed' | 'acp_external_import_failed'
+  > | null;
   importingId: string | null;
 }
 
@@ -50,17 +60,15 @@ const RESPONSE_TIMEOUTS_MS = {
   'agent.external-sessions.import': 120_000,
 };
 
-type ToolMethod = keyof typeof RESPONSE_TIMEOUTS_MS;
+const waitsFor = (method: keyof typeof RESPONSE_TIMEOUTS_MS) => ({
+  connectTimeoutMs: 15_000,
+  responseTimeoutMs: RESPONSE_TIMEOUTS_MS[method],
+});
 
 export interface MachineToolsCalls extends ImportCalls {
   machine(): Machine | undefined;
-  /** Returns the payload of the machine's answer, and throws if the machine refuses. */
-  ask(
-    machineId: string,
-    method: ToolMethod,
-    params: Record<string, unknown>,
-    timeouts: { connectTimeoutMs: number; responseTimeoutMs: number },
-  ): Promise<Record<string, unknown>>;
+  ask: typeof askMachine;
+  tell: typeof tellMachine;
   reloadMachines(): Promise<unknown>;
   confirmImport(): Promise<boolean>;
   openSession(sessionId: string): void;
@@ -99,11 +107,15 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
 
   const isOwner = () => calls.isCurrent() && isMachineOwner(calls.machine());
   const mayAsk = () => isOwner() && !!calls.machine()?.online;
-  const ask = (method: ToolMethod, params: Record<string, unknown>) =>
-    calls.ask(machineId, method, params, {
-      connectTimeoutMs: 15_000,
-      responseTimeoutMs: RESPONSE_TIMEOUTS_MS[method],
-    });
+  const ask = (
+    method: 'agents.refresh' | 'agent.external-sessions.list',
+    params: Record<string, unknown>,
+  ) => calls.ask(machineId, method, params, waitsFor(method));
+  const tell = (
+    method: 'agent.auth.start' | 'agent.external-sessions.import',
+    params: Record<string, unknown>,
+    proof: Proof<Record<string, unknown>>,
+  ) => calls.tell(machineId, method, params, proof, waitsFor(method));
 
   async function refresh(): Promise<void> {
     if (!mayAsk()) return;
@@ -119,11 +131,25 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     }
     setState({ signingIn: type });
     try {
-      await ask('agent.auth.start', { agentType: type, methodId: method.id });
+      await tell(
+        'agent.auth.start',
+        { agentType: type, methodId: method.id },
+        {
+          async isMade() {
+            await ask('agents.refresh', {});
+            await calls.reloadMachines();
+            const agent = calls.machine()?.agents?.find((listed) => listed.type === type);
+            return !!agent && agent.authState !== 'required';
+          },
+        },
+      );
       // The sign-in has worked, even if the list can't be loaded now.
       await refresh().catch(() => {});
     } catch (error) {
-      setState({ notice: { key: 'machine_agent_auth_failed', text: describeFailure(error) } });
+      const key = isUnconfirmed(error)
+        ? 'machine_agent_auth_required'
+        : 'machine_agent_auth_failed';
+      setState({ notice: { key, text: describeFailure(error) } });
     }
     setState({ signingIn: null });
   }
@@ -193,13 +219,16 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
       const outcome = await importExternalSession(
         { machineId, agentType: detail.type },
         external,
-        (params) => ask('agent.external-sessions.import', params),
+        (params, proof) => tell('agent.external-sessions.import', params, proof),
         calls,
       );
       if ('sessionId' in outcome) openConversation(outcome.sessionId);
       else {
         const text = describeFailedImport(outcome);
-        const failure = { key: 'acp_external_import_failed', text } as const;
+        const key = isUnconfirmed(outcome.failure)
+          ? 'acp_external_sessions_title'
+          : 'acp_external_import_failed';
+        const failure = { key, text } as const;
         const isStillOpen = getState().detail?.type === detail.type;
         setState(isStillOpen ? { detailFailure: failure } : { notice: failure });
       }

@@ -3,7 +3,7 @@ import { machineById } from '@/model/stores/machinesStore';
 import { draftSteps } from '@/projects/launch/launchCalls';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { askMachine } from '@/sync/account/askMachine';
+import { askMachine, tellMachine } from '@/sync/account/askMachine';
 import { machineAccountClient } from '@/sync/account/clients/machineAccountClient';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
@@ -14,6 +14,7 @@ export const toolCalls = (
   ...draftSteps,
   machine: () => machineById(machineId),
   ask: askMachine,
+  tell: tellMachine,
   reloadMachines,
   catchUp: accountRuntime.reloadLists,
   isCurrent: whileSameAccount(),

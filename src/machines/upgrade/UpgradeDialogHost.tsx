@@ -6,7 +6,7 @@ import { closeUpgradeDialog, useUpgradeDialog } from '@/machines/upgrade/upgrade
 import type { Machine } from '@/model/machine/machine';
 import { useMachineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { askMachine } from '@/sync/account/askMachine';
+import { tellMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
 import { useModel } from '@/ui/useModel';
 
@@ -34,7 +34,7 @@ function UpgradeModal({ machine, onClose }: { machine: Machine; onClose: () => v
         observe: () => observeMachine(id).release,
         recordVersion: (version) =>
           useMachinesStore.getState().updateMachineCliVersion(id, version),
-        start: (request) => askMachine(id, 'upgrade.start', request),
+        start: (request, proof) => tellMachine(id, 'upgrade.start', request, proof),
         isCurrent: whileSameAccount(),
       }),
     [id],

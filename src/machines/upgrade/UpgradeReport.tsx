@@ -31,6 +31,9 @@ export function UpgradeReport({ step, reported }: Upgrade) {
       );
     }
     case 'failed': {
+      if (step.key === 'failure_unconfirmed') {
+        return <StatusCard tone="warning" title={t(step.key)} />;
+      }
       const title = step.rolledBack
         ? 'machine_upgrade_failed_rolled_back'
         : 'machine_upgrade_failed';

@@ -33,11 +33,12 @@ async function open(newest = '0.4.0') {
     model.handleUpgrade();
     await pass();
   }
-  return { model, calls, release, press, step: () => model.getState().step };
+  const started = () => calls.start.mock.calls.map(([request]) => request);
+  return { model, calls, started, release, press, step: () => model.getState().step };
 }
 
 test('a major version needs two presses, and a newer major version must be confirmed again', async () => {
-  const { calls, press, step } = await open('1.0.0');
+  const { calls, started, press, step } = await open('1.0.0');
   await press();
   calls.newestVersion.mockResolvedValue('2.0.0');
   await press();
@@ -45,13 +46,13 @@ test('a major version needs two presses, and a newer major version must be confi
   await press();
   expect(calls.start).not.toHaveBeenCalled();
   await press();
-  expect(calls.start.mock.calls).toEqual([[{ version: '2.0.0', confirmedMajor: true }]]);
+  expect(started()).toEqual([{ version: '2.0.0', confirmedMajor: true }]);
 });
 
 test('one request starts the upgrade, and only the machine’s reports move the progress on', async () => {
-  const { model, calls, press, step } = await open();
+  const { model, started, press, step } = await open();
   await Promise.all([press(), press()]);
-  expect(calls.start.mock.calls).toEqual([[{ version: '0.4.0', confirmedMajor: false }]]);
+  expect(started()).toEqual([{ version: '0.4.0', confirmedMajor: false }]);
 
   const row = () => upgradeProgressIndex(model.getState().reported);
   const rows = [row()];

@@ -7,9 +7,12 @@ import {
   upgradeProgressIndex,
 } from '@/machines/upgrade/upgradeSteps';
 import { currentOnly } from '@/model/async/currentOnly';
+import { delay } from '@/model/async/delay';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
+import type { Proof } from '@/service/change';
 
 /** An upgrade without progress for this long counts as failed, because its last report may be lost. */
 const PROGRESS_TIMEOUT_MS = 600_000;
@@ -19,13 +22,19 @@ const PROGRESS_TIMEOUT_MS = 600_000;
  */
 const VERSION_CHECK_MS = 60_000;
 
+/** After the start of an upgrade, the machine's first report arrives within this time. */
+const FIRST_REPORT_MS = 2000;
+
 export interface UpgradeCalls {
   /** Looks up the newest version. No earlier result is reused. */
   newestVersion(): Promise<string>;
   /** Receives the machine's reports and stores them, until the returned function is called. */
   observe(onFailed: () => void): () => void;
-  /** Returns the payload of the machine's answer, and throws if the machine refuses. */
-  start(request: { version: string; confirmedMajor: boolean }): Promise<Record<string, unknown>>;
+  /** Sends "upgrade.start" with `tellMachine`. */
+  start(
+    request: { version: string; confirmedMajor: boolean },
+    proof: Proof<Record<string, unknown>>,
+  ): Promise<Record<string, unknown>>;
   /** Stores the machine's new version. Missing if another part of the app does so. */
   recordVersion?(version: string): void;
   isCurrent(): boolean;
@@ -48,6 +57,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
 
   const machine = () => machineById(machineId);
   const version = () => machine()?.cliVersion ?? '';
+  const lastReport = () => useMachinesStore.getState().upgradeStates[machineId];
 
   function dispatch(event: UpgradeEvent): void {
     // Without listeners, the dialog is closed, and events no longer count.
@@ -76,7 +86,11 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     const isNewest = requests.begin();
     const { kind } = store.getState().step;
     const event = await call(effect).catch(
-      (error): UpgradeEvent => ({ type: 'callFailed', text: errorMessage(error) }),
+      (error): UpgradeEvent => ({
+        type: 'callFailed',
+        key: isUnconfirmed(error) ? 'failure_unconfirmed' : 'machine_upgrade_request_failed',
+        text: errorMessage(error),
+      }),
     );
     // A report may have changed the step during the call.
     if (isNewest() && store.getState().step.kind === kind) dispatch(event);
@@ -85,7 +99,15 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   async function call(effect: UpgradeEffect): Promise<UpgradeEvent> {
     if (effect.type === 'start') {
       const { type: _, ...request } = effect;
-      return { type: 'answered', payload: await calls.start(request) };
+      const before = lastReport();
+      async function isMade(wasRefused: boolean): Promise<boolean> {
+        if (wasRefused) await delay(FIRST_REPORT_MS);
+        if (lastReport() !== before || version() === request.version) return true;
+        if (wasRefused) return false;
+        // The upgrade may have started, since the machine doesn't repeat its reports.
+        throw new Error('no_report');
+      }
+      return { type: 'answered', payload: await calls.start(request, { isMade }) };
     }
     return { type: 'lookedUp', latest: await calls.newestVersion(), version: version() };
   }
@@ -119,8 +141,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       stopListeners = [stopListening, () => endObservation?.()];
       store.setState(INITIAL);
       observe();
-      const record = useMachinesStore.getState().upgradeStates[machineId];
-      dispatch({ type: 'opened', version: version(), record });
+      dispatch({ type: 'opened', version: version(), record: lastReport() });
       // The machine may have restarted while the dialog was closed. Its version shows whether it has.
       const { step, reported } = store.getState();
       const isBeforeRestart = upgradeProgressIndex(reported) < upgradeProgressIndex('starting');

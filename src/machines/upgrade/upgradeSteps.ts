@@ -10,7 +10,8 @@ type FailureKey =
   | 'machine_upgrade_failed'
   | 'machine_upgrade_tasks_interrupted'
   | 'machine_upgrade_recovery_failed'
-  | 'machine_upgrade_restart_timeout';
+  | 'machine_upgrade_restart_timeout'
+  | 'failure_unconfirmed';
 
 /**
  *  opened, Retry ─▶ checking ─ nothing newer ─▶ upToDate ◀─ "already latest" ─┐
@@ -54,7 +55,11 @@ export type UpgradeEvent =
   | { type: 'lookedUp'; latest: string; version: string }
   | { type: 'pressed'; online: boolean; version: string }
   | { type: 'answered'; payload: Record<string, unknown> }
-  | { type: 'callFailed'; text: string }
+  | {
+      type: 'callFailed';
+      key: 'machine_upgrade_request_failed' | 'failure_unconfirmed';
+      text: string;
+    }
   | { type: 'reported'; record: MachineUpgradeState }
   | { type: 'versionChecked'; latest: string; version: string }
   | { type: 'timedOut' }
@@ -136,7 +141,7 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
       if (step.kind === 'upgrading' && upgrade.reported) return [upgrade];
       return step.kind === 'checking' && !step.toStart
         ? to(failed('machine_upgrade_check_failed'))
-        : to(failed('machine_upgrade_request_failed', event.text));
+        : to(failed(event.key, event.text));
     case 'reported':
       return [withReport(upgrade, event.record)];
     case 'versionChecked':

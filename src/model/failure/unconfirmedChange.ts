@@ -12,3 +12,16 @@ export class UnconfirmedChangeError extends Error {
     super(change ? `unconfirmed_${change}` : 'unconfirmed');
   }
 }
+
+/**
+ * Whether it is not known if a change was made. Checks the error's message, because the desktop's host passes on
+ * only the message of an error.
+ */
+export const isUnconfirmed = (error: unknown): boolean =>
+  error instanceof Error && /^unconfirmed(_|$)/.test(error.message);
+
+/** The key of the text for a change that has failed. This is `failed`, unless the change may have been made. */
+export const failureKey = <Key extends string>(
+  error: unknown,
+  failed: Key,
+): Key | 'failure_unconfirmed' => (isUnconfirmed(error) ? 'failure_unconfirmed' : failed);

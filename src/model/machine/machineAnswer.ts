@@ -1,3 +1,4 @@
+import { errorMessage } from '@/model/failure/errorMessage';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { isRecord } from '@/model/value/isRecord';
 
@@ -8,6 +9,8 @@ type Payload = Record<string, unknown>;
  * other error means that no answer came.
  */
 export class MachineRefusal extends Error {
+  override readonly name = 'MachineRefusal';
+
   constructor(
     message: string,
     readonly payload: Payload,
@@ -16,9 +19,22 @@ export class MachineRefusal extends Error {
   }
 }
 
+export const isMachineRefusal = (error: unknown): boolean =>
+  error instanceof Error && error.name === 'MachineRefusal';
+
 /** Whether the service has refused a request because it cannot reach the machine. */
 export const isMachineAway = (error: unknown): boolean =>
-  error instanceof MachineRefusal && error.message === 'machine_offline';
+  isMachineRefusal(error) && errorMessage(error) === 'machine_offline';
+
+/** Thrown if there is no connection to a machine, so that a request was not sent. */
+export class UnsentError extends Error {
+  /** The desktop's bridge passes on this code, but not the class of an error. */
+  readonly code = 'MACHINE_OFFLINE';
+}
+
+/** Whether a request has certainly not reached its machine. */
+export const wasNotSent = (error: unknown): boolean =>
+  isMachineAway(error) || (isRecord(error) && error.code === 'MACHINE_OFFLINE');
 
 /**
  * Returns the payload of an answer, not yet validated. If the machine has refused the request, throws an

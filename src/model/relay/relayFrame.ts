@@ -1,7 +1,7 @@
 /** A request to a machine. The relay client sets `id` and `traceId` when it sends the frame. */
-export interface RelayRequestFrame {
+export interface RelayRequestFrame<Method extends string = string> {
   type: 'req';
-  method: string;
+  method: Method;
   params?: Record<string, unknown>;
   id?: string;
   traceId?: string;

@@ -11,6 +11,7 @@ import { Icon } from '@/ui/Icon';
 import { SwipeRow } from '@/ui/list/SwipeRow';
 import { UnreadCountBadge } from '@/ui/status/CountBadge';
 import { spokenUnread } from '@/ui/status/countBadgeText';
+import { tellFailed } from '@/ui/status/tellFailed';
 import { Text } from '@/ui/Text';
 import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { useTheme } from '@/ui/theme/theme';
@@ -40,7 +41,9 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
 
   const remove = async () => {
     if (!(await confirmProjectRemoval(t))) return;
-    await list.remove(row).catch(() => alert(t('remove_project_failed'), t('error_unknown')));
+    await list
+      .remove(row)
+      .catch((error) => tellFailed('remove_project_failed', error, t('error_unknown')));
   };
   const removal: DialogButton = {
     text: t('remove_project'),

@@ -1,6 +1,5 @@
 import { expect, test, vi } from 'vitest';
 import type { ListAnswer } from '@/model/account/listAnswers';
-import { useProjectsStore } from '@/model/stores/projectsStore';
 import { aProject, fillStores, signInAs } from '@/projects/testing/accountFixtures';
 import type { SessionPageResult } from '@/sync/engine/sessionLists';
 import { createProjectPage } from './projectPage';
@@ -108,7 +107,7 @@ test.each([
   await settle();
   expect({
     created: createProject.mock.calls.length,
-    listed: useProjectsStore.getState().projects.length,
+    listed: runtime.persistProject.mock.calls.length,
     opened: report.mock.calls.length,
   }).toEqual(expected);
 });

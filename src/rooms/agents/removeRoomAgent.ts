@@ -1,5 +1,4 @@
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { removeRoomMember } from '@/rooms/settings/roomChanges';
 import { assertSameAccount } from './assertSameAccount';
 import { publishMembersChange } from './membershipNotice';
 import type { RoomAgentPorts } from './roomAgentPorts';
@@ -20,7 +19,7 @@ interface Removal {
 export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<void> {
   const { roomId, membershipId } = removal;
   assertSameAccount(ports);
-  await removeRoomMember(ports.rooms, roomId, membershipId);
+  await ports.rooms.removeMember(roomId, membershipId);
   await forgetSession(ports, removal).catch(() => {});
   assertSameAccount(ports);
   publishMembersChange(roomId, membershipId);

@@ -1,9 +1,12 @@
 import { isDenied } from '@/model/failure/apiErrorStatus';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
+import { wasNotSent } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { concernsRoom } from '@/rooms/concernsRoom';
 import { isBound } from '@/rooms/roomMemberRules';
+import type { RequestMachine } from '@/sync/account/accountRuntime';
 import type { RoomAgentPorts } from './roomAgentPorts';
 
 export interface BoundRoomAgent {
@@ -22,7 +25,7 @@ interface WantedBinding {
 
 /** Asks the service for the wanted binding. Resolves to null if there is none. */
 async function findBinding(
-  { isSignedIn, rooms }: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
+  { isSignedIn, rooms }: RoomAgentPorts,
   { roomId, kivoSessionId: sessionId, activationMode }: WantedBinding,
 ): Promise<BoundRoomAgent | null> {
   if (!isSignedIn()) return null;
@@ -41,15 +44,19 @@ async function findBinding(
 /**
  * Lets a machine bind an agent's session to a room, and waits until that is done. The machine's
  * answer may take two minutes, or may be lost although the agent has joined. The service is
- * therefore also asked for the binding: at every event of the room, and once more when the request
- * has failed.
+ * therefore also asked for the binding: at every event of the room, and when the request has failed.
  */
 export async function untilBound<Answer>(
-  ports: Pick<RoomAgentPorts, 'isSignedIn' | 'rooms'>,
+  ports: RoomAgentPorts,
   wanted: WantedBinding,
-  request: () => Promise<Answer>,
+  request: (send: RequestMachine) => Promise<Answer>,
 ): Promise<Answer | BoundRoomAgent> {
-  const find = () => findBinding(ports, wanted);
+  const find = () =>
+    findBinding(ports, wanted).catch((error) => {
+      // A person who may not see the room has no agent in it, so the request has failed.
+      if (isDenied(error)) return null;
+      throw error;
+    });
   let unsubscribe = () => {};
   const shown = new Promise<BoundRoomAgent>((resolve) => {
     unsubscribe = subscribeRoomEvents((news) => {
@@ -60,12 +67,19 @@ export async function untilBound<Answer>(
       );
     });
   });
+  const change = ports.runtime.changeMachine(
+    async (send): Promise<Answer | BoundRoomAgent> => request(send),
+    { find },
+  );
   try {
-    return await Promise.race([request(), shown]);
+    return await Promise.race([change, shown]);
   } catch (error) {
+    const unknown = (cause: unknown) => new Error(UNKNOWN_RESULT, { cause });
+    if (isUnconfirmed(error)) throw unknown(error);
+    if (!wasNotSent(error)) throw error;
+    // This request was not sent, but an earlier attempt may have worked.
     const bound = await find().catch((cause) => {
-      // A person who may not see the room has no agent in it, so the request has failed.
-      if (!isDenied(cause)) throw new Error(UNKNOWN_RESULT, { cause });
+      throw unknown(cause);
     });
     if (!bound) throw error;
     return bound;

@@ -4,11 +4,7 @@ import {
   subscribeRoomEvents,
 } from '@/model/room/roomEvents';
 import { roomApprovalCounts } from '@/rooms/approvals/roomApprovalCounts';
-import {
-  isRoomAccountForbidden,
-  isRoomAccountNotFound,
-  roomAccountClient,
-} from '@/sync/account/clients/roomAccountClient';
+import { isRoomUnavailable, roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 const watchers = new Map<string, { holders: number; stop: () => void }>();
 
@@ -33,7 +29,7 @@ export function mayChangeRequests(news: RoomBusEvent, roomId: string): boolean {
 /** Loads the requests to join a room. The list is empty if the user no longer owns the room. */
 const loadRequests = (roomId: string) =>
   roomAccountClient.listPendingJoinRequests(roomId).catch((error) => {
-    if (isRoomAccountForbidden(error) || isRoomAccountNotFound(error)) return [];
+    if (isRoomUnavailable(error)) return [];
     throw error;
   });
 

@@ -1,5 +1,4 @@
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
-import { promptGuestRoomApi } from '@/service/scopedRoomApi';
+import { changeRoomAsGuest } from '@/service/scopedRoomApi';
 import type { RoomAttachmentSource } from './roomAttachmentSource';
 import { type RoomUploadSteps, uploadRoomAttachmentWith } from './uploadRoomAttachmentWith';
 
@@ -9,13 +8,15 @@ export function uploadScopedRoomAttachment(
   source: RoomAttachmentSource,
   signal?: AbortSignal,
 ): Promise<string> {
+  const change = changeRoomAsGuest(roomId);
   const steps: RoomUploadSteps = {
     initialize: (request) =>
-      promptGuestRoomApi(roomId, '/attachments/init', jsonRequest('POST', request)),
+      change((send) => send('POST /room-browser/attachments/init', {}, request), 'repeatable'),
     complete: (attachmentId) =>
-      promptGuestRoomApi(roomId, apiPath`/attachments/${attachmentId}/complete`, {
-        method: 'POST',
-      }),
+      change(
+        (send) => send('POST /room-browser/attachments/:attachmentId/complete', { attachmentId }),
+        'repeatable',
+      ),
   };
   return uploadRoomAttachmentWith(roomId, source, steps, signal);
 }

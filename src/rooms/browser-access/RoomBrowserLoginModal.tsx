@@ -37,11 +37,6 @@ export function useRoomBrowserAccess(roomId: string) {
   return { count, sessions };
 }
 
-const FAILURES = {
-  load: 'spaces_browser_login_load_failed',
-  revoke: 'spaces_browser_session_revoke_failed',
-} as const;
-
 const MINUTE_MS = 60_000;
 
 /** The sheet that lists the browsers signed in to a room as this person, and signs them out. */
@@ -91,7 +86,7 @@ export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions 
         {!loading && !error && rows.length === 0 && (
           <LoadState state="empty" icon="globe-outline" text={t('spaces_browser_session_empty')} />
         )}
-        <ErrorLine text={error && t(FAILURES[error])} testID="room-browser-error" />
+        <ErrorLine text={error && t(error)} testID="room-browser-error" />
         {rows.length > 1 && (
           <Section>
             <Row

@@ -68,7 +68,12 @@ test.each([0, 1])(
     await sheet.end(['a', 'b', 'c']);
     const ended = sheet.getState();
     await until(() => sheet.getState() !== ended);
-    expect(shown()).toEqual({ isOpen: true, error: 'revoke', rows: 'b', counted: 'b' });
+    expect(shown()).toEqual({
+      isOpen: true,
+      error: 'spaces_browser_session_revoke_failed',
+      rows: 'b',
+      counted: 'b',
+    });
     expect(ports.tell).not.toHaveBeenCalled();
   },
 );
@@ -93,7 +98,7 @@ test('a sheet that cannot be loaded shows an error and no rows', async () => {
   control.next('GET /rooms/r/browser-sessions', REFUSED);
   sheet.open();
   await until(() => !sheet.getState().loading);
-  expect(shown()).toMatchObject({ error: 'load', rows: '' });
+  expect(shown()).toMatchObject({ error: 'spaces_browser_login_load_failed', rows: '' });
 });
 
 test('an expired browser is no longer counted, and nothing is loaded in the background', async () => {

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { unlessGone } from '@/model/failure/apiErrorStatus';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { RoomBrowserSession } from '@/model/room/room';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { readable, type ScreenModel } from '@/model/screen/screenModel';
@@ -8,11 +8,16 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
 import { isUnexpired } from './browserAuthorizations';
 
+export type BrowserAccessFailure =
+  | 'spaces_browser_login_load_failed'
+  | 'spaces_browser_session_revoke_failed'
+  | 'failure_unconfirmed';
+
 interface BrowserSessionsState {
   isOpen: boolean;
   rows: RoomBrowserSession[];
   loading: boolean;
-  error: 'load' | 'revoke' | null;
+  error: BrowserAccessFailure | null;
   endingIds: readonly string[];
 }
 
@@ -44,7 +49,7 @@ export function createBrowserSessions(
   let stopFollowing = () => {};
 
   /**
-   * Loads the rows. The error "revoke" stays, because successful sign-outs cause a reload, which
+   * Loads the rows. The error of a sign-out stays, because successful sign-outs cause a reload, which
    * must not hide that another one has failed.
    */
   async function load(): Promise<void> {
@@ -55,11 +60,11 @@ export function createBrowserSessions(
     const ids = authorizedIds();
     const isSignedIn = (row: RoomBrowserSession) =>
       ids.includes(row.id) && row.status === 'active' && isUnexpired(row);
-    const failed = error === 'revoke';
+    const failed = error !== null && error !== 'spaces_browser_login_load_failed';
     setState({
       loading: false,
       rows: (listed ?? (failed ? rows : [])).filter(isSignedIn),
-      error: failed ? error : listed ? null : 'load',
+      error: failed ? error : listed ? null : 'spaces_browser_login_load_failed',
     });
   }
 
@@ -85,25 +90,25 @@ export function createBrowserSessions(
       if (endingIds.length === 0 || getState().endingIds.length > 0 || !ports.isCurrent()) return;
       setState({ endingIds, error: null });
       const answers = await Promise.allSettled(
-        endingIds.map((id) => ports.revokeBrowserSession(roomId, id).catch(unlessGone)),
+        endingIds.map((id) => ports.revokeBrowserSession(roomId, id)),
       );
       if (!ports.isCurrent()) return;
       const ended = endingIds.filter((_, at) => answers[at]?.status === 'fulfilled');
-      const failed = ended.length < endingIds.length;
+      const failed = answers.find((answer) => answer.status === 'rejected');
+      const error = failed
+        ? failureKey(failed.reason, 'spaces_browser_session_revoke_failed')
+        : null;
       const rows = getState().rows.filter(({ id }) => !ended.includes(id));
-      setState({ rows, endingIds: [], error: failed ? 'revoke' : null });
-      if (!failed && rows.length === 0) close();
+      setState({ rows, endingIds: [], error });
+      if (!error && rows.length === 0) close();
       // The sheet shows the error. If it was closed meanwhile, a message tells the person that the
-      // browser is still signed in.
-      if (failed && !getState().isOpen) ports.tell('spaces_browser_session_revoke_failed');
+      // browser may still be signed in.
+      if (error && !getState().isOpen) ports.tell(error);
       if (ended.length > 0) {
         authorizations.forget(ended);
         // Lets all other screens load the room again.
         publishRoomSyncRequest('app-foreground');
-      } else {
-        // The browser may be signed out although the request failed: its answer may have been lost.
-        await Promise.all([authorizations.load(), getState().isOpen && load()]);
-      }
+      } else await Promise.all([authorizations.load(), getState().isOpen && load()]);
     },
   };
 }

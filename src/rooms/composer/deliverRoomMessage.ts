@@ -20,8 +20,11 @@ export interface RoomSendPorts {
   subscribe(listener: () => void): () => void;
 }
 
-/** `sentBefore`: not sent, because the version that it was to replace has reached the room. */
-export type RoomMessageEnd = 'sent' | 'failed' | 'sentBefore';
+/**
+ * `sentBefore`: not sent, because the version that it was to replace has reached the room.
+ * `unconfirmed`: the service can't be asked whether it has the message.
+ */
+export type RoomMessageEnd = 'sent' | 'failed' | 'unconfirmed' | 'sentBefore';
 
 const REPEAT_AFTER_MS = [1000, 3000];
 const PATIENCE_MS = 20_000;
@@ -80,8 +83,9 @@ export async function deliverRoomMessage(
   else if (trace && isAsSent({ ...entered, trace })) {
     const hasArrived = await room()
       .hasSent(trace)
-      .catch(() => false);
+      .catch(() => null);
     if (hasArrived) return 'sent';
+    if (hasArrived === null) return 'unconfirmed';
   }
   return 'failed';
 }

@@ -487,7 +487,7 @@ describe('a message whose answer is lost', () => {
 
   test('is not followed by its changed version, unless the person sends that version once more', async () => {
     const composer = await lose(new Error('offline'));
-    expect(composer.getState()).toMatchObject({ text: 'hello', notice: 'failed' });
+    expect(composer.getState()).toMatchObject({ text: 'hello', notice: 'unconfirmed' });
     send.mockReset().mockImplementation(accept);
     await composer.enter('hello!');
     expect([sent(), composer.text()]).toEqual([[], 'hello!']);

@@ -27,6 +27,7 @@ export function roomFileBlockReason(
 /** The texts that say why a message has returned to the field. */
 export const SEND_NOTICES = {
   failed: 'spaces_send_failed',
+  unconfirmed: 'failure_unconfirmed',
   sentBefore: 'spaces_sent_before',
 } as const;
 

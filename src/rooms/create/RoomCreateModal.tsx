@@ -15,6 +15,7 @@ const FAILURE_TEXTS = {
   nickname_required: 'room_invite_name_required',
   profile_update_failed: 'profile_nickname_save_failed',
   room_create_failed: 'spaces_create_failed',
+  failure_unconfirmed: 'failure_unconfirmed',
 } as const;
 
 interface Props {
@@ -27,7 +28,7 @@ interface Props {
 export function RoomCreateModal({ onClose, onCreated }: Props) {
   const { t } = useTranslation();
   const [state, form] = useModel(
-    () => createRoomCreation(accountRoomCreationCalls(), onCreated),
+    () => createRoomCreation(accountRoomCreationCalls, onCreated),
     [onCreated],
   );
   return (

@@ -1,9 +1,10 @@
 import type { AuthUser } from '@/model/account/authUser';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 
 export type RoomCreateFailure =
-  'nickname_required' | 'profile_update_failed' | 'room_create_failed';
+  'nickname_required' | 'profile_update_failed' | 'room_create_failed' | 'failure_unconfirmed';
 
 export class RoomCreateWorkflowError extends Error {
   override readonly name = 'RoomCreateWorkflowError';
@@ -41,8 +42,8 @@ export async function completeRoomCreation<Room>(
     if (!nickname) throw new RoomCreateWorkflowError('nickname_required');
     try {
       await input.persistProfile(await input.updateProfile(nickname));
-    } catch {
-      throw new RoomCreateWorkflowError('profile_update_failed');
+    } catch (error) {
+      throw new RoomCreateWorkflowError(failureKey(error, 'profile_update_failed'));
     }
   }
   try {
@@ -50,6 +51,8 @@ export async function completeRoomCreation<Room>(
   } catch (error) {
     const lacksName =
       apiErrorStatus(error) === 409 && errorMessage(error).includes('profile_name_required');
-    throw new RoomCreateWorkflowError(lacksName ? 'nickname_required' : 'room_create_failed');
+    throw new RoomCreateWorkflowError(
+      lacksName ? 'nickname_required' : failureKey(error, 'room_create_failed'),
+    );
   }
 }

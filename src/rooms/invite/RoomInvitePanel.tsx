@@ -41,7 +41,8 @@ export function RoomInvitePanel({ room, canManageInvite, onInviteClosed, reloadR
         roomUrl={roomAddress(id)}
         inviteUrl={invitation?.url ?? ''}
         joinPolicy={joinPolicy}
-        loading={loading}
+        // During a reset, the known link may stop working at any moment.
+        loading={loading || running === 'reset'}
         onRetry={() => {
           reloadRoom();
           void invite.load();

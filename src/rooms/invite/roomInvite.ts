@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { resetInvitation, updateRoom } from '@/rooms/settings/roomChanges';
+import { changeFailure } from '@/rooms/settings/roomChanges';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 interface RoomInviteState {
@@ -11,8 +11,7 @@ interface RoomInviteState {
   running: 'reset' | 'close' | null;
 }
 
-interface Ports
-  extends RoomChangePorts<'getInviteLink' | 'resetInviteLink' | 'updateRoom' | 'getRoom'> {
+interface Ports extends RoomChangePorts<'getInviteLink' | 'resetInviteLink' | 'updateRoom'> {
   onClosed(patch: RoomPatch): void;
 }
 
@@ -51,10 +50,15 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
       run('reset', () =>
         attempt(
           ports,
-          () => resetInvitation(ports, roomId, store.getState().invitation),
+          () => ports.resetInviteLink(roomId),
           (invitation) => {
             loads.cancel();
             store.setState({ invitation, loading: false });
+          },
+          (error) => {
+            ports.tell(changeFailure(error));
+            // The shown link may have stopped working.
+            void load();
           },
         ),
       ),
@@ -63,7 +67,7 @@ export function createRoomInvite(roomId: string, joinPolicy: RoomJoinPolicy, por
       run('close', () =>
         attempt(
           ports,
-          () => updateRoom(ports, roomId, { joinPolicy: 'closed' }),
+          () => ports.updateRoom(roomId, { joinPolicy: 'closed' }),
           (patch) => ports.onClosed({ joinPolicy: 'closed', ...patch }),
         ),
       ),

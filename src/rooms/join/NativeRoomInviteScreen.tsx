@@ -84,7 +84,7 @@ interface FormProps extends RoomJoinState {
   onJoin(): void;
 }
 
-function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: FormProps) {
+function JoinForm({ room, note, joining, failure, onChangeNote, onJoin }: FormProps) {
   const { t } = useTranslation();
   const needsApproval = room.joinPolicy === 'approval';
   useEffect(
@@ -104,9 +104,9 @@ function JoinForm({ room, note, joining, joinFailed, onChangeNote, onJoin }: For
           testID="room-join-note"
         />
       )}
-      <ErrorLine centred text={joinFailed ? t('spaces_manage_action_failed') : null} />
+      <ErrorLine centred text={failure && t(failure)} />
       <Button
-        label={t(joinFailed ? 'retry' : needsApproval ? 'room_invite_apply' : 'room_invite_join')}
+        label={t(failure ? 'retry' : needsApproval ? 'room_invite_apply' : 'room_invite_join')}
         busy={joining}
         disabled={joining || !mayJoin(room, note)}
         disabledOpacity={0.4}

@@ -66,13 +66,14 @@ test.each([
 ])(
   'after the status %i, the exchange of the invitation ends at "%s" and the join at "%s"',
   async (status, afterExchange, afterJoin) => {
-    const { control, model, step } = await invitedTo('open');
+    const { phone, control, model, step } = await invitedTo('open');
     control.next('POST /room-invites/*', { type: 'refuse', status });
     await model.load();
     expect(step()).toBe(afterExchange);
     await model.load();
-    control.next('POST /room-invites/*', { type: 'refuse', status }, 2);
-    await model.join();
+    control.next('POST /room-invites/*', { type: 'refuse', status }, 3);
+    void model.join();
+    await phone.pass(10_000);
     expect(step()).toBe(afterJoin);
   },
 );
@@ -80,14 +81,17 @@ test.each([
 test.each([
   ['never arrived', { type: 'refuse', status: 502 }],
   ['had a handle that was too old', { type: 'refuse', status: 410 }],
-  ['succeeded with an unreadable answer', { type: 'alter', answer: { roomId: null } }],
 ] as const)('after a failed request that %s, a retry succeeds', async (_, fault) => {
   const { phone, control, model, step } = await invitedTo('approval');
   await model.load();
   model.setNote('Hi');
   control.next(JOIN, fault);
   await model.join();
-  expect(model.getState()).toMatchObject({ joinFailed: true, joining: false, note: 'Hi' });
+  expect(model.getState()).toMatchObject({
+    failure: 'spaces_manage_action_failed',
+    joining: false,
+    note: 'Hi',
+  });
   await model.join();
   await phone.idle();
   expect(step()).toBe('pending');

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { isDenied } from '@/model/failure/apiErrorStatus';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { readable } from '@/model/screen/screenModel';
@@ -19,8 +20,8 @@ export interface RoomJoinState {
   /** As typed. */
   note: string;
   joining: boolean;
-  /** Whether the last attempt to join got no usable answer. The person can try again. */
-  joinFailed: boolean;
+  /** Why the person may not have joined. They can try again. */
+  failure: 'spaces_manage_action_failed' | 'failure_unconfirmed' | null;
 }
 
 /** The model of an invitation's screen. */
@@ -32,7 +33,7 @@ export function createRoomJoin(
     view: { step: 'loading' },
     note: '',
     joining: false,
-    joinFailed: false,
+    failure: null,
   }));
   const { getState, setState } = store;
   const accountId = () => useAuthStore.getState().user?.id;
@@ -78,7 +79,7 @@ export function createRoomJoin(
       const { view: form, note, joining } = getState();
       if (joining || form.step !== 'form' || !mayJoin(form.room, note)) return;
       const isWanted = requests.begin();
-      setState({ joining: true, joinFailed: false });
+      setState({ joining: true, failure: null });
       try {
         const view = await steps.join(form.room, note, isWanted);
         if (!isWanted()) return;
@@ -90,7 +91,7 @@ export function createRoomJoin(
         const isOver = isDenied(error);
         setState({
           view: isOver ? { step: 'unavailable' } : form,
-          joinFailed: !isOver,
+          failure: isOver ? null : failureKey(error, 'spaces_manage_action_failed'),
           joining: false,
         });
       }

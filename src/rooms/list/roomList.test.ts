@@ -6,7 +6,7 @@ const { userId } = HOME;
 const OTHER_PHONE = '+8613900139000';
 const PIN = 'PATCH /rooms/a/preferences';
 const DELETION = 'DELETE /rooms/a/record';
-const REFUSE = { type: 'refuse', status: 500 } as const;
+const REFUSE = { type: 'refuse', status: 400 } as const;
 
 /** The rooms "a" and "b", each with one unread message. The message in "b" is newer. */
 async function openList({ lastSequence = '1' } = {}) {

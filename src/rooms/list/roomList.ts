@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { type ListAnswer, listAnswers } from '@/model/account/listAnswers';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { RoomJoinRequest, RoomListItem, RoomSummary } from '@/model/room/room';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
@@ -28,7 +29,7 @@ interface RoomListState extends Listed {
 
 interface RoomListPorts {
   openRoom(roomId: string): void;
-  tell(failure: 'spaces_pin_failed' | 'spaces_delete_failed'): void;
+  tell(failure: 'spaces_pin_failed' | 'spaces_delete_failed' | 'failure_unconfirmed'): void;
 }
 
 export type RoomList = ReturnType<typeof createRoomList>;
@@ -78,11 +79,15 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
     },
 
     async togglePin({ id, pinnedAt }: RoomSummary): Promise<void> {
-      if ((await setRoomPinned(accountId, id, !pinnedAt)) === 'failed') tell('spaces_pin_failed');
+      await setRoomPinned(accountId, id, !pinnedAt).catch((error) =>
+        tell(failureKey(error, 'spaces_pin_failed')),
+      );
     },
 
     async removeRoom(room: RoomSummary): Promise<void> {
-      if ((await deleteRoomRecord(accountId, room)) === 'failed') tell('spaces_delete_failed');
+      await deleteRoomRecord(accountId, room).catch((error) =>
+        tell(failureKey(error, 'spaces_delete_failed')),
+      );
     },
 
     start(): void {

@@ -21,7 +21,7 @@ import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** "outdated": another account has signed in meanwhile, so nothing is shown or stored. */
-type Outcome<Done> = Done | 'failed' | 'outdated';
+type Outcome<Done> = Done | 'outdated';
 
 type RecordedRoom = Pick<Room, 'id' | 'status' | 'membershipStatus' | 'lastSequence'>;
 
@@ -36,7 +36,10 @@ async function showUntil<Answer>(answer: Promise<Answer>, show: () => void): Pro
 /** For each room whose pin is being changed: the newest change, and the last confirmed value. */
 const pinChanges = new Map<string, { newest: object; confirmed: string | null }>();
 
-/** Pins or unpins a room. A refusal undoes only the pin, not other changes of the room. */
+/**
+ * Pins or unpins a room. A failure undoes only the pin, not other changes of the room, and is thrown if this is
+ * the newest change.
+ */
 export async function setRoomPinned(
   accountId: string,
   roomId: string,
@@ -55,18 +58,21 @@ export async function setRoomPinned(
     room.pinnedAt === pinnedAt ? null : { ...room, pinnedAt };
   const show = (pinnedAt: string | null) => changeListedRoom(accountId, roomId, withPin(pinnedAt));
 
-  const pinnedAt = await showUntil(roomAccountClient.updatePreference(roomId, pinned), () => {
-    if (change.newest === desired) show(desired.pinnedAt);
-  }).catch(() => undefined);
+  const [end] = await Promise.allSettled([
+    showUntil(roomAccountClient.updatePreference(roomId, pinned), () => {
+      if (change.newest === desired) show(desired.pinnedAt);
+    }),
+  ]);
   const isNewest = change.newest === desired;
   if (isNewest) pinChanges.delete(key);
   if (!isSignedIn(accountId)) return 'outdated';
-  if (pinnedAt !== undefined) change.confirmed = pinnedAt;
-  if (isNewest) show(change.confirmed);
-  if (pinnedAt === undefined) return 'failed';
-  // If this write fails, the next list from the service has the pin.
-  if (isNewest) await db.changeRoomSummary(accountId, roomId, withPin(pinnedAt)).catch(() => {});
+  if (end.status === 'fulfilled') change.confirmed = end.value;
   publishRoomSyncRequest('tab-focused');
+  if (!isNewest) return 'done';
+  show(change.confirmed);
+  if (end.status === 'rejected') throw end.reason;
+  // If this write fails, the next list from the service has the pin.
+  await db.changeRoomSummary(accountId, roomId, withPin(end.value)).catch(() => {});
   return 'done';
 }
 
@@ -85,7 +91,8 @@ function undoClearing(room: RoomSummary, before: RoomSummary): RoomSummary {
  * Deletes the person's record of a room: at the service, in the list and in the database. For a
  * member, the history is "cleared" and the room stays in the list. Otherwise the room is "removed"
  * with its draft. If the room's conversation may be open, the caller must call
- * `publishRoomReplicaRevision` afterwards, so that the conversation reloads.
+ * `publishRoomReplicaRevision` afterwards, so that the conversation reloads. A failure is undone in the
+ * list, and thrown.
  */
 export async function deleteRoomRecord(
   accountId: string,
@@ -105,26 +112,25 @@ export async function deleteRoomRecord(
         )
       : dropListedRoom(accountId, id);
 
-  let outcome: Outcome<'cleared' | 'removed'>;
   try {
-    const answer = await showUntil(roomAccountClient.deleteRoomRecord(id), show);
+    const answer = await showUntil(roomAccountClient.deleteRoomRecord(id, room.lastSequence), show);
     if (!isSignedIn(accountId)) return 'outdated';
-    outcome = await storeRecordDeletion(accountId, id, {
+    return await storeRecordDeletion(accountId, id, {
       activeMembershipRetained: answer.activeMembershipRetained ?? stays,
       historyFromSequence: answer.historyFromSequence ?? next,
     });
-  } catch {
-    outcome = 'failed';
-  }
-  if (!isSignedIn(accountId)) return 'outdated';
-  if (outcome === 'failed' && before) {
+  } catch (error) {
+    if (!isSignedIn(accountId)) return 'outdated';
     const now = listedRoom(accountId, id).get();
-    if (!stays) putListedRoom(accountId, now ?? before);
-    else if (now) putListedRoom(accountId, undoClearing(now, before));
+    if (before && !stays) putListedRoom(accountId, now ?? before);
+    else if (before && now) putListedRoom(accountId, undoClearing(now, before));
+    throw error;
+  } finally {
+    if (isSignedIn(accountId)) {
+      scheduleNativeBadgeSync();
+      publishRoomSyncRequest('tab-focused');
+    }
   }
-  scheduleNativeBadgeSync();
-  publishRoomSyncRequest('tab-focused');
-  return outcome;
 }
 
 /** Deletes the room or its history from the database and the list, as the service has done. */

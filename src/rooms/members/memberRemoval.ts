@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { type ChangeFailure, removeRoomMember } from '@/rooms/settings/roomChanges';
+import { type ChangeFailure, changeFailure } from '@/rooms/settings/roomChanges';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
-interface Ports extends RoomChangePorts<'removeMember' | 'listMembers'> {
+interface Ports extends RoomChangePorts<'removeMember'> {
   confirm(member: RoomMember): Promise<boolean>;
   onRemoved(memberId: string): void;
   onFailed(failure: ChangeFailure): void;
@@ -32,8 +32,13 @@ export function createMemberRemoval(roomId: string, ports: Ports) {
       isBusy = true;
       if (await ports.confirm(member)) {
         store.setState(member.id);
-        const request = () => removeRoomMember(ports, roomId, member.id);
-        await attempt(ports, request, () => ports.onRemoved(member.id), ports.onFailed);
+        const request = () => ports.removeMember(roomId, member.id);
+        await attempt(
+          ports,
+          request,
+          () => ports.onRemoved(member.id),
+          (error) => ports.onFailed(changeFailure(error)),
+        );
         store.setState(null);
       }
       isBusy = false;

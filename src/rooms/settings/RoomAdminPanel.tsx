@@ -25,7 +25,7 @@ export function RoomAdminPanel(props: Props) {
   const { room, currentUserId, onRoomUpdated, onDissolved, reloadRoom } = props;
   const { t } = useTranslation();
   const roomId = room.id;
-  const [{ requests, loading, running, failed, pickedPolicy }, administration] = useModel(
+  const [{ requests, loading, running, failure, pickedPolicy }, administration] = useModel(
     () =>
       createRoomAdministration(roomId, {
         ...accountPagePorts(),
@@ -55,12 +55,12 @@ export function RoomAdminPanel(props: Props) {
   const disabled = running !== null;
   return (
     <>
-      {failed && (
+      {failure && (
         <LoadState
           compact
           state="failed"
-          text={t('spaces_manage_load_failed')}
-          onRetry={failed === 'load' ? retry : undefined}
+          text={t(failure)}
+          onRetry={failure === 'spaces_manage_load_failed' ? retry : undefined}
           testID="room-admin-error"
         />
       )}

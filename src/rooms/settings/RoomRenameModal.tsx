@@ -3,12 +3,12 @@ import { useTranslation } from 'react-i18next';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { FieldDialog } from '@/ui/modal/FieldDialog';
 import { useModel } from '@/ui/useModel';
-import { createRoomRename } from './roomRename';
+import { createRoomRename, type RenameFailure } from './roomRename';
 
 interface Props {
   name: string;
-  /** Resolves to whether the name was saved. */
-  save(name: string): Promise<boolean>;
+  /** Returns the text to show if the name was not saved, or null. */
+  save(name: string): Promise<RenameFailure | null>;
   onClose(): void;
 }
 
@@ -18,7 +18,7 @@ export function RoomRenameModal({ name, save, onClose }: Props) {
   // The name when the dialog opened. If another device changes the name meanwhile, the typed text
   // stays.
   const [shownName] = useState(name);
-  const [{ text, saving, failed }, rename] = useModel(
+  const [{ text, saving, failure }, rename] = useModel(
     (inputs) => createRoomRename(shownName, inputs),
     [shownName],
     { inputs: { save, onClose } },
@@ -31,7 +31,7 @@ export function RoomRenameModal({ name, save, onClose }: Props) {
       onChangeText={rename.type}
       field={{
         maxLength: LONGEST_ROOM_NAME,
-        error: failed ? t('spaces_rename_failed') : undefined,
+        error: failure && t(failure),
       }}
       confirmLabel={t('confirm')}
       busyLabel={t('rename_saving')}

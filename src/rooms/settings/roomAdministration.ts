@@ -7,7 +7,7 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { mayChangeRequests } from '@/rooms/approvals/watchRoomApprovals';
 import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
-import { dissolveRoom, reviewJoinRequest, updateRoom } from './roomChanges';
+import { type ChangeFailure, changeFailure } from './roomChanges';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 interface RoomAdministrationState {
@@ -15,18 +15,12 @@ interface RoomAdministrationState {
   loading: boolean;
   /** The running action. Only one runs at a time. */
   running: 'change' | 'review' | 'dissolve' | null;
-  failed: 'load' | 'change' | null;
+  failure: 'spaces_manage_load_failed' | ChangeFailure | null;
   /** The chosen join policy, shown instead of the room's until the service has answered. */
   pickedPolicy: RoomJoinPolicy | null;
 }
 
-type Calls =
-  | 'getRoom'
-  | 'listMembers'
-  | 'listPendingJoinRequests'
-  | 'reviewJoinRequest'
-  | 'updateRoom'
-  | 'deleteRoom';
+type Calls = 'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
 
 interface Ports extends RoomChangePorts<Calls> {
   /** Called with the number of people who wait for approval. */
@@ -44,7 +38,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
     requests: [],
     loading: true,
     running: null,
-    failed: null,
+    failure: null,
     pickedPolicy: null,
   }));
   const { getState, setState } = store;
@@ -61,7 +55,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
     const listed = await ports.listPendingJoinRequests(roomId).catch(() => null);
     if (!isWanted()) return;
     if (listed) show(withKnownRecords(listed, getState().requests));
-    setState({ loading: false, failed: listed ? null : 'load' });
+    setState({ loading: false, failure: listed ? null : 'spaces_manage_load_failed' });
   }
 
   async function run(
@@ -92,13 +86,12 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
       run({ running: 'change', pickedPolicy: changes.joinPolicy ?? null }, () =>
         attempt(
           ports,
-          () => updateRoom(ports, roomId, changes),
+          () => ports.updateRoom(roomId, changes),
           (patch) => {
-            if (getState().failed === 'change') setState({ failed: null });
-            // If the answer was lost, there is no patch, and the page loads the room again.
-            ports.onRoomUpdated(patch ?? {});
+            if (getState().failure !== 'spaces_manage_load_failed') setState({ failure: null });
+            ports.onRoomUpdated(patch);
           },
-          () => setState({ failed: 'change' }),
+          (error) => setState({ failure: changeFailure(error) }),
         ),
       ),
 
@@ -106,13 +99,13 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
       run({ running: 'review' }, () =>
         attempt(
           ports,
-          () => reviewJoinRequest(ports, roomId, request, decision),
+          () => ports.reviewJoinRequest(roomId, request.id, decision),
           () => {
             show(getState().requests.filter(({ id }) => id !== request.id));
             return load();
           },
-          (failure) => {
-            ports.tell(failure);
+          (error) => {
+            ports.tell(changeFailure(error));
             // The request may have been withdrawn, or answered on another device.
             void load();
           },
@@ -121,7 +114,7 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
 
     dissolve: () =>
       run({ running: 'dissolve' }, () =>
-        attempt(ports, () => dissolveRoom(ports, roomId), ports.onDissolved),
+        attempt(ports, () => ports.deleteRoom(roomId), ports.onDissolved),
       ),
   };
 }

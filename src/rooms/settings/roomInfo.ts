@@ -1,9 +1,10 @@
 import { createStore } from 'zustand/vanilla';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
-import { leaveRoom, muteRoom, updateRoom } from './roomChanges';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
+import type { RenameFailure } from './roomRename';
 
 type MuteKey = keyof RoomNotificationPreferences;
 
@@ -14,10 +15,8 @@ interface RoomInfoState {
 }
 
 interface Ports
-  extends RoomChangePorts<
-    'updateNotificationPreferences' | 'updateRoom' | 'leaveRoom' | 'getRoom'
-  > {
-  deleteRecord(room: Room): Promise<'cleared' | 'removed' | 'failed' | 'outdated'>;
+  extends RoomChangePorts<'updateNotificationPreferences' | 'updateRoom' | 'leaveRoom'> {
+  deleteRecord(room: Room): Promise<'cleared' | 'removed' | 'outdated'>;
   onRoomUpdated(patch: RoomPatch): void;
   onLeft(): void;
 }
@@ -43,22 +42,27 @@ export function createRoomInfo(roomId: string, ports: Ports) {
       setState({ savingMute });
       await attempt(
         ports,
-        () => muteRoom(ports, roomId, savingMute),
-        (preferences) => ports.onRoomUpdated({ ...savingMute, ...preferences }),
-        () => ports.tell('spaces_notification_save_failed'),
+        () => ports.updateNotificationPreferences(roomId, savingMute),
+        ports.onRoomUpdated,
+        (error) => ports.tell(failureKey(error, 'spaces_notification_save_failed')),
       );
       setState({ savingMute: null });
     },
 
-    rename: (name: string): Promise<boolean> =>
-      attempt(
+    async rename(name: string): Promise<RenameFailure | null> {
+      let failure: RenameFailure | null = null;
+      await attempt(
         ports,
-        () => updateRoom(ports, roomId, { name }),
+        () => ports.updateRoom(roomId, { name }),
         (patch) => ports.onRoomUpdated({ name, ...patch }),
-        () => {},
-      ),
+        (error) => {
+          failure = failureKey(error, 'spaces_rename_failed');
+        },
+      );
+      return failure;
+    },
 
-    leave: () => run('leave', () => attempt(ports, () => leaveRoom(ports, roomId), ports.onLeft)),
+    leave: () => run('leave', () => attempt(ports, () => ports.leaveRoom(roomId), ports.onLeft)),
 
     deleteRecord: (room: Room) =>
       run('record', () =>
@@ -66,11 +70,11 @@ export function createRoomInfo(roomId: string, ports: Ports) {
           ports,
           () => ports.deleteRecord(room),
           (outcome) => {
-            if (outcome === 'failed') ports.tell('spaces_delete_failed');
             if (outcome === 'removed') ports.onLeft();
             // The room's conversation is open beneath this page and has to reload.
             if (outcome === 'cleared') publishRoomReplicaRevision(roomId, ['summary', 'messages']);
           },
+          (error) => ports.tell(failureKey(error, 'spaces_delete_failed')),
         ),
       ),
   };

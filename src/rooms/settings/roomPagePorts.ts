@@ -1,6 +1,6 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
-import { type ChangeFailure, changeFailure } from './roomChanges';
+import { changeFailure } from './roomChanges';
 
 type RoomClient = typeof roomAccountClient;
 
@@ -17,27 +17,23 @@ export type RoomChangePorts<Call extends keyof RoomClient> = RoomPagePorts<Call>
 };
 
 /**
- * Sends a request and reports the result to `onDone` or `onFailed`. Resolves to whether the request
- * succeeded. After a failure the room is loaded again, because another device may have changed it
- * first. If another account has signed in, nothing is sent or reported.
+ * Sends a request and reports the result to `onDone` or `onFailed`. After a failure the room is loaded
+ * again, because another device may have changed it first. If another account has signed in, nothing is
+ * sent or reported.
  */
 export async function attempt<Answer>(
   ports: RoomChangePorts<never>,
   request: () => Promise<Answer>,
   onDone: (answer: Answer) => unknown,
-  onFailed: (failure: ChangeFailure) => void = ports.tell,
-): Promise<boolean> {
-  if (!ports.isCurrent()) return false;
+  onFailed: (error: unknown) => void = (error) => ports.tell(changeFailure(error)),
+): Promise<void> {
+  if (!ports.isCurrent()) return;
   const end = await request().then(
     (answer) => ({ answer }),
-    (error) => ({ failure: changeFailure(error) }),
+    (error) => ({ error }),
   );
-  if (!ports.isCurrent()) return false;
-  const isDone = 'answer' in end;
-  if (isDone) await onDone(end.answer);
-  else {
-    onFailed(end.failure);
-    ports.reloadRoom();
-  }
-  return isDone;
+  if (!ports.isCurrent()) return;
+  if ('answer' in end) return void (await onDone(end.answer));
+  onFailed(end.error);
+  ports.reloadRoom();
 }

@@ -1,23 +1,33 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
 
+export type RenameFailure = 'spaces_rename_failed' | 'failure_unconfirmed';
+
 interface Inputs {
-  save(name: string): Promise<boolean>;
+  /** Returns the text to show if the name was not saved, or null. */
+  save(name: string): Promise<RenameFailure | null>;
   onClose(): void;
 }
 
 /** The model of the dialog that renames a room. */
 export function createRoomRename(shownName: string, inputs: () => Inputs) {
-  const store = createStore(() => ({ text: shownName, saving: false, failed: false }));
+  const store = createStore<{ text: string; saving: boolean; failure: RenameFailure | null }>()(
+    () => ({ text: shownName, saving: false, failure: null }),
+  );
   const { getState, setState } = store;
+  let isOpen = false;
   return {
     ...readable(store),
+    start(): void {
+      isOpen = true;
+    },
+    stop(): void {
+      isOpen = false;
+    },
 
     type: (text: string) => setState({ text }),
 
-    cancel(): void {
-      if (!getState().saving) inputs().onClose();
-    },
+    cancel: (): void => inputs().onClose(),
 
     async confirm(): Promise<void> {
       const { text, saving } = getState();
@@ -25,9 +35,11 @@ export function createRoomRename(shownName: string, inputs: () => Inputs) {
       if (saving || !name) return;
       // Don't save an unchanged name: another device may have changed it meanwhile.
       if (text === shownName || name === shownName) return inputs().onClose();
-      setState({ saving: true, failed: false });
-      if (await inputs().save(name)) inputs().onClose();
-      else setState({ saving: false, failed: true });
+      setState({ saving: true, failure: null });
+      const failure = await inputs().save(name);
+      if (!isOpen) return;
+      if (failure) setState({ saving: false, failure });
+      else inputs().onClose();
     },
   };
 }

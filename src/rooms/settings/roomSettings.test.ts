@@ -34,7 +34,7 @@ async function open(stored: RoomContext | null = null) {
     ...world.ports,
     ...heard,
     readStored: async () => stored,
-    deleteRecord: vi.fn<() => Promise<'cleared' | 'removed' | 'failed'>>(),
+    deleteRecord: vi.fn<() => Promise<'cleared' | 'removed'>>(),
     confirm: vi.fn(async () => true),
     onFailed: world.ports.tell,
     onDissolved: heard.onLeft,
@@ -138,6 +138,7 @@ describe('the overview', () => {
     await settings.load();
     const onClose = vi.fn();
     const dialog = createRoomRename('Atlas', () => ({ save: info.rename, onClose }));
+    dialog.start();
     const rename = (text: string) => {
       dialog.type(text);
       return dialog.confirm();
@@ -149,8 +150,9 @@ describe('the overview', () => {
     expect(control.requests('PATCH *')).toEqual([]);
 
     control.next('PATCH *', REFUSED);
-    await Promise.all([rename(' 地图 '), dialog.confirm(), dialog.cancel()]);
-    expect(dialog.getState()).toEqual({ text: ' 地图 ', failed: true, saving: false });
+    await Promise.all([rename(' 地图 '), dialog.confirm()]);
+    const failure = 'spaces_rename_failed';
+    expect(dialog.getState()).toEqual({ text: ' 地图 ', failure, saving: false });
     expect(onClose).toHaveBeenCalledOnce();
 
     control.next('PATCH *', { type: 'alter', answer: { room: { id: 'r', name: '地图' } } });
@@ -163,12 +165,15 @@ describe('the overview', () => {
   test.each([
     ['cleared', { revisions: 1, left: 0, told: [] }],
     ['removed', { revisions: 0, left: 1, told: [] }],
-    ['failed', { revisions: 0, left: 0, told: ['spaces_delete_failed'] }],
+    [new Error('Offline'), { revisions: 0, left: 0, told: ['spaces_delete_failed'] }],
   ] as const)('after the deletion of a record with the result "%s": %j', async (outcome, after) => {
     const { info, ports } = await open();
     const revised = vi.fn();
     onTestFinished(subscribeRoomEvents(revised));
-    ports.deleteRecord.mockResolvedValue(outcome);
+    ports.deleteRecord.mockImplementation(async () => {
+      if (outcome instanceof Error) throw outcome;
+      return outcome;
+    });
     await info.deleteRecord(STORED.room);
     expect({
       revisions: revised.mock.calls.length,
@@ -196,7 +201,7 @@ describe('administration', () => {
     expect(control.requests('POST */review')).toMatchObject([{ body: { decision: 'approve' } }]);
     expect(administration.getState()).toMatchObject({
       requests: [{ id: second.id }],
-      failed: 'load',
+      failure: 'spaces_manage_load_failed',
     });
     expect(ports.onCounted.mock.calls.flat()).toEqual([2, 1]);
   });
@@ -224,12 +229,15 @@ describe('administration', () => {
     const changing = administration.change({ joinPolicy: 'closed' });
     expect(administration.getState().pickedPolicy).toBe('closed');
     await changing;
-    expect(administration.getState()).toMatchObject({ pickedPolicy: null, failed: 'change' });
+    expect(administration.getState()).toMatchObject({
+      pickedPolicy: null,
+      failure: 'spaces_manage_action_failed',
+    });
     expect(ports.tell).not.toHaveBeenCalled();
 
     await administration.change({ maxAgentsPerMember: 0 });
     expect(room()).toMatchObject({ joinPolicy: 'open', limits: { maxAgentsPerMember: 0 } });
-    expect(administration.getState().failed).toBeNull();
+    expect(administration.getState().failure).toBeNull();
   });
 });
 
@@ -283,11 +291,15 @@ test.each([
     ({ administration }: Pages) => administration.change({ maxAgentsPerMember: 0 }),
   ],
   ['PATCH /rooms/r', ({ invite }: Pages) => invite.close()],
-  ['PATCH /rooms/r', async ({ info }: Pages) => expect(await info.rename('New')).toBe(true)],
+  ['PATCH /rooms/r', async ({ info }: Pages) => expect(await info.rename('New')).toBeNull()],
   ['PATCH */preferences', ({ info }: Pages) => info.setMuted('muteMentionNotifications', true)],
   [
     'POST */review',
-    ({ administration, apply }: Pages) => administration.review(apply('1'), 'approve'),
+    async ({ administration, apply }: Pages) => {
+      const request = apply('1');
+      await administration.load();
+      await administration.review(request, 'approve');
+    },
   ],
 ] as const)('%s shows no failure when only its answer was lost, %#', async (call, act) => {
   const pages = await open();
@@ -296,24 +308,8 @@ test.each([
   await act(pages);
   expect(control.requests(call)).toHaveLength(1);
   expect(ports.tell).not.toHaveBeenCalled();
-  expect(administration.getState().failed).toBeNull();
+  expect(administration.getState().failure).toBeNull();
 });
-
-test.each([
-  ['leaveRoom', ({ info }: Pages) => info.leave()],
-  ['deleteRoom', ({ administration }: Pages) => administration.dissolve()],
-] as const)(
-  'if the answer to %s is lost and the room is forbidden afterwards, the request has succeeded',
-  async (call, act) => {
-    const pages = await open();
-    const { ports } = pages;
-    vi.spyOn(ports, call).mockRejectedValue(new Error('Offline'));
-    vi.spyOn(ports, 'getRoom').mockRejectedValue({ status: 403 });
-    await act(pages);
-    expect(ports.onLeft).toHaveBeenCalledOnce();
-    expect(ports.tell).not.toHaveBeenCalled();
-  },
-);
 
 test('a forbidden action shows that it is not allowed', async () => {
   const { control, administration, ports } = await open();

@@ -8,7 +8,7 @@ import { keptIfEqual } from '@/model/value/deepEqual';
 import { concernsRoom } from '@/rooms/concernsRoom';
 import { withoutMember } from '@/rooms/members/memberRemoval';
 import type { RoomContext } from '@/rooms/storedRoom';
-import { isRoomUnavailable } from './roomChanges';
+import { isRoomUnavailable } from '@/sync/account/clients/roomAccountClient';
 import type { RoomPagePorts } from './roomPagePorts';
 
 interface RoomSettingsState {

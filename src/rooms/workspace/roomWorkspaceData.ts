@@ -8,7 +8,7 @@ import {
 } from '@/rooms/storedRoom';
 import {
   isRoomAccountForbidden,
-  isRoomAccountNotFound,
+  isRoomUnavailable,
   type roomAccountClient,
 } from '@/sync/account/clients/roomAccountClient';
 import { createRoomWorkspaceLoader } from './roomWorkspaceLoader';
@@ -57,7 +57,7 @@ export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
       await storeFetchedRoom(store, accountId, fetched, { onlyIfStored }).catch(() => {});
     },
 
-    isLost: (error) => isRoomAccountForbidden(error) || isRoomAccountNotFound(error),
+    isLost: isRoomUnavailable,
 
     async forget(error) {
       if (isRoomAccountForbidden(error)) await dropForbiddenRoom(store, accountId, roomId);

@@ -7,14 +7,11 @@ import type { ApiRequest } from '@/service/http/httpClient';
 export const apiPath = (parts: TemplateStringsArray, ...values: string[]): string =>
   String.raw(parts, ...values.map(encodeURIComponent));
 
-export const jsonRequest = (method: string, body: unknown): ApiRequest => ({
-  method,
-  body: JSON.stringify(body),
-});
-
 /** `body` is the image itself, usually a square JPEG. */
-export const avatarRequest = (body: BodyInit, contentType: string): ApiRequest => ({
-  method: 'PUT',
+export const avatarRequest = (
+  body: BodyInit,
+  contentType: string,
+): Pick<ApiRequest, 'headers' | 'body'> => ({
   headers: { 'Content-Type': contentType },
   body,
 });

@@ -288,10 +288,11 @@ const serviceClient = createApiClient({
 });
 
 /** While nobody needs to be signed in. */
-export const api: ApiCall = serviceClient.api;
-export const authApi: ApiCall = serviceClient.authApi;
+export const api: ReadCall = serviceClient.api;
+export const authApi: ReadCall = serviceClient.authApi;
 
 /** Changes something at the service as the signed-in user. See `createChange`. */
 export const changeAccount = createChange(changesThrough(serviceClient.authApi));
+export type ChangeAccount = typeof changeAccount;
 /** Like `changeAccount`, without an access token. */
 export const changePublicly = createChange(changesThrough(serviceClient.api));

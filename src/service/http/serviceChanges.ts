@@ -31,7 +31,6 @@ export const SERVICE_CHANGES = [
   'PATCH /projects/:projectId/defaults',
   'DELETE /projects/:projectId',
   'POST /projects/:projectId/sessions/prune-oldest',
-  'POST /sessions',
   'POST /sessions/local/:sessionId',
   'PATCH /sessions/:sessionId',
   'PATCH /sessions/:sessionId/user-state',
@@ -91,12 +90,12 @@ type IdsIn<Path> = Path extends `${string}:${infer Id}/${infer Rest}`
     : never;
 
 /** Sends a changing request, and returns the parsed JSON of the answer. `body` is sent as JSON. */
-export type SendChange = <Name extends ServiceChange>(
+export type SendChange = <Name extends ServiceChange, Answer = unknown>(
   name: Name,
   ids: Record<IdsIn<Name>, string>,
   body?: unknown,
   request?: Omit<ApiRequest, 'method'>,
-) => Promise<unknown>;
+) => Promise<Answer>;
 
 /** Each id is encoded, so that a "/" in it does not change the path. */
 export const changesThrough =

@@ -1,7 +1,9 @@
 import { create } from 'zustand';
 import type { AuthUser } from '@/model/account/authUser';
-import { jsonRequest } from '@/service/http/apiRequests';
-import { api } from '@/service/http/httpClient';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
+import { changePublicly } from '@/service/http/httpClient';
+import type { SendChange } from '@/service/http/serviceChanges';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { updateProfile } from '@/service/sign-in/profile';
 import { replaceUser } from '@/service/sign-in/storedSession';
@@ -70,11 +72,29 @@ export async function offerScopedNicknameSetup(
   if (!setup) return;
   await requestNicknameSetup({
     name: setup.name,
-    async save(name) {
-      await api('/auth/nickname-setup', {
-        ...jsonRequest('PATCH', { token: setup.token, name }),
-        credentials: 'omit',
-      });
-    },
+    save: (name) => saveGuestName(setup.token, name),
   });
+}
+
+/**
+ * The token works once. If it has no effect when the request is repeated after a lost answer, the name was saved.
+ * If it has no effect at first, it may have expired, or a browser may have sent the request twice.
+ */
+async function saveGuestName(token: string, name: string): Promise<void> {
+  const save = (send: SendChange) =>
+    send('PATCH /auth/nickname-setup', {}, { token, name }, { credentials: 'omit' });
+  const isUsed = (error: unknown) => isRefusal(error, 'GONE');
+  try {
+    await changePublicly(save, {
+      async isMade(wasRefused) {
+        if (wasRefused) return false;
+        await changePublicly(save, 'repeatable').catch((error) => {
+          if (!isUsed(error)) throw error;
+        });
+        return true;
+      },
+    });
+  } catch (error) {
+    throw isUsed(error) ? new UnconfirmedChangeError() : error;
+  }
 }

@@ -2,9 +2,9 @@ import type { AuthUser } from '@/model/account/authUser';
 import { readSignIn } from '@/model/read/readAuthUser';
 import { isDiskFailure } from '@/platform/database/failures';
 import { ApiError } from '@/service/http/apiError';
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
-import { api } from '@/service/http/httpClient';
+import { api, changePublicly } from '@/service/http/httpClient';
 import { type Outage, outageOf } from '@/service/http/outage';
+import { repeatPublicly } from '@/service/http/repeatPublicly';
 import { requestTimeoutError } from '@/service/http/requestDeadline';
 import { ensureCanSave } from '@/service/sign-in/authStorage';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -98,10 +98,11 @@ export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Pro
   const solved = proof?.ticket && proof.randstr ? proof : {};
   const request = { phone: internationalPhone(phone), ...solved };
   if (getDesktopCredentialBridge()) return requestDesktopPhoneCode(request);
-  await api('/auth/send-code', {
-    ...jsonRequest('POST', request),
-    signal: createRequestTimeoutSignal(),
-  });
+  const signal = createRequestTimeoutSignal();
+  await changePublicly(
+    (send) => send('POST /auth/send-code', {}, request, { signal }),
+    'repeatable',
+  );
 }
 
 /** Resolves when the sign-in is stored on the disk. */
@@ -111,7 +112,11 @@ export async function signInWithPhone(phone: string, code: string): Promise<Auth
   const request = { phone: internationalPhone(phone), code, ...device };
   const answer = getDesktopCredentialBridge()
     ? await loginWithDesktopPhone(request)
-    : await api('/auth/verify-code', jsonRequest('POST', request));
+    : await changePublicly(
+        (send) => send('POST /auth/verify-code', {}, request),
+        // The service knows this installation, and lists it as one device however often it signs in.
+        'repeatable',
+      );
   const signIn = readSignIn(answer);
   if (!signIn) throw new Error('The sign-in answer is incomplete');
   await useAuthStore.getState().login(signIn.token, signIn.refreshToken, signIn.user);
@@ -145,12 +150,6 @@ export function verifyScopedRoom(
   code: string,
   { scopedRoomId, scopedInviteRoomId, ...options }: GuestRoomVerification,
 ): Promise<GuestRoomAnswer> {
-  const invitePath = options.deferScopedInviteJoin
-    ? '/room-invites/scoped/verify-phone'
-    : '/room-invites/scoped/verify-phone-and-join';
-  const path = scopedRoomId
-    ? apiPath`/room-browser/${scopedRoomId}/scoped/verify-phone`
-    : invitePath;
   const body = {
     phone: internationalPhone(phone),
     code,
@@ -159,7 +158,16 @@ export function verifyScopedRoom(
     roomId: scopedInviteRoomId || undefined,
     message: options.scopedJoinMessage?.trim() || undefined,
   };
-  return api(path, { ...jsonRequest('POST', body), credentials: 'include' });
+  const cookies = { credentials: 'include' } as const;
+  return repeatPublicly((send): Promise<GuestRoomAnswer> => {
+    if (scopedRoomId) {
+      const ids = { roomId: scopedRoomId };
+      return send('POST /room-browser/:roomId/scoped/verify-phone', ids, body, cookies);
+    }
+    return options.deferScopedInviteJoin
+      ? send('POST /room-invites/scoped/verify-phone', {}, body, cookies)
+      : send('POST /room-invites/scoped/verify-phone-and-join', {}, body, cookies);
+  });
 }
 
 const SEND_FAILURES = {
@@ -167,6 +175,7 @@ const SEND_FAILURES = {
   failure_service: 'error_send_code_service_unavailable',
   failure_no_answer: 'error_send_code_timeout',
   failure_unreachable: 'error_send_code_network',
+  failure_unconfirmed: 'failure_unconfirmed',
 } as const satisfies Record<Outage, string>;
 
 export function getSendCodeErrorTranslationKey(error: unknown) {

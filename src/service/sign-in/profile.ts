@@ -4,35 +4,38 @@ import { unlessGone } from '@/model/failure/apiErrorStatus';
 import { readList, readMember } from '@/model/read/answers';
 import { readAuthUser } from '@/model/read/readAuthUser';
 import { readProfileDevice } from '@/model/read/readProfileDevice';
-import { apiPath } from '@/service/http/apiRequests';
-import { authApi } from '@/service/http/httpClient';
-import { makeChange, makeOrFind } from '@/service/makeChange';
+import { authApi, changeAccount } from '@/service/http/httpClient';
 
 /** The account requests that the sign-in needs. `profileAccountClient` contains these and all others. */
 
-export async function getProfile(): Promise<AuthUser> {
-  return readMember(await authApi('/auth/me'), 'user', readAuthUser);
-}
+const readUser = (answer: unknown) => readMember(answer, 'user', readAuthUser);
 
-export function updateProfile(name: string): Promise<AuthUser> {
-  const request = { method: 'PATCH', body: JSON.stringify({ name }) };
-  return makeOrFind(
-    async () => readMember(await authApi('/auth/me', request), 'user', readAuthUser),
-    async () => {
+export const getProfile = async (): Promise<AuthUser> => readUser(await authApi('/auth/me'));
+
+export const updateProfile = (name: string): Promise<AuthUser> =>
+  changeAccount(async (send) => readUser(await send('PATCH /auth/me', {}, { name })), {
+    async find() {
       const profile = await getProfile();
       return profile.name === name && !profile.nameSetupRequired ? profile : null;
     },
-  );
-}
+  });
+
+/** The ids of the devices that this device has signed out, oldest first. */
+const signedOut: string[] = [];
 
 export async function listDevices(): Promise<ProfileDevice[]> {
-  return readList({ devices: await authApi('/auth/devices') }, 'devices', readProfileDevice);
+  const before = signedOut.length;
+  const answer = { devices: await authApi('/auth/devices') };
+  // The list may be older than a sign-out that was answered first.
+  const meanwhile = signedOut.slice(before);
+  return readList(answer, 'devices', readProfileDevice).filter(({ id }) => !meanwhile.includes(id));
 }
 
 /** Signs out one of the account's devices. The service refuses the tokens of this device from now on. */
 export async function revokeDevice(deviceId: string): Promise<void> {
-  await makeChange(
-    () => authApi(apiPath`/auth/devices/${deviceId}`, { method: 'DELETE' }).catch(unlessGone),
-    async () => (await listDevices()).every(({ id }) => id !== deviceId),
+  await changeAccount(
+    (send) => send('DELETE /auth/devices/:deviceId', { deviceId }).catch(unlessGone),
+    { isMade: async () => (await listDevices()).every(({ id }) => id !== deviceId) },
   );
+  signedOut.push(deviceId);
 }

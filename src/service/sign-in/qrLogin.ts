@@ -1,7 +1,7 @@
 import type { AuthUser } from '@/model/account/authUser';
 import { isRecord } from '@/model/value/isRecord';
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
-import { api } from '@/service/http/httpClient';
+import { apiPath } from '@/service/http/apiRequests';
+import { api, changePublicly } from '@/service/http/httpClient';
 import { ensureCanSave } from '@/service/sign-in/authStorage';
 import {
   createDesktopQrLogin,
@@ -32,7 +32,10 @@ export async function createQrLogin(): Promise<string> {
   await ensureCanSave();
   const { qrId } = getDesktopCredentialBridge()
     ? await createDesktopQrLogin({ installationId: device.installationId })
-    : await api<{ qrId?: string }>('/auth/qr/create', jsonRequest('POST', device));
+    : await changePublicly(
+        (send): Promise<{ qrId?: string }> => send('POST /auth/qr/create', {}, device),
+        'repeatable',
+      );
   if (!qrId) throw new Error('The answer has no QR id');
   return qrId;
 }

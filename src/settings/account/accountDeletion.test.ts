@@ -141,8 +141,13 @@ test.each<[string, (phone: World['phone'], restart: Restart) => Promise<unknown>
   async (_, goOn) => {
     const world = await start();
     const { phone, press } = world;
-    // The service deletes the account, but none of its answers reaches the phone.
-    phone.disturb = ({ kind, name }) => (name === DELETE && kind === 'request' ? 'pass' : 'drop');
+    // The service deletes the account, and from then on nothing reaches the phone.
+    let isAsked = false;
+    phone.disturb = ({ name }) => {
+      const fate = isAsked ? 'drop' : 'pass';
+      isAsked ||= name === DELETE;
+      return fate;
+    };
     press();
     await phone.idle();
     await goOn(phone, async () => {

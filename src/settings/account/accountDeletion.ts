@@ -24,34 +24,40 @@ interface Screen {
 const PATIENCE_MS = 60_000;
 const PAUSE_MS = 2000;
 
-type Outcome = 'deleted' | 'refused' | 'unknown';
+type Outcome = 'deleted' | 'failed' | 'unknown';
 
 const isSignedIn = (accountId: string) => useAuthStore.getState().user?.id === accountId;
 
 /**
- * Deletes an account. The service signs the account out on all devices before it answers, and the answer
- * may be lost. So if the person is signed out after an attempt without a clear answer, the account counts
- * as deleted.
+ * Deletes an account. The service signs the account out on all devices before it answers, and the answer may be
+ * lost. An expired sign-in is refused in the same way. So the profile is read first: if the sign-in is still valid
+ * and the person is signed out afterwards, the account was deleted.
  */
 export function createAccountDeletion(accountId: string, { tell, onLeft }: Screen) {
   const store = createStore(() => ({ deleting: false }));
   const { getState, setState } = store;
   let operationId: string | undefined;
-  /** Whether an attempt since the last refusal had no clear answer. */
-  let mayBeDeleted = false;
 
   async function attempt(operation: string): Promise<Outcome> {
     try {
       await profileAccountClient.deleteAccount(operation);
       return 'deleted';
     } catch (error) {
-      mayBeDeleted ||= !isDenied(error);
-      if (!isSignedIn(accountId)) return mayBeDeleted ? 'deleted' : 'refused';
-      return isDenied(error) ? 'refused' : 'unknown';
+      if (!isSignedIn(accountId)) return 'deleted';
+      return isDenied(error) ? 'failed' : 'unknown';
     }
   }
 
   async function attemptUntilClear(operation: string): Promise<Outcome> {
+    const mayBeDeleted = notedDeletion() === accountId;
+    try {
+      await profileAccountClient.getProfile();
+    } catch {
+      if (!mayBeDeleted) return 'failed';
+      return isSignedIn(accountId) ? 'unknown' : 'deleted';
+    }
+    await noteDeletion(accountId);
+    if (!isSignedIn(accountId)) return 'failed';
     const giveUpAt = performance.now() + PATIENCE_MS;
     let outcome = await attempt(operation);
     while (outcome === 'unknown' && performance.now() < giveUpAt) {
@@ -71,7 +77,6 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
       if (getState().deleting || !isSignedIn(accountId)) return;
       setState({ deleting: true });
       operationId ??= randomUUID();
-      await noteDeletion(accountId);
       const outcome = await attemptUntilClear(operationId);
       if (outcome === 'deleted') {
         await removeAccountFromDevice(accountId);
@@ -80,8 +85,7 @@ export function createAccountDeletion(accountId: string, { tell, onLeft }: Scree
         return;
       }
       setState({ deleting: false });
-      if (outcome === 'refused') {
-        mayBeDeleted = false;
+      if (outcome === 'failed') {
         forgetDeletion(accountId);
         tell('account_delete_failed');
       } else {

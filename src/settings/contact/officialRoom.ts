@@ -47,12 +47,7 @@ export async function joinOfficialRoom(
   if (entryState !== 'can_join') return entryState;
   if (!joinHandle || invite?.room.id !== roomId) throw new Error('invalid_invite');
   if (invite.room.joinPolicy !== 'open') return 'invite';
-  const joined = await client.join({ joinHandle }).catch(async (error) => {
-    // Perhaps only the answer was lost. The service then reports that the person is already in the room.
-    const now = await client.exchange({ roomId, token });
-    if (now.entryState === 'can_join') throw error;
-    return { roomId, outcome: now.entryState };
-  });
+  const joined = await client.join({ joinHandle });
   if (joined.roomId !== roomId) throw new Error('invalid_room');
   return joined.outcome;
 }

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClient';
 import { joinCurrentOfficialRoom } from './officialRoom';
@@ -7,7 +8,7 @@ import { joinCurrentOfficialRoom } from './officialRoom';
 export interface OfficialRoomJoinState {
   joining: boolean;
   /** Why the person is not in the room. */
-  notice: 'room_invite_pending_body' | 'contact_join_failed' | null;
+  notice: 'room_invite_pending_body' | 'contact_join_failed' | 'failure_unconfirmed' | null;
 }
 
 export type OfficialRoomRoute =
@@ -36,8 +37,8 @@ export function createOfficialRoomJoin(open: (route: OfficialRoomRoute) => void)
         else if (outcome === 'joined')
           open({ pathname: '/(main)/room-workspace', params: { roomId } });
         else open({ pathname: '/spaces/[roomId]', params: { roomId, invite: inviteToken } });
-      } catch {
-        setState({ notice: 'contact_join_failed' });
+      } catch (error) {
+        setState({ notice: failureKey(error, 'contact_join_failed') });
       } finally {
         setState({ joining: false });
       }

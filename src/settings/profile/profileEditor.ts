@@ -1,11 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import type { AuthUser } from '@/model/account/authUser';
 import { currentOnly } from '@/model/async/currentOnly';
-import { isDenied } from '@/model/failure/apiErrorStatus';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
-import { deepEqual } from '@/model/value/deepEqual';
 import { type Outage, outageOf } from '@/service/http/outage';
-import { makeChange } from '@/service/makeChange';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { replaceUser } from '@/service/sign-in/storedSession';
 import { profileAccountClient } from '@/sync/account/clients/profileAccountClient';
@@ -52,23 +50,11 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Depend
     if (user) await replaceUser({ ...user, ...change });
   }
 
-  /** Throws an error only if the service refuses the picture. Other failures are reported here. */
   async function saveAvatar(picture: Uint8Array<ArrayBuffer>): Promise<void> {
-    const before = signedInUser()?.avatar;
     try {
-      await makeChange(
-        async () =>
-          storeChange({ avatar: await profileAccountClient.setAvatar(picture, 'image/jpeg') }),
-        async () => {
-          const { avatar } = await profileAccountClient.getProfile();
-          if (!avatar || deepEqual(avatar, before)) return false;
-          await storeChange({ avatar });
-          return true;
-        },
-      );
+      await storeChange({ avatar: await profileAccountClient.setAvatar(picture, 'image/jpeg') });
     } catch (error) {
-      if (isDenied(error)) throw error;
-      if (signedInUser()) tell(outageOf(error) ?? 'failure_no_answer');
+      if (signedInUser()) tell(outageOf(error) ?? 'profile_avatar_save_failed');
     }
   }
 
@@ -104,8 +90,8 @@ export function createProfileEditor(userId: string, { pickAvatar, tell }: Depend
         const { name, nameSetupRequired } = await profileAccountClient.updateProfile(draft);
         await storeChange({ name, nameSetupRequired });
         setState({ editing: false });
-      } catch {
-        if (signedInUser()) tell('profile_nickname_save_failed');
+      } catch (error) {
+        if (signedInUser()) tell(failureKey(error, 'profile_nickname_save_failed'));
       } finally {
         setState({ saving: false });
       }

@@ -1,8 +1,7 @@
 import { delay } from '@/model/async/delay';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { jpush, systemPush } from '@/platform/push';
-import { jsonRequest } from '@/service/http/apiRequests';
-import { authApi } from '@/service/http/httpClient';
+import { changeAccount } from '@/service/http/httpClient';
 import { JPUSH_APP_KEY, PUSH_PROJECT_ID } from '@/service/settings';
 
 const JPUSH_POLL_MS = 800;
@@ -17,7 +16,10 @@ export async function registerProvider(
   platform: string,
   pushToken: string | null,
 ): Promise<void> {
-  await authApi('/devices/push-token', jsonRequest('POST', { provider, platform, pushToken }));
+  await changeAccount(
+    (send) => send('POST /devices/push-token', {}, { provider, platform, pushToken }),
+    'repeatable',
+  );
 }
 
 export const requestNativePushPermission = (): Promise<boolean> =>

@@ -1,11 +1,13 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { jpush, pushStandIn, systemPush } from '@/platform/push';
-import { authApi } from '@/service/http/httpClient';
 import { openNotification } from '@/shell/push/openNotification';
 import { startPush } from '@/shell/push/startPush';
 
 vi.hoisted(() => vi.stubEnv('EXPO_PUBLIC_JPUSH_APP_KEY', '0123456789abcdef01234567'));
-vi.mock('@/service/http/httpClient', () => ({ authApi: vi.fn() }));
+const send = vi.hoisted(() => vi.fn());
+vi.mock('@/service/http/httpClient', () => ({
+  changeAccount: (request: (send: unknown) => unknown) => request(send),
+}));
 vi.mock('@/shell/push/openNotification', () => ({
   openNotification: vi.fn(),
   openWaitingNotification: vi.fn(),
@@ -14,8 +16,7 @@ vi.mock('@/storage/database/db', () => ({
   db: { getPossiblyUnreadSessions: () => Promise.reject(new Error('closed')) },
 }));
 
-const registered = () =>
-  vi.mocked(authApi).mock.calls.map(([, call]) => JSON.parse(`${call?.body}`));
+const registered = () => send.mock.calls.map(([, , body]) => body);
 const openedRooms = () => vi.mocked(openNotification).mock.calls.map(([{ roomId }]) => roomId);
 const SYSTEM = { provider: 'expo', platform: 'android', pushToken: 'stand-in-push-token' };
 const JPUSH = { provider: 'jpush', platform: 'android', pushToken: 'j1' };
@@ -30,7 +31,7 @@ async function run(forMs = 20_000) {
 beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
-  vi.mocked(authApi).mockResolvedValue({});
+  send.mockResolvedValue({});
   vi.spyOn(console, 'info').mockImplementation(() => {});
   vi.spyOn(console, 'warn').mockImplementation(() => {});
   Object.assign(pushStandIn, { permitted: true, jpushId: ' j1 ', badges: [] });
@@ -42,7 +43,7 @@ afterEach(() => {
 });
 
 test("both channels are registered and the icon's number is set, even if the first registration fails", async () => {
-  vi.mocked(authApi).mockRejectedValueOnce(new Error('refused'));
+  send.mockRejectedValueOnce(new Error('refused'));
   await run();
   expect(registered()).toEqual([SYSTEM, JPUSH]);
   expect(pushStandIn.badges).toEqual([0]);

@@ -1,11 +1,8 @@
 import { type Href, usePathname } from 'expo-router';
 import { useState } from 'react';
-import { useTranslation } from 'react-i18next';
-import { describeFailure } from '@/i18n/describeFailure';
 import { APP_SHORTCUTS } from '@/model/screen/keyboardShortcut';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { type SheetsStore, useSheetsStore } from '@/model/stores/sheetsStore';
-import { alert } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
 import { sessionHref } from '@/projects/session-row/sessionHref';
 import { handleContextNewSessionShortcut } from '@/shell/shortcuts/contextNewSession';
@@ -14,6 +11,7 @@ import { QuickSwitcherSheet } from '@/shell/shortcuts/QuickSwitcherSheet';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
+import { tellFailed } from '@/ui/status/tellFailed';
 
 const isAnySheetOpen = (sheets: SheetsStore): boolean =>
   sheets.machinePickerOpen ||
@@ -29,7 +27,6 @@ interface Props {
 
 /** The keyboard shortcuts of all signed-in screens, and the sheets that they open. */
 export function AppShortcuts({ navigate }: Props) {
-  const { t } = useTranslation();
   const pathname = usePathname();
   const [shown, show] = useState<'switcher' | 'shortcuts' | null>(null);
   const close = () => show(null);
@@ -47,7 +44,7 @@ export function AppShortcuts({ navigate }: Props) {
       persistSession: (session) => accountRuntime.persistSession(session).catch(() => {}),
       upsertSession,
       navigateToSession: (id) => navigate(sessionHref(id)),
-    }).catch((error) => alert(t('error'), describeFailure(error, t('error_unknown'))));
+    }).catch((error) => tellFailed('error', error));
   }
 
   useKeyboardShortcut(APP_SHORTCUTS.switcher, true, () => show('switcher'));

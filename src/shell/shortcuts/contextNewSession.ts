@@ -1,3 +1,4 @@
+import { singleFlight } from '@/model/async/singleFlight';
 import type { Session } from '@/model/session/session';
 
 type NewSession = Pick<Session, 'machineId' | 'agentType' | 'workDir'> & { modelId: string };
@@ -56,9 +57,7 @@ export function planContextNewSession(situation: Situation): ContextNewSessionPl
   return { kind: 'create', sourceSession, payload };
 }
 
-export async function handleContextNewSessionShortcut(
-  context: ContextNewSessionContext,
-): Promise<ContextNewSessionPlan> {
+async function carryOut(context: ContextNewSessionContext): Promise<ContextNewSessionPlan> {
   const plan = planContextNewSession(context);
   if (plan.kind === 'openFullFlow') context.openFullFlow();
   if (plan.kind !== 'create') return plan;
@@ -72,3 +71,6 @@ export async function handleContextNewSessionShortcut(
   context.navigateToSession(session.id);
   return plan;
 }
+
+/** While the answer for a new session is awaited, the same keys in the same chat create no second one. */
+export const handleContextNewSessionShortcut = singleFlight(carryOut, ({ pathname }) => pathname);

@@ -42,9 +42,9 @@ export function createAuthorizationRequest(intentId: string | undefined) {
     /** Throws the service's error, which the phone form turns into a text. */
     async approveByPhone(phone: string, code: string): Promise<void> {
       if (!intentId) return;
-      const { nicknameSetup } = await approveIntentByPhone(intentId, phone, code);
+      const answer = await approveIntentByPhone(intentId, phone, code);
       markApproved();
-      await offerScopedNicknameSetup(nicknameSetup);
+      await offerScopedNicknameSetup(answer?.nicknameSetup);
     },
   };
 }

@@ -1,11 +1,12 @@
 import { createStore } from 'zustand/vanilla';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import type { NicknamePrompt } from '@/service/sign-in/nicknameSetup';
 
 export interface NicknameFormState {
   name: string;
   saving: boolean;
-  failure: 'first_login_name_required' | 'nickname_save_failed' | null;
+  failure: 'first_login_name_required' | 'nickname_save_failed' | 'failure_unconfirmed' | null;
 }
 
 export function createNicknameForm(prompt: NicknamePrompt) {
@@ -29,8 +30,8 @@ export function createNicknameForm(prompt: NicknamePrompt) {
       try {
         await prompt.save(chosen);
         prompt.finish();
-      } catch {
-        setState({ failure: 'nickname_save_failed' });
+      } catch (error) {
+        setState({ failure: failureKey(error, 'nickname_save_failed') });
       } finally {
         setState({ saving: false });
       }

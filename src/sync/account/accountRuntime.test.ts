@@ -1,5 +1,5 @@
 import { describe, expect, test } from 'vitest';
-import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
+import type { MachineRead } from '@/sync/account/machineRequestMethods';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -149,9 +149,9 @@ describe('machines', () => {
   test('a method that is not in the list is not sent; a refusal by the machine is returned as an answer', async () => {
     const { phone, control, runtime } = await signedIn();
     for (const method of ['session.history.sync', 'FS.LS', 'toString']) {
-      await expect(
-        runtime.requestMachine(machineId, method as AccountMachineRequestMethod, {}),
-      ).rejects.toThrow('Machine request method is not allowed');
+      await expect(runtime.requestMachine(machineId, method as MachineRead, {})).rejects.toThrow(
+        'Machine request method is not allowed',
+      );
     }
     await phone.idle();
     expect(control.requests()).toEqual([]);

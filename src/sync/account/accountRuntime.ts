@@ -1,6 +1,6 @@
 import type { engineRuntime } from '@/sync/account/engineRuntime';
 
-export type { MachineRequestOptions } from '@/sync/account/engineRuntime';
+export type { MachineRequestOptions, RequestMachine } from '@/sync/account/engineRuntime';
 
 /** Everything that screens do with the account's sessions, projects and machines. */
 export type AccountRuntime = typeof engineRuntime;
@@ -51,8 +51,8 @@ export const accountRuntime: AccountRuntime = {
   observeMachine: forward('observeMachine'),
   unobserveMachine: forward('unobserveMachine'),
   requestMachine: forward('requestMachine'),
+  changeMachine: forward('changeMachine'),
   followMachine: forward('followMachine'),
-  sendToMachine: forward('sendToMachine'),
   getConnectivitySnapshot: forward('getConnectivitySnapshot'),
   subscribeConnectivity: forward('subscribeConnectivity'),
 };

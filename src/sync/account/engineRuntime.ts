@@ -1,11 +1,14 @@
 import { awaitFailedLists } from '@/model/account/listAnswers';
+import { UnsentError } from '@/model/machine/machineAnswer';
 import type { Project } from '@/model/project/project';
 import { readQueue } from '@/model/read/readQueue';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import type { Session, SessionActivity } from '@/model/session/session';
+import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { isRecord } from '@/model/value/isRecord';
+import { createChange } from '@/service/change';
 import { db } from '@/storage/database/db';
 import {
   type SessionModelChange,
@@ -15,6 +18,7 @@ import { draftQueue, withDraftUserState } from '@/sync/account/localSessionDraft
 import {
   type AccountMachineRequestMethod,
   isAccountMachineRequestMethod,
+  type MachineRead,
 } from '@/sync/account/machineRequestMethods';
 import { updateListedSession } from '@/sync/account/updateListedSession';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
@@ -35,18 +39,45 @@ export interface MachineRequestOptions extends MachineWaits {
   waitUntilReady?: boolean;
 }
 
+/** If the machine refuses, the call succeeds and returns the machine's answer, with `ok` false. */
+export type RequestMachine<Method = AccountMachineRequestMethod> = (
+  machineId: string,
+  method: Method,
+  params: Record<string, unknown>,
+  options?: MachineRequestOptions,
+) => Promise<RelayResponseFrame>;
+
 function engine() {
   const current = getSyncEngine();
   if (!current) throw new Error('Account sync is unavailable');
   return current;
 }
 
-const machineOffline = () => new Error('Machine is offline');
+const machineOffline = () => new UnsentError('Machine is offline');
 
 function relay() {
   const current = getRelayManager();
   if (!current) throw machineOffline();
   return current;
+}
+
+/** If the machine refuses, the call succeeds and returns the machine's answer, with `ok` false. */
+async function send(
+  machineId: string,
+  method: AccountMachineRequestMethod,
+  params: Record<string, unknown>,
+  { waitUntilReady, ...waits }: MachineRequestOptions = {},
+): Promise<RelayResponseFrame> {
+  if (!isAccountMachineRequestMethod(method)) {
+    throw new Error('Machine request method is not allowed');
+  }
+  const frame = { type: 'req', method, params } as const;
+  const current = relay();
+  return noteQueue(
+    waitUntilReady === false
+      ? await current.send(machineId, frame, waits.responseTimeoutMs)
+      : await sendAcrossRenewal(machineId, frame, waits),
+  );
 }
 
 /** Tells the engine about the queue of a session, if the machine's answer contains one. */
@@ -141,7 +172,9 @@ export const engineRuntime = {
     await engine().deleteProject(projectId);
   },
 
+  /** Shows a new or changed project at once, and stores it. */
   async persistProject(project: Project): Promise<void> {
+    useProjectsStore.getState().upsertProject(project);
     await engine().persistProject(project);
   },
 
@@ -179,33 +212,16 @@ export const engineRuntime = {
   },
 
   /** If the machine refuses, the call succeeds and returns the machine's answer, with `ok` false. */
-  async requestMachine(
-    machineId: string,
-    method: AccountMachineRequestMethod,
-    params: Record<string, unknown>,
-    { waitUntilReady, ...waits }: MachineRequestOptions = {},
-  ): Promise<RelayResponseFrame> {
-    if (!isAccountMachineRequestMethod(method)) {
-      throw new Error('Machine request method is not allowed');
-    }
-    const frame = { type: 'req', method, params } as const;
-    const current = relay();
-    return noteQueue(
-      waitUntilReady === false
-        ? await current.send(machineId, frame, waits.responseTimeoutMs)
-        : await sendAcrossRenewal(machineId, frame, waits),
-    );
-  },
+  requestMachine: send as RequestMachine<MachineRead>,
+
+  /** Sends requests that change something on a machine. See `createChange`. */
+  changeMachine: createChange<RequestMachine>(send),
 
   /**
    * Subscribes to a machine and reports the state of the connection, until the returned function is called.
    */
   followMachine: (machineId: string, onState: (state: RelayConnectionState) => void) =>
     subscribeToMachine(machineId, { onState }),
-
-  /** Waits for the connection, even if the access token has to be renewed first. */
-  sendToMachine: async (...request: Parameters<typeof sendAcrossRenewal>) =>
-    noteQueue(await sendAcrossRenewal(...request)),
 
   getConnectivitySnapshot: getShownConnectivity,
 

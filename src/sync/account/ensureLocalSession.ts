@@ -2,8 +2,7 @@ import { readMember } from '@/model/read/answers';
 import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
-import { authApi } from '@/service/http/httpClient';
+import { changeAccount } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -19,8 +18,11 @@ export const createSessionPromoter = (lookUp: (sessionId: string) => Session | u
   createLocalSessionPromoter({
     read: async (sessionId) => lookUp(sessionId) ?? readStored(sessionId),
     async create(sessionId, input) {
-      const path = apiPath`/sessions/local/${sessionId}`;
-      return readMember(await authApi(path, jsonRequest('POST', input)), 'session', readSession);
+      const answer = await changeAccount(
+        (send) => send('POST /sessions/local/:sessionId', { sessionId }, input),
+        'repeatable',
+      );
+      return readMember(answer, 'session', readSession);
     },
     persist: (session) => accountRuntime.persistSession(session),
     publish: (session) => useSessionsStore.getState().upsertSession(session),

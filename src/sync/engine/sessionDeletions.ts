@@ -1,6 +1,7 @@
 import { singleFlight } from '@/model/async/singleFlight';
-import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
 import * as read from '@/model/read/fields';
+import { apiPath } from '@/service/http/apiRequests';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
@@ -46,7 +47,7 @@ const running = new Set<string>();
  */
 export class SessionDeletions {
   constructor(
-    private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
+    private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'change' | 'onChange'>,
     private readonly records: SessionRecords,
     /**
      * Returns the instance of the current engine. If a new engine starts during a request, it gets the
@@ -127,16 +128,15 @@ export class SessionDeletions {
     const deletion = { sessionId, deletedAt, state: 'pending', nativeCleanupPolicy } as const;
     await this.options.store.putSessionDeletion(deletion);
     await this.records.publishAll();
-    try {
-      const answer = await this.options.api(`/sessions/${encodeURIComponent(sessionId)}`, {
-        method: 'DELETE',
-        body: JSON.stringify({ nativeCleanupPolicy }),
-      });
-      return readNotice(answer);
-    } catch (error) {
-      // If the service does not know the session, for example a draft session, it counts as deleted.
-      if (apiErrorStatus(error) === 404) return {};
-      throw error;
-    }
+    const { api, change } = this.options;
+    const answer = await change(
+      (send) =>
+        // If the service does not know the session, for example a draft session, it counts as deleted.
+        send('DELETE /sessions/:sessionId', { sessionId }, { nativeCleanupPolicy }).catch(
+          unlessGone,
+        ),
+      { isMade: async () => !(await api(apiPath`/sessions/index/${sessionId}`).catch(unlessGone)) },
+    );
+    return readNotice(answer);
   }
 }

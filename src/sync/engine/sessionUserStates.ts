@@ -39,7 +39,7 @@ export class SessionUserStates {
   private readonly refused = new Set<string>();
 
   constructor(
-    private readonly options: Pick<SyncEngineOptions, 'store' | 'api'>,
+    private readonly options: Pick<SyncEngineOptions, 'store' | 'change'>,
     private readonly records: SessionRecords,
   ) {}
 
@@ -90,15 +90,16 @@ export class SessionUserStates {
   private async send(
     sessionId: string,
     change: SessionUserStateChange,
-    state: Session['userState'],
+    stored: Session['userState'],
   ): Promise<void> {
     const { pinned, manualUnread, lastReadAt, readWatermark } = change;
-    await this.options.api(`/sessions/${encodeURIComponent(sessionId)}/user-state`, {
-      method: 'PATCH',
-      body: JSON.stringify({ pinned, manualUnread, lastReadAt, readWatermark }),
-    });
+    const state = { pinned, manualUnread, lastReadAt, readWatermark };
+    await this.options.change(
+      (send) => send('PATCH /sessions/:sessionId/user-state', { sessionId }, state),
+      'repeatable',
+    );
     // If this fails, the read mark is sent once more, which does no harm.
-    if (isRead(change)) await this.confirmRead(sessionId, state).catch(() => {});
+    if (isRead(change)) await this.confirmRead(sessionId, stored).catch(() => {});
   }
 
   /** Stores that the read mark was sent, unless a newer one was stored during the request. */

@@ -6,7 +6,6 @@ import { buildProjectKey } from '@/model/project/projectGroups';
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session, SessionActivity, SessionReport } from '@/model/session/session';
-import { makeChange } from '@/service/makeChange';
 import { logFailure } from '@/sync/engine/logFailure';
 import {
   type MachineAgentsEvent,
@@ -270,12 +269,9 @@ export class SyncEngine {
 
   async deleteProject(projectId: string): Promise<void> {
     const sessions = await this.projectSessions(projectId);
-    const answer = await makeChange(
-      () =>
-        this.options
-          .api(`/projects/${encodeURIComponent(projectId)}`, { method: 'DELETE' })
-          .catch(unlessGone),
-      () => this.projects.isGone(projectId),
+    const answer = await this.options.change(
+      (send) => send('DELETE /projects/:projectId', { projectId }).catch(unlessGone),
+      { isMade: () => this.projects.isGone(projectId) },
     );
     // The answer lists the sessions that the service has deleted, but not the draft sessions of this phone.
     const drafts = sessions.filter(
@@ -292,11 +288,21 @@ export class SyncEngine {
   }
 
   async pruneOldestProjectSessions(projectId: string, count = 20): Promise<DeletedSessions> {
-    const deleted = readDeleted(
-      await this.options.api(`/projects/${encodeURIComponent(projectId)}/sessions/prune-oldest`, {
-        method: 'POST',
-        body: JSON.stringify({ count }),
-      }),
+    const before = await this.projectSessions(projectId);
+    const deleted = await this.options.change(
+      async (send) =>
+        readDeleted(
+          await send('POST /projects/:projectId/sessions/prune-oldest', { projectId }, { count }),
+        ),
+      {
+        /** The list of changes has the deleted sessions. */
+        find: async () => {
+          if (!(await this.current.readChanges())) throw new Error('no list of changes');
+          const left = new Set((await this.projectSessions(projectId)).map(({ id }) => id));
+          const deletedSessionIds = before.map(({ id }) => id).filter((id) => !left.has(id));
+          return deletedSessionIds.length > 0 ? readDeleted({ deletedSessionIds }) : null;
+        },
+      },
     );
     await this.current.confirmDeletions(deleted.deletedSessionIds);
     return deleted;
@@ -514,12 +520,16 @@ export class SyncEngine {
     }
   }
 
-  /** Reads the list of changes, which includes deleted sessions. If this fails, the next pass reads it. */
-  private async readChanges(): Promise<void> {
+  /**
+   * Reads the list of changes, which includes deleted sessions. If this fails, returns false, and the next pass
+   * reads the list.
+   */
+  private async readChanges(): Promise<boolean> {
     const cursor = await this.options.store.getSessionSyncCursor();
-    await this.lists
+    const isRead = await this.lists
       .catchUp(cursor, { changesOnly: true })
       .catch((error) => this.report('session sync failed', error));
+    return isRead === true;
   }
 
   /**

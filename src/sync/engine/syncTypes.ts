@@ -5,7 +5,7 @@ import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import type { Project } from '@/model/project/project';
 import type { Session, SessionActivity, SessionReport } from '@/model/session/session';
 import type { MachineUpgradeEvent } from '@/model/stores/machinesStore';
-import type { ApiCall } from '@/service/http/httpClient';
+import type { ChangeAccount, ReadCall } from '@/service/http/httpClient';
 import type { db } from '@/storage/database/db';
 
 /** The functions of the local database that the engine uses. */
@@ -84,7 +84,8 @@ export interface SyncChangeHandlers {
 
 export interface SyncEngineOptions {
   store: SyncIndexStore;
-  api: ApiCall;
+  api: ReadCall;
+  change: ChangeAccount;
   onChange: SyncChangeHandlers;
   /** If the database belongs to another account, it is emptied at the start. */
   accountId: string;

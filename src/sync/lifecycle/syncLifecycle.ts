@@ -11,7 +11,7 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { type AppActivity, getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { getNetworkReport, type NetworkReport, subscribeNetwork } from '@/platform/network';
-import { authApi } from '@/service/http/httpClient';
+import { authApi, changeAccount } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { getProfile } from '@/service/sign-in/profile';
 import { subscribeDatabaseLosses } from '@/storage/database/database';
@@ -180,7 +180,7 @@ export class SyncLifecycle {
         shownProjects: useProjectsStore.getState().projects,
         store: boundTo(db, isCurrent),
         // The user's requests are still sent after the end of this lifecycle, but never with another account.
-        api: boundTo({ authApi }, isSameAccount).authApi,
+        ...boundTo({ api: authApi, change: changeAccount }, isSameAccount),
         onChange: boundNotifier({ ...handlers, onMachinesChange }, isCurrent),
         cacheVersion: SYNC_CACHE_VERSION,
         connectedAt: () => connectionTime(this.relay.getUserConnectivitySnapshot()),

@@ -11,7 +11,11 @@ const ACK = {
   bodyRevision: 4,
   committedAt: '2026-01-01T00:00:00.000Z',
 };
-const ENQUEUE: RelayRequestFrame = { type: 'req', method: 'chat.enqueue', params: { text: 'hi' } };
+const ENQUEUE: RelayRequestFrame<'chat.enqueue'> = {
+  type: 'req',
+  method: 'chat.enqueue',
+  params: { text: 'hi' },
+};
 
 const ok = (payload: unknown): RelayResponseFrame => ({ type: 'res', id: '1', ok: true, payload });
 const refusal = (error?: string): RelayResponseFrame => ({

@@ -6,10 +6,13 @@ import {
 } from '@/model/session/sessionSync';
 import { echoes } from '@/model/value/echoes';
 import { DELIVERY_STATES, type DeliveryState } from '@/storage/bodies/bodyRevision';
+import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
 import { ensureChatSendAccepted, shouldRestoreComposerAfterSendError } from './chatSendErrors';
 
 /** Sends to the session's machine, and decides how long to wait. Returning undefined counts as a refusal. */
-export type SendToMachine = (frame: RelayRequestFrame) => Promise<RelayResponseFrame | undefined>;
+export type SendToMachine<Method extends string = AccountMachineRequestMethod> = (
+  frame: RelayRequestFrame<Method>,
+) => Promise<RelayResponseFrame | undefined>;
 
 /** Identifies a message. Every answer of the machine about the message must contain the same values. */
 export interface DurableSendIdentity extends PersonalSyncIdentity {
@@ -91,7 +94,7 @@ export function parseMessageStatusResponse(
 }
 
 export async function requestDurableMessageStatus(
-  send: SendToMachine,
+  send: SendToMachine<'session.message.status'>,
   identity: DurableSendIdentity,
 ): Promise<DurableMessageStatus> {
   const params = identityOf(identity);
@@ -111,7 +114,7 @@ export async function requestDurableMessageStatus(
 /** Asks whether the machine has a message, and sends the message once more only if it has not. */
 export async function recoverOrRetryDurableSend(
   send: SendToMachine,
-  request: RelayRequestFrame,
+  request: RelayRequestFrame<'chat.enqueue'>,
   identity: DurableSendIdentity,
 ): Promise<DurableSendResult> {
   const status = await requestDurableMessageStatus(send, identity);
@@ -126,7 +129,7 @@ export async function recoverOrRetryDurableSend(
  */
 export async function sendWithDurableRecovery(
   send: SendToMachine,
-  request: RelayRequestFrame,
+  request: RelayRequestFrame<'chat.enqueue'>,
   identity: DurableSendIdentity,
 ): Promise<DurableSendResult> {
   const response = await send(request).catch(() => undefined);
@@ -139,7 +142,7 @@ export async function sendWithDurableRecovery(
 }
 
 export async function requestChatAbort(
-  send: SendToMachine,
+  send: SendToMachine<'chat.abort'>,
   params: ChatAbortParams,
 ): Promise<void> {
   const response = await send({ type: 'req', method: 'chat.abort', params: { ...params } });

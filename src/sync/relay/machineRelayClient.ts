@@ -1,4 +1,5 @@
 import { backoff } from '@/model/async/backoff';
+import { UnsentError } from '@/model/machine/machineAnswer';
 import type {
   RelayEventFrame,
   RelayRequestFrame,
@@ -79,7 +80,7 @@ export class RelayClient {
     frame: RelayRequestFrame,
     timeoutMs = RELAY_RESPONSE_TIMEOUT_MS,
   ): Promise<RelayResponseFrame> {
-    if (this.state !== 'connected') throw new Error('Not connected');
+    if (this.state !== 'connected') throw new UnsentError('Not connected');
     const request = stampRelayRequest(frame, this.environment.now());
     const text = JSON.stringify(request);
     const answer = this.requests.wait(request.id, request.id, timeoutMs);

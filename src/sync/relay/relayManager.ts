@@ -1,3 +1,4 @@
+import { UnsentError } from '@/model/machine/machineAnswer';
 import {
   DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT,
   type RelayConnectivityEvent,
@@ -40,7 +41,7 @@ export interface RelayMachineHandle {
 }
 
 /** The request was not sent, because there was no connection. */
-export class RelayConnectionError extends Error {
+export class RelayConnectionError extends UnsentError {
   override readonly name = 'RelayConnectionError';
 
   constructor(readonly snapshot: RelayConnectivitySnapshot) {
@@ -202,7 +203,7 @@ export class RelayManager {
   ): Promise<RelayResponseFrame> {
     if (this.client) return this.client.send(machineId, frame, timeoutMs);
     const client = this.machineClients.get(machineId);
-    if (!client) throw new Error('No connection for machine');
+    if (!client) throw new UnsentError('No connection for machine');
     return client.send(frame, timeoutMs);
   }
 
@@ -216,7 +217,7 @@ export class RelayManager {
     const state = this.client?.getState() ?? this.machineClients.get(machineId)?.getState();
     if (state === 'connected') return this.send(machineId, frame, responseTimeoutMs);
     const handle = this.acquire(machineId);
-    if (!handle) throw new Error('Not authenticated');
+    if (!handle) throw new UnsentError('Not authenticated');
     try {
       await this.waitUntilConnected(machineId, handle, connectTimeoutMs);
       return await handle.send(frame, responseTimeoutMs);

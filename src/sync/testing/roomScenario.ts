@@ -94,7 +94,9 @@ export const roomScenario = scenario<Memory>({
       const lastSequence = control.roomMessages(ROOM).at(-1)?.sequence ?? '0';
       if (pick % 4 === 0) control.clearRoomHistory(ROOM, accountId);
       if (pick % 4 === 1) {
-        void app.deleteRoomRecord(accountId, { id: ROOM, status: 'active', lastSequence });
+        app
+          .deleteRoomRecord(accountId, { id: ROOM, status: 'active', lastSequence })
+          .catch(() => {});
       }
     },
     expireInRoom({ control }, memory, pick) {

@@ -1,4 +1,4 @@
-import { onTestFinished } from 'vitest';
+import { onTestFinished, vi } from 'vitest';
 import type { SessionPatch } from '@/model/session/session';
 import { type PhoneOptions, TestPhone } from '@/sync/testing/testPhone';
 import { HOME, startLocalService } from '../../../local-service/server';
@@ -34,6 +34,16 @@ export async function openWorld(options: PhoneOptions = {}) {
       ]),
     /** The paths and queries of the HTTP requests with this name, as in `control.requests`. */
     asked: (name = 'GET *') => control.requests(name).map(({ url }) => url),
+    /**
+     * Lets this many seconds pass on the phone. Machines don't follow the phone's manual clock, so they finish their
+     * work after each second. Otherwise the phone could give up before a machine has written a file.
+     */
+    async passWithMachines(seconds: number): Promise<void> {
+      for (let passed = 0; passed < seconds; passed += 1) {
+        await phone.pass(1000);
+        await vi.waitUntil(() => !control.areMachinesBusy(), { interval: 1, timeout: 10_000 });
+      }
+    },
     async close() {
       phone.close();
       await service.close();

@@ -3,6 +3,7 @@ import { StyleSheet, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { useBriefLock } from '@/ui/useBriefLock';
 import { DesktopDialog } from './DesktopDialog';
 import { DesktopDialogButtons } from './DesktopDialogButtons';
 import { DesktopMachineAction } from './DesktopMachineAction';
@@ -26,6 +27,7 @@ interface Props {
 export function DesktopConfirmation(props: Props) {
   const { title, body, confirmLabel, cancelLabel, destructive, busy, onCancel } = props;
   const cancel = useRef<View>(null);
+  const isLocked = useBriefLock(busy);
   return (
     <DesktopDialog
       title={title}
@@ -46,7 +48,7 @@ export function DesktopConfirmation(props: Props) {
             compact
             actionRef={cancel}
             label={cancelLabel}
-            disabled={busy}
+            disabled={isLocked}
             onPress={onCancel}
           />
           <DesktopMachineAction

@@ -6,6 +6,7 @@ import { Pressable } from '@/platform/pressable';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useBriefLock } from '@/ui/useBriefLock';
 import { DesktopModalFrame } from './DesktopModalFrame';
 import { desktopControlMetrics } from './desktopTokens';
 
@@ -13,7 +14,7 @@ export interface DesktopDialogProps {
   title: string;
   /** Shown beside the close button. */
   actions?: ReactNode;
-  /** Called when the person closes the dialog, but not while it is `busy` or `suspended`. */
+  /** Called when the person closes the dialog. See `busy` and `suspended`. */
   onClose: () => void;
   children?: ReactNode;
   /** If false, the body has a fixed height and no padding, for children that scroll by themselves. */
@@ -23,7 +24,7 @@ export interface DesktopDialogProps {
   /** Gets the focus when the dialog opens. The close button by default. */
   initialFocusRef?: RefObject<object | null>;
   returnFocusRef?: RefObject<object | null>;
-  /** While an operation of the dialog is running, the dialog says so and can't be closed. */
+  /** While an operation of the dialog is running, the dialog says so and can't be closed for a while. */
   busy?: boolean;
   /**
    * Keeps the upper edge in place when the height of the content changes. In a centred dialog, a button
@@ -53,8 +54,9 @@ export function DesktopDialog({
   const card = useRef<View>(null);
   const closeButton = useRef<View>(null);
 
+  const isLocked = useBriefLock(busy);
   const requestClose = () => {
-    if (!busy && !suspended) onClose();
+    if (!isLocked && !suspended) onClose();
   };
   return (
     <DesktopModalFrame
@@ -82,9 +84,13 @@ export function DesktopDialog({
           role="button"
           accessibilityLabel={t('close')}
           accessibilityHint={busy ? t('desktop_dialog_busy') : undefined}
-          disabled={busy}
+          disabled={isLocked}
           onPress={requestClose}
-          style={({ pressed }) => [styles.close, pressed && styles.pressed, busy && styles.busy]}
+          style={({ pressed }) => [
+            styles.close,
+            pressed && styles.pressed,
+            isLocked && styles.locked,
+          ]}
         >
           <Icon name="close" size={18} tone="secondary" />
         </Pressable>
@@ -129,7 +135,7 @@ const useStyles = themedStyles((colors) => ({
     borderRadius: desktopControlMetrics.radiusSmall,
   },
   pressed: { backgroundColor: colors.surfaceHover },
-  busy: { opacity: 0.4 },
+  locked: { opacity: 0.4 },
   scroll: { flexGrow: 0, flexShrink: 1 },
   body: { padding: 16, paddingTop: 8 },
   filled: { height: 400, flexShrink: 1 },

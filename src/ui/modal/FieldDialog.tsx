@@ -4,6 +4,7 @@ import { ScrollView, StyleSheet, type TextInput, View } from 'react-native';
 import { Button } from '@/ui/input/Button';
 import { Field, type FieldProps } from '@/ui/input/Field';
 import { metrics } from '@/ui/theme/metrics';
+import { useBriefLock } from '@/ui/useBriefLock';
 import { CentredDialog } from './CentredDialog';
 
 export interface FieldDialogProps {
@@ -18,7 +19,7 @@ export interface FieldDialogProps {
   busyLabel?: string;
   /** While the text is being saved, it can't be edited. */
   busy?: boolean;
-  /** The dialog can't be closed while `busy`. */
+  /** The dialog can't be closed while `busy`, but for ten seconds at most. */
   locksWhileBusy?: boolean;
   confirmDisabled?: boolean;
   /** The opacity of the confirm button while it is disabled. By default the button turns pale instead. */
@@ -41,7 +42,7 @@ export function FieldDialog(props: FieldDialogProps) {
 function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDialogProps) {
   const { t } = useTranslation();
   const input = useRef<TextInput>(null);
-  const isLocked = busy && dialog.locksWhileBusy;
+  const isLocked = useBriefLock(busy && dialog.locksWhileBusy);
   const cancel = () => {
     if (!isLocked) dialog.onCancel();
   };

@@ -1,6 +1,5 @@
 import { orElse, record, text, textOrEmpty } from '@/model/read/fields';
-import { jsonRequest } from '@/service/http/apiRequests';
-import { type ApiCall, authApi } from '@/service/http/httpClient';
+import { type ChangeAccount, changeAccount } from '@/service/http/httpClient';
 import { mergeVoiceTranscriptIntoDraft } from './transcriptRules';
 import type { VoiceDraftResult } from './voiceDraftState';
 
@@ -26,27 +25,28 @@ export const localVoiceDraft = (draft: string, transcript: string): VoiceDraftRe
 
 export type VoiceAccountClient = ReturnType<typeof createVoiceAccountClient>;
 
-export function createVoiceAccountClient(call: ApiCall) {
-  const post = async (path: string, body: object) =>
-    readResult(await call(path, jsonRequest('POST', body)));
+export function createVoiceAccountClient(change: ChangeAccount) {
+  /** The service stores nothing, so a lost answer only means that there is no draft. */
+  const ask = async (name: 'POST /voice/finalize-text' | 'POST /voice/draft', body: object) =>
+    readResult(await change((send) => send(name, {}, body), 'repeatable'));
 
   return {
     /** Never rejects. If the answer is missing or blank, the words are not refined. */
     async finalizeText(
       body: Dictated & { transcript: string; cleanup: boolean },
     ): Promise<VoiceDraftResult> {
-      const refined = await post('/voice/finalize-text', body).catch(() => undefined);
+      const refined = await ask('POST /voice/finalize-text', body).catch(() => undefined);
       return refined?.draft.trim() ? refined : localVoiceDraft(body.currentDraft, body.transcript);
     },
 
     async createDraft(
       body: Dictated & { audioBase64: string; audioMimeType: string },
     ): Promise<VoiceDraftResult> {
-      const result = await post('/voice/draft', body);
+      const result = await ask('POST /voice/draft', body);
       if (!result) throw new Error('The answer to a voice clip is unreadable');
       return result;
     },
   };
 }
 
-export const voiceAccountClient = createVoiceAccountClient(authApi);
+export const voiceAccountClient = createVoiceAccountClient(changeAccount);

@@ -1,7 +1,9 @@
 import { afterEach, beforeEach, describe, expect, it, onTestFinished, vi } from 'vitest';
 import { createStore } from 'zustand/vanilla';
 import { bytesToBase64 } from '@/model/text/base64';
+import { createChange } from '@/service/change';
 import type { ApiCall } from '@/service/http/httpClient';
+import { changesThrough } from '@/service/http/serviceChanges';
 import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
 import { accountDictationPorts } from './accountDictationPorts';
@@ -51,7 +53,7 @@ function composer({ inRoom = false } = {}) {
       checkSignIn,
       openSocket: service.environment.openSocket,
       getToken: () => 'token',
-      client: createVoiceAccountClient(call),
+      client: createVoiceAccountClient(createChange(changesThrough(call))),
     },
   );
   voice.start();

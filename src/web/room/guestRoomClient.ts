@@ -1,3 +1,4 @@
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { type ReadList, readList, readMember, UnreadableAnswer } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
 import {
@@ -16,9 +17,8 @@ import type {
   RoomSequence,
 } from '@/model/room/room';
 import { GUEST_ROOM_PAGE_SIZE } from '@/rooms/conversation/surfaceRules';
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
-import type { ApiRequest } from '@/service/http/httpClient';
-import { promptGuestRoomApi } from '@/service/scopedRoomApi';
+import { apiPath } from '@/service/http/apiRequests';
+import { changeRoomAsGuest, scopedRoomApi } from '@/service/scopedRoomApi';
 
 /** What the service tells a guest's browser about its room. */
 export interface GuestRoomAccess {
@@ -57,16 +57,24 @@ const readInvitation = read.record<{ url: string; joinPolicy?: RoomJoinPolicy }>
   joinPolicy: readJoinPolicy,
 });
 
+/** For the failure of a request: true if the browser has no access any more. */
+function isSignedOut(error: unknown): true {
+  if (isRefusal(error, 'AUTH_REQUIRED')) return true;
+  throw error;
+}
+
 export type GuestRoomClient = ReturnType<typeof createGuestRoomClient>;
 
 /** The service's calls for one room, for a browser whose cookies give access to that room only. */
 export function createGuestRoomClient(roomId: string) {
-  const call = (path: string, request?: ApiRequest) => promptGuestRoomApi(roomId, path, request);
-  const page = (query: string) => call(`/messages?${query}&limit=${GUEST_ROOM_PAGE_SIZE}`);
+  const call = scopedRoomApi(roomId);
+  const change = changeRoomAsGuest(roomId);
+  const page = (query: string) =>
+    call(`/room-browser/messages?${query}&limit=${GUEST_ROOM_PAGE_SIZE}`);
 
   return {
     async bootstrap(): Promise<ScopedRoomBootstrap> {
-      const answer = await call('/bootstrap');
+      const answer = await call('/room-browser/bootstrap');
       const access = readAccess(answer);
       if (!access) throw new UnreadableAnswer('room', false);
       return {
@@ -87,28 +95,38 @@ export function createGuestRoomClient(roomId: string) {
       return { messages: readList(answer, 'messages', readRoomMessage), hasMore };
     },
 
-    async send(message: RoomMessageDraft): Promise<RoomMessage> {
-      const answer = await call('/messages', jsonRequest('POST', message));
-      return readMember(answer, 'message', readRoomMessage);
-    },
+    send: (message: RoomMessageDraft): Promise<RoomMessage> =>
+      change(async (send) => {
+        const answer = await send('POST /room-browser/messages', {}, message);
+        return readMember(answer, 'message', readRoomMessage);
+      }, 'repeatable'),
 
     async reportRead(lastReadSequence: RoomSequence): Promise<void> {
-      await call('/read-state', jsonRequest('POST', { lastReadSequence }));
+      await change(
+        (send) => send('POST /room-browser/read-state', {}, { lastReadSequence }),
+        'repeatable',
+      );
     },
 
     /** The address is valid for a short time only. */
     async attachmentAddress(attachmentId: string): Promise<string> {
-      const answer = await call(apiPath`/attachments/${attachmentId}/download`);
+      const answer = await call(apiPath`/room-browser/attachments/${attachmentId}/download`);
       return readMember(answer, 'downloadUrl', read.nonEmptyText);
     },
 
     async invitation(signal?: AbortSignal) {
-      return readMember(await call('/invite-link', { signal }), 'invite', readInvitation);
+      return readMember(
+        await call('/room-browser/invite-link', { signal }),
+        'invite',
+        readInvitation,
+      );
     },
 
     /** Ends this browser's access. */
     async logOut(): Promise<void> {
-      await call('/logout', { method: 'POST' });
+      await change((send) => send('POST /room-browser/logout', {}).catch(isSignedOut), {
+        isMade: () => call('/room-browser/bootstrap').then(() => false, isSignedOut),
+      });
     },
   };
 }

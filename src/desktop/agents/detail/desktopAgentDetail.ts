@@ -21,7 +21,7 @@ interface DesktopAgentDetailPorts {
   subscribeRevisions(listener: () => void): () => void;
   /** Called if the account may not see the agent. */
   onUnavailable(): void;
-  onRepairFailed(): void;
+  onRepairFailed(error: unknown): void;
 }
 
 const isForbidden = (error: unknown): boolean =>
@@ -71,7 +71,7 @@ export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDet
       } catch (error) {
         if (!isWanted()) return;
         if (isForbidden(error)) fail(error);
-        else ports.onRepairFailed();
+        else ports.onRepairFailed(error);
       } finally {
         if (isWanted()) setState({ repairing: false });
       }

@@ -4,6 +4,7 @@ import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevision
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { i18n } from '@/i18n/setup';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { alert } from '@/platform/dialogs';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useLatest } from '@/ui/useLatest';
@@ -24,7 +25,8 @@ export function useDesktopAgentDetailModel(agentId: string, onUnavailable: () =>
         reconcile: async () => desktopAccountActions.reconcile(),
         subscribeRevisions: subscribeAgentRevisions,
         onUnavailable: () => latest()(),
-        onRepairFailed: () => alert(i18n.t('error'), i18n.t('spaces_manage_action_failed')),
+        onRepairFailed: (error) =>
+          alert(i18n.t('error'), i18n.t(failureKey(error, 'spaces_manage_action_failed'))),
       }),
     [accountId, agentId, latest],
   );

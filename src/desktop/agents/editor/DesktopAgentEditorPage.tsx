@@ -18,7 +18,7 @@ import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import { DesktopAgentAvatarEditor } from './DesktopAgentAvatarEditor';
 import { DesktopAgentWorkspaceForm } from './DesktopAgentWorkspaceForm';
-import { type DesktopAgentEditorState, isClosed } from './desktopAgentEditor';
+import { type DeletionFailure, type DesktopAgentEditorState, isClosed } from './desktopAgentEditor';
 import { useDesktopAgentEditor } from './useDesktopAgentEditor';
 import { useUnsavedGuard } from './useUnsavedGuard';
 
@@ -62,10 +62,10 @@ export function DesktopAgentEditorPage(props: Props) {
   const clientMissing = isClientMissing(form.values.machineId, useDesktopControlState());
 
   const deleteButton = useRef<View>(null);
-  const [deletion, setDeletion] = useState<'asked' | 'failed' | null>(null);
+  const [deletion, setDeletion] = useState<'asked' | DeletionFailure | null>(null);
   async function remove(): Promise<void> {
     setDeletion('asked');
-    setDeletion((await editor.remove()) ? null : 'failed');
+    setDeletion(await editor.remove());
   }
 
   const isAsking = !!guard.waiting || !!deletion;
@@ -126,7 +126,7 @@ export function DesktopAgentEditorPage(props: Props) {
           confirmLabel={t('agents_delete')}
           cancelLabel={t('cancel')}
           busy={busy === 'deleting'}
-          error={deletion === 'failed' ? t('agents_delete_failed') : null}
+          error={deletion && deletion !== 'asked' ? t(deletion) : null}
           returnFocusRef={deleteButton}
           onCancel={() => setDeletion(null)}
           onConfirm={() => void remove()}

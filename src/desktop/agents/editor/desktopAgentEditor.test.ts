@@ -184,8 +184,8 @@ test.each([
 test('deleting an agent that no longer exists succeeds', async () => {
   const { editor, deleteAgent, onDeleted } = open();
   deleteAgent.mockRejectedValueOnce(new Error('no'));
-  expect(await editor.remove()).toBe(false);
+  expect(await editor.remove()).toBe('agents_delete_failed');
   deleteAgent.mockRejectedValueOnce(Object.assign(new Error('gone'), { code: 'NOT_FOUND' }));
-  expect(await editor.remove()).toBe(true);
+  expect(await editor.remove()).toBeNull();
   expect(onDeleted).toHaveBeenCalledTimes(1);
 });

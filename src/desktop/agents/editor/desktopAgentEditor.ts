@@ -13,6 +13,7 @@ import type { DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAge
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isRefusal, unlessGone } from '@/model/failure/apiErrorStatus';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { configurationSave, GONE, type Refusal, type SavePorts } from './configurationSave';
 
@@ -39,6 +40,8 @@ export interface DesktopAgentEditorPorts
 }
 
 export type DesktopAgentEditor = ReturnType<typeof createDesktopAgentEditor>;
+
+export type DeletionFailure = 'agents_delete_failed' | 'failure_unconfirmed';
 
 export const isEditable = ({ busy, lock }: DesktopAgentEditorState): boolean => !busy && !lock;
 
@@ -96,7 +99,8 @@ export function createDesktopAgentEditor(
       await saveAvatar(agentId);
     } catch (error) {
       const isGone = isRefusal(error, 'NOT_FOUND');
-      if (isCurrent()) showRefusal(isGone ? GONE : { messageKey: 'agents_avatar_save_failed' });
+      const messageKey = failureKey(error, 'agents_avatar_save_failed');
+      if (isCurrent()) showRefusal(isGone ? GONE : { messageKey });
       return;
     }
     if (!isCurrent()) return;
@@ -178,21 +182,21 @@ export function createDesktopAgentEditor(
       setState({ busy: null });
     },
 
-    /** Deletes the agent. Returns whether it no longer exists. */
-    async remove(): Promise<boolean> {
+    /** Deletes the agent. Returns the text for a failure, or null if the agent no longer exists. */
+    async remove(): Promise<DeletionFailure | null> {
       const { agentId, busy } = getState();
-      if (busy || !agentId || !isCurrent()) return false;
+      if (busy || !agentId || !isCurrent()) return 'agents_delete_failed';
       setState({ busy: 'deleting' });
-      const isGone = await ports
+      const failure = await ports
         .deleteAgent(agentId)
         .catch(unlessGone)
         .then(
-          () => true,
-          () => false,
+          () => null,
+          (error) => failureKey(error, 'agents_delete_failed'),
         );
-      if (isGone && isCurrent()) ports.onDeleted(agentId);
+      if (!failure && isCurrent()) ports.onDeleted(agentId);
       setState({ busy: null });
-      return isGone;
+      return failure;
     },
 
     /** Restores the values that the host has stored. */

@@ -4,6 +4,7 @@ import { rereadLoop } from '@/desktop/bridge/rereadLoop';
 import { noteListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 
@@ -17,7 +18,7 @@ interface DesktopAgentListState {
   /** Whether the last request to the host has failed. */
   failed: boolean;
   /** Which action of the person has failed last. */
-  error: Failure | null;
+  error: Failure | 'failure_unconfirmed' | null;
 }
 
 interface DesktopAgentListPorts {
@@ -64,7 +65,8 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
       // The agent does not exist any more: another device has deleted it, or the answer to an earlier
       // deletion was lost. So the list is read again.
       if (isRefusal(error, 'NOT_FOUND')) void shown.request();
-      else if (readings === shown && ports.isSignedIn()) setState({ error: failure });
+      else if (readings === shown && ports.isSignedIn())
+        setState({ error: failureKey(error, failure) });
     } finally {
       busy.delete(agentId);
     }

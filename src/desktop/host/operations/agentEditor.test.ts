@@ -57,7 +57,7 @@ test('if neither the answer nor the list arrives, the creation is reported as un
   control.next('POST /agents', { type: 'alter', answer: { agent: null } });
   phone.disturb = ({ kind, name }) => {
     if (kind === 'answer' && name === 'POST /agents')
-      control.next('GET /agents', { type: 'refuse', status: 500 });
+      control.next('GET /agents', { type: 'refuse', status: 403 });
     return 'pass';
   };
   await expect(save('1', {})).rejects.toThrow('agent_save_uncertain');

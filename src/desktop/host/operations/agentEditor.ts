@@ -10,8 +10,8 @@ import { thenPublishRevision } from '@/desktop/host/operations/agentRevision';
 import { operationsOnce } from '@/desktop/host/operations/once';
 import type { Operations } from '@/desktop/host/operations/operation';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
-import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { base64ToBytes } from '@/model/text/base64';
 import { agentAccountClient as client } from '@/sync/account/clients/agentAccountClient';
@@ -35,17 +35,12 @@ async function validate(draft: AgentWorkspaceDraft): Promise<void> {
   }
 }
 
-/** Whether the service refused to create the agent. After any other failure, the agent may exist. */
-const wasRefused = (error: unknown): boolean => {
-  const status = apiErrorStatus(error);
-  return status !== undefined && status < 500;
+const failToSave = (error: unknown): never => {
+  throw new Error(isUnconfirmed(error) ? UNCERTAIN : 'agent_save_failed');
 };
 
 async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   const accountId = signedInId() ?? '';
-  const failToSave = () => {
-    throw new Error('agent_save_failed');
-  };
   const existing = agentId ? await client.getAgent(agentId).catch(failToSave) : null;
   if (!existing || agentWorkspaceRequiresValidation(existing, draft)) await validate(draft);
   if (signedInId() !== accountId) throw new Error('agent_account_changed');
@@ -59,9 +54,7 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
     { accountId, client, local: { getAgents: client.listAgents } },
     () => signedInId() === accountId,
   );
-  const { id } = await create(draft).catch((error) => {
-    throw new Error(wasRefused(error) ? 'agent_save_failed' : UNCERTAIN);
-  });
+  const { id } = await create(draft).catch(failToSave);
   return { agentId: id, requiresRestart: false };
 }
 

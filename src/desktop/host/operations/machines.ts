@@ -3,15 +3,8 @@ import { engineRuntime } from '@/sync/account/engineRuntime';
 import {
   ACCOUNT_MACHINE_OPERATION_BY_METHOD,
   type AccountMachineRequestMethod,
+  isMachineRead,
 } from '@/sync/account/machineRequestMethods';
-
-/** These requests only read. If a lost connection cuts off the answer, the request is sent once more. */
-const READING: ReadonlySet<AccountMachineRequestMethod> = new Set([
-  'fs.ls',
-  'fs.read',
-  'project.fs.list',
-  'project.fs.read',
-]);
 
 const requestBy =
   (method: AccountMachineRequestMethod): Operation =>
@@ -20,12 +13,14 @@ const requestBy =
     params: Record<string, unknown>,
     connectTimeoutMs?: number,
     responseTimeoutMs?: number,
-  ) =>
-    engineRuntime.requestMachine(machineId, method, params, {
-      connectTimeoutMs,
-      responseTimeoutMs,
-      repeatable: READING.has(method),
-    });
+  ) => {
+    const waits = { connectTimeoutMs, responseTimeoutMs, repeatable: isMachineRead(method) };
+    // The window itself has the proof, and looks for the result of a change.
+    return engineRuntime.changeMachine(
+      (send) => send(machineId, method, params, waits),
+      'repeatable',
+    );
+  };
 
 const requests: Operations = Object.fromEntries(
   Object.entries(ACCOUNT_MACHINE_OPERATION_BY_METHOD).map(([method, operation]) => [

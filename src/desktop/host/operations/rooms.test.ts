@@ -34,22 +34,13 @@ test('a created or joined room is in the list before the operation answers', asy
   expect((await listed()).map(({ id }) => id).sort()).toEqual(['r', room.id].sort());
 });
 
-test('after a lost answer, creating the room again makes no second one', async () => {
+test('a room is created once if its answer is lost, and a second time only on request', async () => {
   const { control, execute, listed } = await open();
   control.next('POST /rooms', { type: 'loseAnswer' });
-  await expect(execute('create', { name: 'Plans' })).rejects.toThrow();
   await execute('create', { name: 'Plans' });
   expect(control.requests('POST /rooms')).toHaveLength(1);
   await execute('create', { name: 'Plans' });
-  expect(await listed()).toHaveLength(2);
-});
-
-test('after a lost answer, creating a room with another name makes another room', async () => {
-  const { control, execute, listed } = await open();
-  control.next('POST /rooms', { type: 'loseAnswer' });
-  await expect(execute('create', { name: 'Plans' })).rejects.toThrow();
-  await execute('create', { name: 'Work' });
-  expect(await listed()).toMatchObject([{ name: 'Work' }, { name: 'Plans' }]);
+  expect(await listed()).toMatchObject([{ name: 'Plans' }, { name: 'Plans' }]);
 });
 
 test('deleting a room’s record removes a room that the person has left, but only the history of a room that they are in', async () => {

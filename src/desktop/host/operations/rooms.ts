@@ -5,7 +5,6 @@ import { publishRoomSyncRequest } from '@/model/room/roomEvents';
 import { incrementRoomSequence } from '@/model/room/roomSequence';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { getNetworkReport } from '@/platform/network';
-import { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';
 import { storeRecordDeletion } from '@/rooms/list/roomListChanges';
 import { isRoomReadOnly } from '@/rooms/roomPermissions';
 import { localRoomDetail, storeFetchedRoom } from '@/rooms/storedRoom';
@@ -63,18 +62,8 @@ async function store(room: RoomListItem): Promise<void> {
   await storeChanged(room.id);
 }
 
-/**
- * The last attempt to create a room. It is kept after a failure, because the service may have created the
- * room although its answer was lost. The next request with the same name then finds that room. A request
- * with another name starts a new attempt, because the host isn't told when a person gives up.
- */
-let creation: { key: string; createRoom: typeof rooms.createRoom } | null = null;
-
 async function create({ name }: { name: string }) {
-  const key = JSON.stringify([account(), name]);
-  if (creation?.key !== key) creation = { key, ...accountRoomCreationCalls() };
-  const room = await creation.createRoom(name);
-  creation = null;
+  const room = await rooms.createRoom(name);
   await store(room);
   return { room };
 }
@@ -104,13 +93,13 @@ async function update({ roomId, changes }: InRoom & { changes: RoomChanges }) {
 
 async function deleteRecord({ roomId }: InRoom): Promise<void> {
   const accountId = account();
-  const room = await storedRoom(accountId, roomId);
-  const answer = await rooms.deleteRoomRecord(roomId);
+  const room = (await storedRoom(accountId, roomId)) ?? (await rooms.getRoom(roomId)).room;
+  const answer = await rooms.deleteRoomRecord(roomId, room.lastSequence);
   if (signedInId() !== accountId) return;
   await storeRecordDeletion(accountId, roomId, {
     // The first two values are used only if the service's answer lacks them.
-    activeMembershipRetained: !!room && !isRoomReadOnly(room),
-    historyFromSequence: incrementRoomSequence(room?.lastSequence ?? '0'),
+    activeMembershipRetained: !isRoomReadOnly(room),
+    historyFromSequence: incrementRoomSequence(room.lastSequence),
     ...answer,
   });
   emitHostEvent('room-revision', { roomId, scopes: ['inventory', 'messages'] });

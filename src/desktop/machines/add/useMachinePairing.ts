@@ -24,6 +24,8 @@ export const PAIRING_FAILURES = {
   'connection-failed': 'desktop_add_machine_connection_failed',
   pair_auth_expired: 'pair_auth_expired',
   [REFUSED_CODE.typed]: REFUSED_CODE.typedOnDesktop,
+  failure_unconfirmed: 'failure_unconfirmed',
+  device_sign_in_unconfirmed: 'device_sign_in_unconfirmed',
   setup_claim_refresh_failed: 'desktop_add_machine_refresh_failed',
   setup_refresh_failed: 'desktop_add_machine_refresh_failed',
 } as const;

@@ -12,7 +12,7 @@ import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { machineById } from '@/model/stores/machinesStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { askMachine } from '@/sync/account/askMachine';
+import { tellMachine } from '@/sync/account/askMachine';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
@@ -129,6 +129,6 @@ const useDesktopMachineDetail = (machineId: string) =>
   useModel(() => {
     const isCurrent = whileSameAccount();
     const machine = () => (isCurrent() ? machineById(machineId) : undefined);
-    const calls = { ...desktopMachinePort, machine, ask: askMachine };
+    const calls = { ...desktopMachinePort, machine, tell: tellMachine };
     return createDesktopMachineDetail(createMachineCommands(machineId, calls), isCurrent);
   }, [machineId]);

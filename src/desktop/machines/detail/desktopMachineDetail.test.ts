@@ -11,7 +11,7 @@ function openPage() {
     listMachines: async () => [],
     rename: vi.fn(async () => {}),
     remove: vi.fn(async () => {}),
-    ask: vi.fn(async () => ({})),
+    tell: vi.fn(async () => ({})),
   };
   const isCurrent = vi.fn(() => true);
   const detail = createDesktopMachineDetail(createMachineCommands('m1', calls), isCurrent);

@@ -1,7 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
+import { hostAccountRuntime } from '@/desktop/bridge/hostAccountRuntime';
 import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { serveAccountBy } from '@/sync/account/accountRuntime';
 import { desktopToolCalls } from './desktopToolCalls';
 
 const signIn = (id: string) => useAuthStore.setState({ user: { id, name: id } });
@@ -16,8 +18,9 @@ test('if the account changes during an import, the session is not shown, and not
   const sync = { command, getState: vi.fn(), subscribe: vi.fn() };
   vi.stubGlobal('vantorelDesktop', { sync });
   signIn('first');
+  serveAccountBy(hostAccountRuntime);
   const calls = desktopToolCalls('m1');
-  const session = { id: 's1', machineId: 'm1' } as Session;
+  const session = { id: 's1', userId: 'first', machineId: 'm1' } as Session;
 
   await expect(calls.keepSession(session)).rejects.toThrow('Account changed');
   await expect(calls.keepSession(session)).rejects.toThrow('Account changed');

@@ -3,10 +3,11 @@ import type { MachineToolsCalls } from '@/machines/tools/machineTools';
 import { readExternalAgentSession } from '@/model/read/readMachine';
 import { allOf } from '@/model/read/shape';
 import { machineById } from '@/model/stores/machinesStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { askMachine } from '@/sync/account/askMachine';
+import { askMachine, tellMachine } from '@/sync/account/askMachine';
+import { keepSession } from '@/sync/account/keepSession';
 
+const refusalText = 'Machine operation failed.';
 const readSessions = allOf(readExternalAgentSession);
 
 /**
@@ -25,7 +26,6 @@ export function desktopToolCalls(
 
     async ask(id, method, params, timeouts) {
       requireAccount();
-      const refusalText = 'Machine operation failed.';
       const payload = await askMachine(id, method, params, { ...timeouts, refusalText });
       if (method === 'agent.external-sessions.list' && !readSessions(payload.sessions)) {
         throw new Error('Desktop machine agents bridge returned invalid data.');
@@ -33,16 +33,16 @@ export function desktopToolCalls(
       return payload;
     },
 
+    async tell(id, method, params, proof, timeouts) {
+      requireAccount();
+      return tellMachine(id, method, params, proof, { ...timeouts, refusalText });
+    },
+
     reloadMachines: async () => {},
     catchUp: () => desktopAccountActions.reconcile(),
     createSession: desktopAccountActions.createSession,
 
-    async keepSession(session) {
-      requireAccount();
-      await desktopAccountActions.persistSession(session);
-      requireAccount();
-      useSessionsStore.getState().upsertSession(session);
-    },
+    keepSession,
 
     discardSession: (sessionId) => desktopAccountActions.deleteSession(sessionId, 'none'),
     isCurrent,

@@ -6,7 +6,7 @@ import { UpgradeReport } from '@/machines/upgrade/UpgradeReport';
 import { needsConfirmation } from '@/machines/upgrade/upgradeSteps';
 import type { Machine } from '@/model/machine/machine';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { askMachine } from '@/sync/account/askMachine';
+import { tellMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -35,7 +35,8 @@ export function DesktopMachineUpgradeDialog({ machine, machineName, onClose }: P
           isObserved.catch(onFailed);
           return release;
         },
-        start: (request) => askMachine(id, 'upgrade.start', request, { connectTimeoutMs: 15_000 }),
+        start: (request, proof) =>
+          tellMachine(id, 'upgrade.start', request, proof, { connectTimeoutMs: 15_000 }),
         isCurrent: whileSameAccount(),
       }),
     [id],

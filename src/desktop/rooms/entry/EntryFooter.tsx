@@ -4,6 +4,7 @@ import {
   DesktopMachineAction,
   type DesktopMachineActionProps,
 } from '@/ui/desktop/DesktopMachineAction';
+import { useBriefLock } from '@/ui/useBriefLock';
 import type { RoomEntry, RoomEntryState } from './roomEntry';
 
 export interface StageProps {
@@ -21,12 +22,13 @@ interface Props extends StageProps {
 
 export function EntryFooter({ state, entry, closeLabel = 'cancel', action }: Props) {
   const { t } = useTranslation();
+  const isLocked = useBriefLock(state.busy);
   return (
     <View style={styles.footer}>
       <DesktopMachineAction
         compact
         label={t(closeLabel)}
-        disabled={state.busy}
+        disabled={isLocked}
         onPress={entry.close}
         testID="desktop-room-entry-cancel"
       />

@@ -1,4 +1,3 @@
-import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import * as read from '@/model/read/fields';
 import {
   readRoomInvitationExchange,
@@ -79,10 +78,6 @@ const readJoin = strictly(readRoomInvitationJoinResult, {
 export const desktopRoomEntryClient = {
   async create(name: string): Promise<CreatedRoom> {
     return (await call('room.create', newRoom(name), readCreation)).room;
-  },
-
-  async rename(roomId: string, name: string): Promise<void> {
-    await desktopRoomManagementClient.updateRoom(roomId, { name });
   },
 
   /**

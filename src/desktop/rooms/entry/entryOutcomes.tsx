@@ -77,6 +77,7 @@ export function Cancelled({ state, entry }: StageProps) {
 
 function describeFailure({ failure, failedStage }: RoomEntryState): StatusProps {
   const icon = 'alert-circle-outline';
+  if (failure === 'unconfirmed') return { icon, title: 'failure_unconfirmed' };
   if (failedStage === 'pending') return { icon, title: 'desktop_room_entry_cancel_failed' };
   const creates = failedStage === 'create';
   const title = creates ? 'spaces_create_failed' : 'spaces_load_failed';
@@ -101,7 +102,8 @@ export function Failure({ state, entry }: StageProps) {
   const { failure, failedStage } = state;
   // After a wrong link, the person can go back: the link is still in its field, and can be corrected.
   const hasWrongLink = failure === 'invite_unavailable' && failedStage === 'join-link';
-  const mayRetry = failure === 'offline' || failure === 'failed' || hasWrongLink;
+  const mayRetry =
+    failure === 'offline' || failure === 'unconfirmed' || failure === 'failed' || hasWrongLink;
   return (
     <>
       <Status failed {...describeFailure(state)} />

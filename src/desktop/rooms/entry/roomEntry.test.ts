@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
 import type { InvitedRoom } from '@/model/room/roomInvitation';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { createRoomEntry, type RoomEntryStart } from './roomEntry';
@@ -14,7 +15,6 @@ function open(start: RoomEntryStart, joinPolicy: InvitedRoom['joinPolicy'] = 'op
   let handles = 0;
   const client = {
     create: vi.fn(async () => ({ id: 'new', name: 'Plans' })),
-    rename: vi.fn(async () => {}),
     exchange: vi.fn(async () => ({
       entryState: 'can_join' as const,
       joinHandle: `handle ${++handles}`,
@@ -43,32 +43,13 @@ test('two quick clicks create one room, which then opens', async () => {
   expect(calls).toEqual(['refresh', 'close', 'new']);
 });
 
-test('if the answer to a creation is lost, the retry uses the first name, and then renames the room', async () => {
-  const { entry, client, calls } = open('create');
-  client.create.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
-  client.rename.mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''));
-  for (const name of ['Plans', 'Plans 2', 'Plans 3']) {
-    entry.type({ name });
-    await entry.create();
-    entry.retry();
-  }
-  expect(client.create.mock.calls).toEqual([['Plans'], ['Plans']]);
-  expect(client.rename).toHaveBeenLastCalledWith('new', 'Plans 3');
-  expect(calls).toEqual(['refresh', 'close', 'new']);
-});
-
-test('after a name is refused, the next attempt sends the new name, even if an earlier answer was lost', async () => {
+test('if it is unknown whether the room was created, the dialog does not say that this failed', async () => {
   const { entry, client } = open('create');
-  client.create
-    .mockRejectedValueOnce(new DesktopHostError('NETWORK_UNAVAILABLE', ''))
-    .mockRejectedValueOnce(new DesktopHostError('HTTP_400', ''));
-  for (const name of ['Refused', 'Refused', 'Plans']) {
-    entry.type({ name });
-    await entry.create();
-    entry.retry();
-  }
-  expect(client.create.mock.calls).toEqual([['Refused'], ['Refused'], ['Plans']]);
-  expect(client.rename).not.toHaveBeenCalled();
+  const { message } = new UnconfirmedChangeError();
+  client.create.mockRejectedValueOnce(new DesktopHostError('OPERATION_FAILED', message));
+  entry.type({ name: 'Plans' });
+  await entry.create();
+  expect(entry.getState()).toMatchObject({ stage: 'failure', failure: 'unconfirmed' });
 });
 
 test.each([
@@ -176,13 +157,12 @@ test('a retry does not join the room for another account', async () => {
   expect(client.join).toHaveBeenCalledOnce();
 });
 
-test('the dialog stays open during a request, and the next account does not see the answer', async () => {
+test('the next account does not see the answer to a request', async () => {
   const { entry, client, calls, user } = open('create');
   let answer = (_room: { id: string; name: string }) => {};
   client.create.mockReturnValue(new Promise((resolve) => (answer = resolve)));
   entry.type({ name: 'Plans' });
   const creating = entry.create();
-  entry.close();
   user.mockReturnValue({ id: 'other', name: 'Ben' });
   answer({ id: 'new', name: 'Plans' });
   await creating;

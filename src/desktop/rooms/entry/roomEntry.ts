@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { isDenied } from '@/model/failure/apiErrorStatus';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import type { InvitedRoom } from '@/model/room/roomInvitation';
 import { readable } from '@/model/screen/screenModel';
 import { ownValue } from '@/model/value/ownValue';
@@ -13,7 +13,7 @@ export type RoomEntryStart = 'create' | 'join-link';
 
 type RoomEntryStage = RoomEntryStart | 'join-preview' | 'pending' | 'cancelled' | 'failure';
 
-type RoomEntryFailure = 'invite_unavailable' | 'forbidden' | 'offline' | 'failed';
+type RoomEntryFailure = 'invite_unavailable' | 'forbidden' | 'offline' | 'unconfirmed' | 'failed';
 
 export interface RoomEntryState {
   stage: RoomEntryStage;
@@ -51,34 +51,13 @@ const FAILURES: Record<string, RoomEntryFailure> = {
 };
 
 function classifyFailure(error: unknown): RoomEntryFailure {
+  if (isUnconfirmed(error)) return 'unconfirmed';
   const { code } = (error ?? {}) as { code?: unknown };
   return (typeof code === 'string' && ownValue(FAILURES, code)) || 'failed';
 }
 
 export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
   !busy && !!invited && mayJoin(invited, note);
-
-/**
- * Creates one room. If the answer is lost, the request has to be repeated, and the host recognises it by
- * the room's name. So the first name is sent again. If the person has typed another name since, the room is
- * renamed afterwards.
- */
-function roomCreation({ create, rename }: DesktopRoomEntryClient) {
-  let firstName: string | undefined;
-  let id: string | undefined;
-  return async (name: string): Promise<string> => {
-    firstName ??= name;
-    try {
-      id ??= (await create(firstName)).id;
-    } catch (error) {
-      // If the name was refused, no room was created, and the next attempt can use another name.
-      if (isDenied(error)) firstName = undefined;
-      throw error;
-    }
-    if (name !== firstName) await rename(id, name);
-    return id;
-  };
-}
 
 /**
  * The steps by which a person enters a room:
@@ -109,7 +88,6 @@ export function createRoomEntry(
   }));
   const { getState, setState } = store;
   const requests = currentOnly(() => ports.user()?.id);
-  const createOnce = roomCreation(client);
   let joining: ReturnType<typeof createJoining> | undefined;
 
   const fail = (failure: RoomEntryFailure) =>
@@ -156,7 +134,10 @@ export function createRoomEntry(
     async create(): Promise<void> {
       const { name } = getState();
       if (!mayCreateRoom(name, ports.user()?.name)) return;
-      await request(() => createOnce(name.trim()), enter);
+      await request(
+        () => client.create(name.trim()),
+        ({ id }) => enter(id),
+      );
     },
 
     async exchange(): Promise<void> {
@@ -193,10 +174,7 @@ export function createRoomEntry(
 
     retry: () => setState(({ failedStage }) => ({ stage: failedStage, failure: null })),
 
-    /** Does nothing during a request, because its outcome would be lost. */
-    close: (): void => {
-      if (!getState().busy) ports.onClose();
-    },
+    close: (): void => ports.onClose(),
 
     stop: requests.cancel,
   };

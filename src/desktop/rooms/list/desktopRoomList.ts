@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { RoomJoinRequest, RoomSummary } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import {
@@ -32,7 +33,7 @@ interface Ports {
   showFailure(failure: Failure): void;
 }
 
-type Failure = 'spaces_pin_failed' | 'spaces_delete_failed';
+type Failure = 'spaces_pin_failed' | 'spaces_delete_failed' | 'failure_unconfirmed';
 
 /** The account's rooms, read from the host. A change is shown when the host returns the next list. */
 export function createDesktopRoomList(ports: Ports) {
@@ -98,12 +99,12 @@ export function createDesktopRoomList(ports: Ports) {
   async function change(request: () => Promise<unknown>, failure: Failure): Promise<void> {
     if (!isCurrent()) return;
     const subscriptionBefore = subscription;
-    const isDone = await request().then(
-      () => true,
-      () => false,
+    const shown = await request().then(
+      () => null,
+      (error) => failureKey(error, failure),
     );
-    if (!isDone && isCurrent()) ports.showFailure(failure);
-    if (isDone && subscription === subscriptionBefore) await retry();
+    if (shown && isCurrent()) ports.showFailure(shown);
+    if (!shown && subscription === subscriptionBefore) await retry();
   }
 
   return {

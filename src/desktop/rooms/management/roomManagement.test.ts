@@ -21,7 +21,11 @@ vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl(
 async function open(as: 'owner' | 'Ben' = 'owner') {
   const world = await startRoom();
   const accountId = as === 'owner' ? world.ownerId : await world.signIn(BEN);
-  const client = { ...world.ports, updateRoom: vi.fn(world.ports.updateRoom) };
+  const client = {
+    ...world.ports,
+    updateRoom: vi.fn(world.ports.updateRoom),
+    deleteRoomRecord: (roomId: string) => world.ports.deleteRoomRecord(roomId, '9'),
+  };
   const isSignedIn = vi.fn(() => true);
   const room = createRoomManagement({ accountId, roomId: 'r', client, isSignedIn });
   room.start();

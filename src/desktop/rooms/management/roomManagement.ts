@@ -4,14 +4,6 @@ import { readable } from '@/model/screen/screenModel';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
-import {
-  dissolveRoom,
-  leaveRoom,
-  removeRoomMember,
-  resetInvitation,
-  reviewJoinRequest,
-  updateRoom,
-} from '@/rooms/settings/roomChanges';
 import { createManagedRoom, type ManagedRoomOptions } from './managedRoom';
 
 /**
@@ -71,26 +63,27 @@ export function createRoomManagement(options: ManagedRoomOptions) {
     },
 
     rename: async (name: string): Promise<boolean> =>
-      permissions().canRename && change('rename', () => updateRoom(client, roomId, { name })),
+      permissions().canRename && change('rename', () => client.updateRoom(roomId, { name })),
 
     setJoinPolicy: (joinPolicy: RoomJoinPolicy): Promise<boolean> =>
-      manage('joinPolicy', () => updateRoom(client, roomId, { joinPolicy })),
+      manage('joinPolicy', () => client.updateRoom(roomId, { joinPolicy })),
 
     setAgentLimit: async (maxAgentsPerMember: number): Promise<boolean> =>
       AGENT_LIMIT_CHOICES.some((choice) => choice === maxAgentsPerMember) &&
-      manage('agentLimit', () => updateRoom(client, roomId, { maxAgentsPerMember })),
+      manage('agentLimit', () => client.updateRoom(roomId, { maxAgentsPerMember })),
 
     resetInvite: (): Promise<boolean> =>
       manage('resetInvite', async () => {
         invitations.cancel();
-        setState({ inviting: false });
-        const invite = await resetInvitation(client, roomId, getState().invite);
+        // The known link may stop working, even if no answer arrives.
+        setState({ inviting: false, invite: null });
+        const invite = await client.resetInviteLink(roomId);
         if (isCurrent()) setState({ invite });
       }),
 
     async removeMember(membershipId: string): Promise<boolean> {
       const member = getState().members.find(({ id }) => id === membershipId);
-      const remove = () => removeRoomMember(client, roomId, membershipId);
+      const remove = () => client.removeMember(roomId, membershipId);
       return !!member && checkCanManage() && isRemovable(member) && change('removeMember', remove);
     },
 
@@ -102,17 +95,17 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       // seem to be gone.
       checkCanManage() &&
       getState().requests.some(({ id }) => id === request.id) &&
-      change('review', () => reviewJoinRequest(client, roomId, request, decision)),
+      change('review', () => client.reviewJoinRequest(roomId, request.id, decision)),
 
     leave: async (): Promise<boolean> =>
-      permissions().canLeave && change('leave', () => leaveRoom(client, roomId), { leaves: true }),
+      permissions().canLeave && change('leave', () => client.leaveRoom(roomId), { leaves: true }),
 
     deleteRecord: async (): Promise<boolean> =>
       permissions().canDeleteRecord &&
       change('deleteRecord', () => client.deleteRoomRecord(roomId), { leaves: true }),
 
     dissolve: (): Promise<boolean> =>
-      manage('dissolve', () => dissolveRoom(client, roomId), { leaves: true }),
+      manage('dissolve', () => client.deleteRoom(roomId), { leaves: true }),
 
     start: managed.start,
 

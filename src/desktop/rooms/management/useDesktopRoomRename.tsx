@@ -1,6 +1,6 @@
 import { type ReactNode, type RefObject, useState } from 'react';
-import { updateRoom } from '@/rooms/settings/roomChanges';
-import { createRoomRename } from '@/rooms/settings/roomRename';
+import { failureKey } from '@/model/failure/unconfirmedChange';
+import { createRoomRename, type RenameFailure } from '@/rooms/settings/roomRename';
 import { useModel } from '@/ui/useModel';
 import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
@@ -8,16 +8,18 @@ import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
 interface Props {
   roomId: string;
   currentName: string;
-  /** Saves the name, and returns whether that succeeded. By default, the name is sent to the host. */
-  save?(name: string): Promise<boolean>;
+  /**
+   * Saves the name. Returns the text to show if that failed, or null. By default, the name is sent to the host.
+   */
+  save?(name: string): Promise<RenameFailure | null>;
   returnFocusRef?: RefObject<object | null>;
   onClose(): void;
 }
 
 const renameAtHost = (roomId: string) => (name: string) =>
-  updateRoom(desktopRoomManagementClient, roomId, { name }).then(
-    () => true,
-    () => false,
+  desktopRoomManagementClient.updateRoom(roomId, { name }).then(
+    () => null,
+    (error) => failureKey(error, 'spaces_rename_failed'),
   );
 
 /**
@@ -27,7 +29,7 @@ const renameAtHost = (roomId: string) => (name: string) =>
 export function DesktopRoomRename({ roomId, currentName, returnFocusRef, ...props }: Props) {
   const { save = renameAtHost(roomId), onClose } = props;
   const [shownName] = useState(currentName);
-  const [{ text, saving, failed }, rename] = useModel(
+  const [{ text, saving, failure }, rename] = useModel(
     (inputs) => createRoomRename(shownName, inputs),
     [shownName],
     { inputs: { save, onClose } },
@@ -36,7 +38,7 @@ export function DesktopRoomRename({ roomId, currentName, returnFocusRef, ...prop
     <DesktopRoomRenameDialog
       value={text}
       busy={saving}
-      failed={failed}
+      failure={failure}
       returnFocusRef={returnFocusRef}
       onChange={rename.type}
       onCancel={rename.cancel}

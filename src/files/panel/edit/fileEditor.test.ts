@@ -76,14 +76,14 @@ test.each([
 ] as const)(
   'if saving ends with "%s", the file on the machine shows whether it has worked',
   async (type, ...shown) => {
-    const { panel, control, phone, text, notice, asked, onDisk } = await editing();
+    const { panel, control, passWithMachines, text, notice, asked, onDisk } = await editing();
     panel.editor.change('edited');
     control.next('fs.write', { type });
     const saving = panel.editor.save();
     await vi.waitFor(() => expect(asked('fs.write')).toHaveLength(1));
     const isWritten = type === 'loseAnswer';
     await vi.waitFor(async () => expect(await onDisk()).toBe(isWritten ? 'edited' : 'old'));
-    await phone.pass(31_000);
+    await passWithMachines(63);
     await saving;
     expect([text(), notice()]).toEqual(shown);
   },

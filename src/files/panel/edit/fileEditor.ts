@@ -44,7 +44,7 @@ interface Version {
  * If the panel closes before that, the draft is shown when the file is opened again.
  */
 export function createFileEditor(ports: FileEditorPorts) {
-  const { send, t, setNotice, drafts } = ports;
+  const { send, change, t, setNotice, drafts } = ports;
   const store = createStore<FileEditorState>()(() => ({ file: null, text: null, busy: null }));
   const { getState, setState } = store;
   /** The file as it was when the edit began. If the edit was stored as a draft, only the digest is known. */
@@ -109,8 +109,8 @@ export function createFileEditor(ports: FileEditorPorts) {
       // The machine already has this text, for example because only the answer to an earlier save was lost.
       if (current?.text === text) return { text };
       if (current?.digest === known) {
-        const isWritten = async () => (await readIfThere(file))?.text === text;
-        await sendChange(send, 'fs.write', { path: file.path, content: text }, isWritten);
+        const isMade = async () => (await readIfThere(file))?.text === text;
+        await sendChange(change, 'fs.write', { path: file.path, content: text }, { isMade });
         return { text };
       }
       const choice = await askWhichStays(file, current);

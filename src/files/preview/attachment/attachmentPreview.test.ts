@@ -52,9 +52,10 @@ test('if the path is a folder, it is listed and can be saved as a zip; of two op
 });
 
 test('a file that was seen before is shown at once, and then read again', async () => {
-  const { send, open } = await previewing({ 'a.md': 'old' });
+  const { machine, open } = await previewing({ 'a.md': 'old' });
   await open('~/a.md').shows({ content: 'old' });
-  await send({ type: 'req', method: 'fs.write', params: { path: '~/a.md', content: 'new' } });
+  const params = { path: '~/a.md', content: 'new' };
+  await machine.change((send) => send({ type: 'req', method: 'fs.write', params }), 'repeatable');
   const again = open('~/a.md');
   expect(again.getState()).toMatchObject({ loading: false, preview: { content: 'old' } });
   await again.shows({ content: 'new' });

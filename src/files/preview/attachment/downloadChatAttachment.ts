@@ -1,10 +1,10 @@
 import { downloadRemoteFile, downloadRemoteFolder } from '@/files/transfer/downloadRemoteFile';
-import type { MachineSend, OnProgress } from '@/files/transfer/machineSend';
+import type { OnProgress } from '@/files/transfer/machineSend';
 import { saveByMediaType } from '@/files/transfer/saveByMediaType';
 import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import type { Attachment } from '@/model/message/attachment';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
+import { accessTo } from '@/sync/account/machineAccess';
 
 /** Saves a file or, as a zip, a folder from a session's machine. Throws if the machine is offline. */
 export async function downloadChatAttachment(request: {
@@ -15,11 +15,7 @@ export async function downloadChatAttachment(request: {
 }): Promise<NativeSaveResult> {
   const { machineId, attachment, rootPath, onProgress } = request;
   if (!machineId) throw new Error('Machine is offline');
-  const send: MachineSend = ({ method, params = {} }, waits) =>
-    accountRuntime.requestMachine(machineId, method as AccountMachineRequestMethod, params, {
-      ...waits,
-      waitUntilReady: false,
-    });
+  const { send } = accessTo(() => machineId, accountRuntime, { waitUntilReady: false });
   const download = { send, save: saveByMediaType, onProgress };
   return attachment.kind === 'folder'
     ? downloadRemoteFolder(attachment, download)

@@ -1,11 +1,11 @@
 import { payloadOf } from '@/model/machine/machineAnswer';
 import type { RoomActivationMode } from '@/model/room/room';
 import { machineById } from '@/model/stores/machinesStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { type BoundRoomAgent, untilBound } from '@/rooms/agents/untilBound';
+import { keepSession } from '@/sync/account/keepSession';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { readManagedRoomBinding } from './selectionRules';
 
@@ -45,8 +45,7 @@ export async function bindRoomAgent(
   await ensureMachinesLoaded();
   const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
   assertSameAccount(ports);
-  useSessionsStore.getState().upsertSession(session);
-  ports.runtime.persistSession(session).catch(() => {});
+  keepSession(session, ports.runtime).catch(() => {});
 
   if (!isRelayConnected(ports)) {
     void reconnectRelay(ports);
@@ -56,8 +55,8 @@ export async function bindRoomAgent(
     throw new Error('machine_identity_unavailable');
   }
   const request = { ...assignment, kivoSessionId: session.id, agentType: session.agentType };
-  return untilBound(ports, request, async () => {
-    const answer = await ports.runtime.requestMachine(
+  return untilBound(ports, request, async (send) => {
+    const answer = await send(
       session.machineId,
       'room.agent.bind-managed',
       request,

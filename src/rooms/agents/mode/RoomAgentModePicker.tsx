@@ -18,7 +18,7 @@ export function RoomAgentModePicker({ target }: { target: RoomAgentModeTarget })
   const { roomId, roomName, agentIdentityId, sessionId } = target;
   const { t } = useTranslation();
   const accountId = useAccountId();
-  const [{ member, loadFailed, pending, changeFailed }, picker] = useModel(
+  const [{ member, loadFailed, pending, failure }, picker] = useModel(
     () =>
       createModePicker(accountRoomAgentPorts(accountId), { roomId, agentIdentityId, sessionId }),
     [accountId, roomId, agentIdentityId, sessionId],
@@ -54,7 +54,7 @@ export function RoomAgentModePicker({ target }: { target: RoomAgentModeTarget })
         disabled={!canChange}
         onChoose={picker.choose}
       />
-      <ErrorLine text={changeFailed ? t('spaces_agent_mode_update_failed') : null} />
+      <ErrorLine text={failure && t(failure)} />
     </View>
   );
 }

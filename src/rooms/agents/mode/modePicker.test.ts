@@ -16,7 +16,10 @@ test('a choice is sent to the service, shown when the service has accepted it, a
   const { picker, mode, control, phone, sent } = await open();
   control.next(PATCH, { type: 'refuse', status: 409 });
   await picker.choose('paused');
-  expect([mode(), picker.getState().changeFailed]).toEqual(['auto_follow', true]);
+  expect([mode(), picker.getState().failure]).toEqual([
+    'auto_follow',
+    'spaces_agent_mode_update_failed',
+  ]);
 
   control.silenceSockets();
   const onRefresh = vi.fn();
@@ -24,7 +27,7 @@ test('a choice is sent to the service, shown when the service has accepted it, a
   control.setRoomAgentMode(ROOM, 'a', 'mention_only');
   control.next(PATCH, { type: 'alter', answer: { activationMode: 7 } });
   await picker.choose('paused');
-  expect([mode(), picker.getState().changeFailed]).toEqual(['paused', false]);
+  expect([mode(), picker.getState().failure]).toEqual(['paused', null]);
   expect(onRefresh).toHaveBeenCalledOnce();
 
   await picker.choose('paused');
@@ -32,7 +35,7 @@ test('a choice is sent to the service, shown when the service has accepted it, a
   const choosing = picker.choose('auto_follow');
   await phone.pass(16_000);
   await choosing;
-  expect([mode(), picker.getState().changeFailed]).toEqual(['auto_follow', false]);
+  expect([mode(), picker.getState().failure]).toEqual(['auto_follow', null]);
   expect(sent(PATCH)).toHaveLength(3);
 });
 

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { publishMembershipNotice } from '@/rooms/agents/membershipNotice';
@@ -11,7 +12,8 @@ interface ModePickerState {
   member: RoomMember | null;
   loadFailed: boolean;
   pending: RoomActivationMode | null;
-  changeFailed: boolean;
+  /** Why the last choice may not be saved. */
+  failure: 'spaces_agent_mode_update_failed' | 'failure_unconfirmed' | null;
 }
 
 interface Target {
@@ -26,7 +28,7 @@ interface Target {
  */
 export function createModePicker(ports: RoomAgentPorts, target: Target) {
   const { roomId, agentIdentityId, sessionId } = target;
-  const fresh = { member: null, loadFailed: false, pending: null, changeFailed: false };
+  const fresh = { member: null, loadFailed: false, pending: null, failure: null };
   const store = createStore<ModePickerState>()(() => fresh);
   const { getState, setState } = store;
   const requests = currentOnly(ports.isSignedIn);
@@ -51,16 +53,16 @@ export function createModePicker(ports: RoomAgentPorts, target: Target) {
       if (!member || pending || member.ownBinding?.activationMode === activationMode) return;
       if (!ports.isSignedIn() || !canChangeRoomAgentMode(member, ports.accountId)) return;
       const isWanted = requests.begin();
-      setState({ pending: activationMode, changeFailed: false });
-      const patch = await ports.rooms
-        .updateAgentMode(roomId, member.id, { activationMode })
-        .catch(() => null);
-      if (!isWanted()) return;
-      setState({
-        pending: null,
-        ...(patch ? { member: applyRoomAgentMode(member, patch) } : { changeFailed: true }),
-      });
-      if (patch) publishMembershipNotice(roomId, member.id);
+      setState({ pending: activationMode, failure: null });
+      try {
+        const patch = await ports.rooms.updateAgentMode(roomId, member.id, { activationMode });
+        if (!isWanted()) return;
+        setState({ pending: null, member: applyRoomAgentMode(member, patch) });
+        publishMembershipNotice(roomId, member.id);
+      } catch (error) {
+        const failure = failureKey(error, 'spaces_agent_mode_update_failed');
+        if (isWanted()) setState({ pending: null, failure });
+      }
     },
 
     start: load,

@@ -62,14 +62,17 @@ export async function isAgentRunning(
 export async function stopAgentRun(
   loaded: Session,
   runId: string | undefined,
-  runtime: Pick<AccountRuntime, 'requestMachine' | 'readActivity' | 'getConnectivitySnapshot'>,
+  runtime: Pick<
+    AccountRuntime,
+    'requestMachine' | 'changeMachine' | 'readActivity' | 'getConnectivitySnapshot'
+  >,
 ): Promise<void> {
   const session = liveSession(loaded);
   const daemonInstallationId = reachableDaemon(session);
   if (!daemonInstallationId) throw new Error('room_agent_machine_offline');
   const stop = (activity: SessionActivity) =>
     stopRoomAgentTask({ ...session, activity }, daemonInstallationId, (...request) =>
-      runtime.requestMachine(...request, AT_ONCE),
+      runtime.changeMachine((send) => send(...request, AT_ONCE), 'repeatable'),
     );
   const wasRunning =
     runId &&

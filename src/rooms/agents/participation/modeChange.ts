@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { RoomActivationMode } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
@@ -17,7 +18,7 @@ interface ModeChangeState {
   /** The mode that was saved from this panel. Shown until a load returns a changed mode. */
   applied: RoomActivationMode | null;
   pending: RoomActivationMode | null;
-  failure: 'agent_mode_conflict' | 'spaces_agent_mode_update_failed' | null;
+  failure: 'agent_mode_conflict' | 'spaces_agent_mode_update_failed' | 'failure_unconfirmed' | null;
 }
 
 export interface ModeChangeScreen {
@@ -102,7 +103,7 @@ export function createModeChange(
       if (!isCurrent()) return false;
       const isConflict = errorMessage(error) === MODE_CONFLICT;
       if (isConflict) setState({ applied: null, failure: 'agent_mode_conflict' });
-      else setState({ failure: 'spaces_agent_mode_update_failed' });
+      else setState({ failure: failureKey(error, 'spaces_agent_mode_update_failed') });
       return isConflict || !showsSavedMode;
     }
   }

@@ -1,11 +1,10 @@
-import { MachineRefusal, payloadOf } from '@/model/machine/machineAnswer';
+import { MachineRefusal, payloadOf, wasNotSent } from '@/model/machine/machineAnswer';
 import type { Session } from '@/model/session/session';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS, newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { untilBound } from '@/rooms/agents/untilBound';
-import { RelayConnectionError } from '@/sync/relay/relayManager';
+import { keepSession } from '@/sync/account/keepSession';
 
 interface Restart {
   roomId: string;
@@ -49,13 +48,12 @@ export async function restartRoomAgentSession(
   let isSent = false;
   try {
     assertSameAccount(ports);
-    useSessionsStore.getState().upsertSession(session);
-    await runtime.persistSession(session);
+    await keepSession(session, runtime);
     assertSameAccount(ports);
     isSent = true;
     const request = { ...restart, kivoSessionId: session.id, assignmentIntentId };
-    await untilBound(ports, request, async () => {
-      const answer = await runtime.requestMachine(
+    await untilBound(ports, request, async (send) => {
+      const answer = await send(
         session.machineId,
         'room.agent.restart-managed',
         { ...request, agentType: session.agentType },
@@ -64,7 +62,7 @@ export async function restartRoomAgentSession(
       return payloadOf(answer, 'managed_agent_restart_failed');
     });
   } catch (error) {
-    if (!isSent || error instanceof MachineRefusal || error instanceof RelayConnectionError) {
+    if (!isSent || error instanceof MachineRefusal || wasNotSent(error)) {
       await discard(session.id);
       onDiscarded?.();
     }

@@ -1,4 +1,5 @@
 export { createAgentAdding } from '@/rooms/agents/add/agentAdding';
+export { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 export { createAgentChoice } from '@/rooms/agents/choose/agentChoice';
 export { createMyAgents } from '@/rooms/agents/mine/myAgents';
 export { createModePicker } from '@/rooms/agents/mode/modePicker';

@@ -2,7 +2,7 @@ import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
-import { authApi } from '@/service/http/httpClient';
+import { confirmRoomAccess } from '@/service/sign-in/approvals';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   agentAccountClient as agents,
@@ -35,6 +35,7 @@ async function signIn(phone?: string) {
   const { token, refreshToken, user } = control.signIn(phone);
   await useAuthStore.getState().login(token, refreshToken, user);
 }
+const unused = () => expect.fail('Nothing has to be looked for');
 const failureOf = (call: Promise<unknown>) =>
   call.then(
     () => expect.fail('the call succeeded'),
@@ -103,12 +104,12 @@ describe('machines', () => {
     const expiresAt = '2100-01-01T00:00:00.000Z';
     expect(await machines.createGrant(HOME.machineId, expiresAt)).toMatchObject({ expiresAt });
     const { grantId, inviteUrl } = await machines.createGrant(HOME.machineId);
-    expect(lastRequest()?.body).toEqual({});
+    expect(control.requests('POST *').at(-1)?.body).toEqual({});
     const token = inviteUrl.split('/').at(-1) ?? '';
 
     await signIn(BEN);
     expect(await machines.previewGrant(token)).toMatchObject({ machineName: 'MacBook Pro' });
-    expect(await machines.redeemGrant(token)).toBe(HOME.machineId);
+    expect(await machines.redeemGrant(token, unused)).toBe(HOME.machineId);
     await signIn();
     expect(await machines.listGrants(HOME.machineId)).toContainEqual(
       expect.objectContaining({ id: grantId, granteeName: 'Ben', redeemed: true }),
@@ -151,7 +152,7 @@ const scout: AgentWorkspaceDraft = {
 
 test('an agent is made, changed, given a session and deleted', async () => {
   expect(await agents.configureAgentDraft('a scout', scout)).toEqual({ draft: scout });
-  const { id } = await agents.createAgent(scout);
+  const { id } = await agents.createAgent(scout, []);
   await agents.updateAgent(id, { ...scout, displayName: 'Guide' });
   expect((await agents.updateAgent(id, { pinned: true })).pinnedAt).toBeTruthy();
   const avatar = await agents.setAgentAvatar(id, picture, 'image/jpeg');
@@ -168,7 +169,7 @@ test('an agent is made, changed, given a session and deleted', async () => {
 });
 
 test('changes of an agent succeed even if the answer is lost, and fail if they are refused', async () => {
-  const { id } = await agents.createAgent(scout);
+  const { id } = await agents.createAgent(scout, []);
   const guide = { ...scout, displayName: 'Guide' };
   const setAvatar = () => agents.setAgentAvatar(id, picture, 'image/jpeg');
   const changes: [call: string, change: () => Promise<unknown>, answer: unknown][] = [
@@ -244,7 +245,9 @@ describe('rooms', () => {
 
     await rooms.updateReadState(id, control.addRoomMessage(id, 'Cy', 'four').sequence);
     expect(await rooms.listRooms()).toMatchObject([{ lastReadSequence: '4', unreadCount: 0 }]);
-    expect(await rooms.deleteRoomRecord(id)).toMatchObject({ historyFromSequence: '5' });
+    control.next('DELETE */record', { type: 'loseAnswer' });
+    const deletion = { activeMembershipRetained: true, historyFromSequence: '5' };
+    expect(await rooms.deleteRoomRecord(id, '4')).toEqual(deletion);
     expect((await rooms.listMessages(id)).messages).toEqual([]);
     expect(lastRequest()?.url).toMatch(/messages$/);
   });
@@ -287,11 +290,81 @@ describe('rooms', () => {
     expect(await rooms.listMembers(id)).toMatchObject([{ ownerUserId: HOME.userId }]);
   });
 
+  test('if the answer to the dissolution is lost, a room that is gone counts as dissolved', async () => {
+    control.next('DELETE /rooms/*', { type: 'loseAnswer' });
+    control.next('GET /rooms/*', { type: 'refuse', status: 404 });
+    await rooms.deleteRoom(id);
+  });
+
   test('the list of browsers has a guest’s browser, which can be signed out', async () => {
-    await authApi(`/room-browser/${encodeURIComponent(id)}/qr/confirm`, { method: 'POST' });
+    await confirmRoomAccess(id, 'token');
     const [browser] = await rooms.listBrowserSessions(id);
-    expect(await rooms.revokeBrowserSession(id, browser?.id ?? '')).toBe('revoked');
+    await rooms.revokeBrowserSession(id, browser?.id ?? '');
     expect(await rooms.listBrowserSessions(id)).toEqual([]);
+  });
+
+  const member = (name: string) =>
+    control.roomMembers(id).find(({ displayAlias }) => displayAlias === name)?.id ?? '';
+  const review = async (decision: 'approve' | 'reject') => {
+    const request = control.requestToJoinRoom(id, 'ben');
+    await rooms.listPendingJoinRequests(id);
+    control.approveJoinRequests(id);
+    await rooms.reviewJoinRequest(id, request, decision);
+  };
+
+  test.each<['done' | 'refused', string, () => Promise<unknown>]>([
+    [
+      'done',
+      'removing a member who has left',
+      async () => {
+        control.addRoomMember(id, 'ben');
+        const ben = member('Ben');
+        control.removeRoomMember(id, 'Ben', 'left');
+        await rooms.removeMember(id, ben);
+      },
+    ],
+    ['done', 'approving a request that was approved', () => review('approve')],
+    ['refused', 'rejecting a request that was approved', () => review('reject')],
+    [
+      'done',
+      'dissolving a room that is dissolved',
+      async () => {
+        control.changeRoom(id, { status: 'archived' });
+        await rooms.deleteRoom(id);
+      },
+    ],
+    [
+      'refused',
+      'dissolving a room that the person may not see any more',
+      async () => {
+        control.forbidRoom(id);
+        await rooms.deleteRoom(id);
+      },
+    ],
+    [
+      'done',
+      'leaving a room that the person may not see any more',
+      async () => {
+        control.forbidRoom(id);
+        await rooms.leaveRoom(id);
+      },
+    ],
+    [
+      'refused',
+      'withdrawing a request that was approved',
+      async () => {
+        const request = control.requestToJoinRoom(id, 'ben');
+        control.approveJoinRequests(id);
+        await signIn(BEN);
+        await rooms.cancelJoinRequest(id, request);
+      },
+    ],
+  ])('if another device acted first, the result is "%s" for %s', async (outcome, _, act) => {
+    const end = await act().then(
+      () => 'done',
+      ({ status }) => (status >= 403 ? 'refused' : status),
+    );
+    expect(end).toBe(outcome);
   });
 
   test('an agent’s session knows its room and its mode', async () => {

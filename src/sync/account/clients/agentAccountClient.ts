@@ -1,6 +1,6 @@
 import type { ProfileAvatar } from '@/model/account/authUser';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
-import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { isRefusal, unlessGone } from '@/model/failure/apiErrorStatus';
 import { type ReadList, readList, readMember } from '@/model/read/answers';
 import { readAgent } from '@/model/read/readAgent';
 import { readAvatar } from '@/model/read/readAvatar';
@@ -8,12 +8,11 @@ import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { deepEqual } from '@/model/value/deepEqual';
 import { hasValues } from '@/model/value/hasValues';
-import { apiPath, avatarRequest, jsonRequest } from '@/service/http/apiRequests';
-import { type ApiRequest, authApi } from '@/service/http/httpClient';
-import { makeChange, makeOrFind } from '@/service/makeChange';
+import { apiPath, avatarRequest } from '@/service/http/apiRequests';
+import { authApi, changeAccount } from '@/service/http/httpClient';
+import type { SendChange } from '@/service/http/serviceChanges';
 
-const askForAgent = async (path: string, request?: ApiRequest): Promise<Agent> =>
-  readMember(await authApi(path, request), 'agent', readAgent);
+const readAnswer = (answer: unknown) => readMember(answer, 'agent', readAgent);
 
 const avatarOf = async (agentId: string): Promise<ProfileAvatar | null> =>
   (await agentAccountClient.getAgent(agentId)).avatar;
@@ -30,39 +29,54 @@ function hasChanges(agent: Agent, changes: AgentChanges): boolean {
 /** The account's named agents at the service. The errors are those of `authApi`. */
 export const agentAccountClient = {
   /** A repeated request with the same `assignmentIntentId` returns the same session. */
-  async createRoomSession(agentId: string, assignmentIntentId: string): Promise<Session> {
-    const path = apiPath`/agents/${agentId}/sessions`;
-    const request = jsonRequest('POST', { assignmentIntentId });
-    return readMember(await authApi(path, request), 'session', readSession);
+  createRoomSession(agentId: string, assignmentIntentId: string): Promise<Session> {
+    const assign = async (send: SendChange) =>
+      readMember(
+        await send('POST /agents/:agentId/sessions', { agentId }, { assignmentIntentId }),
+        'session',
+        readSession,
+      );
+    return changeAccount(assign, { find: () => changeAccount(assign, 'repeatable') });
   },
 
   async listAgents(): Promise<ReadList<Agent>> {
     return readList(await authApi('/agents'), 'agents', readAgent);
   },
 
-  getAgent(agentId: string): Promise<Agent> {
-    return askForAgent(apiPath`/agents/${agentId}`);
+  async getAgent(agentId: string): Promise<Agent> {
+    return readAnswer(await authApi(apiPath`/agents/${agentId}`));
   },
 
-  createAgent(draft: AgentWorkspaceDraft): Promise<Agent> {
-    return askForAgent('/agents', jsonRequest('POST', draft));
+  /**
+   * If the answer is lost, an agent with the same configuration that is not in `existing` counts as the new one,
+   * because the service cannot recognise a repeated request.
+   */
+  createAgent(draft: AgentWorkspaceDraft, existing: readonly Agent[]): Promise<Agent> {
+    const isNew = (agent: Agent) => existing.every(({ id }) => id !== agent.id);
+    return changeAccount(async (send) => readAnswer(await send('POST /agents', {}, draft)), {
+      async find() {
+        const agents = await agentAccountClient.listAgents();
+        return agents.find((agent) => isNew(agent) && hasChanges(agent, draft));
+      },
+    });
   },
 
   updateAgent(agentId: string, changes: AgentChanges): Promise<Agent> {
-    return makeOrFind(
-      () => askForAgent(apiPath`/agents/${agentId}`, jsonRequest('PATCH', changes)),
-      async () => {
-        const agent = await agentAccountClient.getAgent(agentId);
-        return hasChanges(agent, changes) ? agent : null;
+    return changeAccount(
+      async (send) => readAnswer(await send('PATCH /agents/:agentId', { agentId }, changes)),
+      {
+        async find() {
+          const agent = await agentAccountClient.getAgent(agentId);
+          return hasChanges(agent, changes) ? agent : null;
+        },
       },
     );
   },
 
   async deleteAgent(agentId: string): Promise<void> {
-    await makeChange(
-      () => authApi(apiPath`/agents/${agentId}`, { method: 'DELETE' }),
-      () => agentAccountClient.getAgent(agentId).then(() => false, isAgentAccountNotFound),
-    );
+    await changeAccount((send) => send('DELETE /agents/:agentId', { agentId }), {
+      isMade: async () => !(await agentAccountClient.getAgent(agentId).catch(unlessGone)),
+    });
   },
 
   async setAgentAvatar(
@@ -70,32 +84,49 @@ export const agentAccountClient = {
     body: BodyInit,
     contentType: string,
   ): Promise<ProfileAvatar> {
-    const path = apiPath`/agents/${agentId}/avatar`;
-    const request = avatarRequest(body, contentType);
+    const picture = avatarRequest(body, contentType);
     const before = await avatarOf(agentId);
-    return makeOrFind(
-      async () => readMember(await authApi(path, request), 'avatar', readAvatar),
-      async () => {
-        const shown = await avatarOf(agentId);
-        return deepEqual(shown, before) ? null : shown;
+    return changeAccount(
+      async (send) =>
+        readMember(
+          await send('PUT /agents/:agentId/avatar', { agentId }, undefined, picture),
+          'avatar',
+          readAvatar,
+        ),
+      {
+        async find() {
+          const shown = await avatarOf(agentId);
+          return deepEqual(shown, before) ? null : shown;
+        },
       },
     );
   },
 
   async removeAgentAvatar(agentId: string): Promise<void> {
-    await makeChange(
-      () => authApi(apiPath`/agents/${agentId}/avatar`, { method: 'DELETE' }),
-      async () => !(await avatarOf(agentId)),
-    );
+    await changeAccount((send) => send('DELETE /agents/:agentId/avatar', { agentId }), {
+      isMade: async () => !(await avatarOf(agentId)),
+    });
   },
 
+  /** Lets the service repair an agent whose `repairAction` is "retry". */
   recoverAgent(agentId: string): Promise<Agent> {
-    return askForAgent(apiPath`/agents/${agentId}/recover`, { method: 'POST' });
+    return changeAccount(
+      async (send) => readAnswer(await send('POST /agents/:agentId/recover', { agentId })),
+      {
+        async find() {
+          const agent = await agentAccountClient.getAgent(agentId);
+          return agent.repairAction === 'retry' ? null : agent;
+        },
+      },
+    );
   },
 
   /** The service fills in the agent's form from what the user has said (`transcript`). */
   configureAgentDraft(transcript: string, draft: AgentWorkspaceDraft): Promise<unknown> {
-    return authApi('/agents/configure-draft', jsonRequest('POST', { transcript, draft }));
+    return changeAccount(
+      (send) => send('POST /agents/configure-draft', {}, { transcript, draft }),
+      'repeatable',
+    );
   },
 };
 

@@ -1,4 +1,5 @@
-import { apiErrorStatus, unlessGone } from '@/model/failure/apiErrorStatus';
+import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
 import type { Machine } from '@/model/machine/machine';
 import type {
   MachineGrant,
@@ -15,56 +16,130 @@ import {
 } from '@/model/read/readMachineGrant';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
+import { listedMachines } from '@/model/stores/machinesStore';
+import { toMs } from '@/model/text/time';
 import { randomUUID } from '@/platform/crypto';
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
-import { api, authApi } from '@/service/http/httpClient';
+import { apiPath } from '@/service/http/apiRequests';
+import { api, authApi, changeAccount } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { projectAccountClient } from '@/sync/account/clients/projectAccountClient';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 
-/** Machines, their pairing and sharing, and their projects. The errors are those of `authApi`. */
+/** Returns the id of the machine that this account has got access to. See `Proof`. */
+export type FindAccepted = (wasRefused: boolean, failure: unknown) => Promise<string | undefined>;
+
+async function listMachines(): Promise<ReadList<Machine>> {
+  return readList(await authApi('/machines'), 'machines', readMachine);
+}
+
+/** Each grant lets another account use the machine. */
+async function listGrants(machineId: string): Promise<ReadList<MachineGrant>> {
+  const path = apiPath`/machines/${machineId}/grants`;
+  return readList(await authApi(path), 'grants', readMachineGrant);
+}
+
+async function revokeGrant(machineId: string, grantId: string): Promise<void> {
+  const ids = { machineId, grantId };
+  await changeAccount((send) => send('DELETE /machines/:machineId/grants/:grantId', ids), {
+    async isMade() {
+      const grants = await listGrants(machineId);
+      // The grant may be among the records that can't be read.
+      return !grants.dropped && !grants.some(({ id, revokedAt }) => id === grantId && !revokedAt);
+    },
+  });
+}
+
+/**
+ * For each pairing code, the machines from before its first attempt. A code works only once. If the answer to the
+ * first attempt is lost, the next one is refused, and a new machine shows that the first one has worked.
+ */
+const machinesBefore = new Map<string, readonly Machine[]>();
+
+/** Machines, their pairing and sharing, and their projects. The errors are those of `changeAccount`. */
 export const machineAccountClient = {
-  async listMachines(): Promise<ReadList<Machine>> {
-    return readList(await authApi('/machines'), 'machines', readMachine);
-  },
+  listMachines,
 
   /**
    * The service may leave out the machine's id. The caller then has to look for a new machine in the list.
    */
   async claimPair(pairToken: string): Promise<{ machineId?: string }> {
-    const answer = await authApi<{ machine?: { id?: string }; machineId?: string }>(
-      '/machines/pair/claim',
-      jsonRequest('POST', { pairToken }),
+    const before =
+      machinesBefore.get(pairToken) ??
+      listedMachines() ??
+      (await listMachines().catch(() => undefined));
+    if (before) machinesBefore.set(pairToken, before);
+    async function find(wasRefused: boolean) {
+      if (!before && wasRefused) return undefined;
+      if (!before) throw new UnconfirmedChangeError();
+      const found = (await listMachines()).find(
+        ({ id, role }) => role !== 'granted' && !before.some((machine) => machine.id === id),
+      );
+      return found && { machineId: found.id };
+    }
+    return changeAccount(
+      async (send) => {
+        const answer = (await send('POST /machines/pair/claim', {}, { pairToken })) as {
+          machine?: { id?: string };
+          machineId?: string;
+        };
+        return { machineId: nonEmptyText(answer.machine?.id) ?? nonEmptyText(answer.machineId) };
+      },
+      // This kind of code signs in a computer, which does not have to appear in the list.
+      pairToken.startsWith('auth-') ? { uncheckable: 'device_sign_in' } : { find },
     );
-    return { machineId: nonEmptyText(answer.machine?.id) ?? nonEmptyText(answer.machineId) };
   },
 
   async updateMachine(machineId: string, name: string): Promise<void> {
-    await authApi(apiPath`/machines/${machineId}`, jsonRequest('PATCH', { name }));
+    await changeAccount((send) => send('PATCH /machines/:machineId', { machineId }, { name }), {
+      isMade: async () =>
+        (await listMachines()).some((machine) => machine.id === machineId && machine.name === name),
+    });
   },
 
   async removeMachine(machineId: string): Promise<void> {
-    await authApi(apiPath`/machines/${machineId}`, { method: 'DELETE' }).catch(unlessGone);
+    await changeAccount((send) => send('DELETE /machines/:machineId', { machineId }), {
+      async isMade() {
+        const machines = await listMachines();
+        return !machines.dropped && !machines.some(({ id }) => id === machineId);
+      },
+    });
   },
 
-  /** Each grant lets another account use the machine. */
-  async listGrants(machineId: string): Promise<ReadList<MachineGrant>> {
-    const path = apiPath`/machines/${machineId}/grants`;
-    return readList(await authApi(path), 'grants', readMachineGrant);
-  },
+  listGrants,
 
-  /** Without `expiresAt` the grant lasts until it is revoked. */
+  /**
+   * Without `expiresAt` the grant lasts until it is revoked. If the answer is lost, nobody knows the link of the new
+   * grant. The grant is then revoked, and the call fails.
+   */
   async createGrant(machineId: string, expiresAt?: string): Promise<MachineInvite> {
-    const request = jsonRequest('POST', expiresAt ? { expiresAt } : {});
-    const invite = await authApi(apiPath`/machines/${machineId}/grants`, request);
-    return readMember({ invite }, 'invite', readMachineInvite);
+    /**
+     * Finds the grants of this call by their end, which is exact to the millisecond. Grants without an end are left
+     * out, because another device may have created them.
+     */
+    const findMade = async () =>
+      (await listGrants(machineId)).filter(
+        ({ redeemed, revokedAt, ...grant }) =>
+          !redeemed && !revokedAt && expiresAt && toMs(grant.expiresAt) === toMs(expiresAt),
+      );
+    const invite = await changeAccount(
+      async (send) => {
+        const body = expiresAt ? { expiresAt } : {};
+        const answer = await send('POST /machines/:machineId/grants', { machineId }, body);
+        return readMember({ invite: answer }, 'invite', readMachineInvite);
+      },
+      { isMade: async () => (await findMade()).length > 0 },
+    );
+    // A browser may send the request twice by itself, which creates two grants.
+    const made = await findMade().catch(() => []);
+    const unknown = made.filter(({ id }) => id !== invite?.grantId);
+    await Promise.all(unknown.map(({ id }) => revokeGrant(machineId, id).catch(() => {})));
+    if (!invite) throw new Error('grant_link_lost');
+    return invite;
   },
 
-  async revokeGrant(machineId: string, grantId: string): Promise<void> {
-    const path = apiPath`/machines/${machineId}/grants/${grantId}`;
-    await authApi(path, { method: 'DELETE' }).catch(unlessGone);
-  },
+  revokeGrant,
 
   /** Also works while nobody is signed in, since the invited person may have no account yet. */
   async previewGrant(shareToken: string): Promise<MachineGrantPreview> {
@@ -73,11 +148,17 @@ export const machineAccountClient = {
     return readMember({ preview }, 'preview', readMachineGrantPreview);
   },
 
-  /** Returns the id of the machine that is now shared with this account. */
-  async redeemGrant(shareToken: string): Promise<string> {
-    const request = jsonRequest('POST', { shareToken });
-    return readMember(await authApi('/machines/grants/redeem', request), 'machineId', nonEmptyText);
-  },
+  /** Returns the id of the machine that is now shared with this account. `find` finds it after a lost answer. */
+  redeemGrant: (shareToken: string, find: FindAccepted): Promise<string> =>
+    changeAccount(
+      async (send) =>
+        readMember(
+          await send('POST /machines/grants/redeem', {}, { shareToken }),
+          'machineId',
+          nonEmptyText,
+        ),
+      { find },
+    ),
 
   /** The agents that can be installed on a machine, as the service describes them. */
   async listAgentCatalog(): Promise<unknown[]> {
@@ -99,8 +180,10 @@ export const machineAccountClient = {
    * just created and is in no list yet. For all others, call `accountRuntime.deleteSession`.
    */
   async deleteSession(sessionId: string): Promise<void> {
-    const request = jsonRequest('DELETE', { nativeCleanupPolicy: 'none' });
-    await authApi(apiPath`/sessions/${sessionId}`, request);
+    const body = { nativeCleanupPolicy: 'none' };
+    await changeAccount((send) => send('DELETE /sessions/:sessionId', { sessionId }, body), {
+      isMade: async () => !!(await sessionAccountClient.getSession(sessionId)).deletedAt,
+    });
   },
 };
 

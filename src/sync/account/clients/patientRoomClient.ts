@@ -1,10 +1,6 @@
 import { delay } from '@/model/async/delay';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import {
-  isRoomAccountForbidden,
-  isRoomAccountNotFound,
-  roomAccountClient,
-} from './roomAccountClient';
+import { isRoomUnavailable, roomAccountClient } from './roomAccountClient';
 
 const AGAIN_MS = 2000;
 
@@ -13,7 +9,7 @@ async function askTwice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
   try {
     return await ask();
   } catch (error) {
-    if (!isRoomAccountForbidden(error) && !isRoomAccountNotFound(error)) throw error;
+    if (!isRoomUnavailable(error)) throw error;
     await delay(AGAIN_MS);
     if (!isCurrent()) throw error;
     return ask();

@@ -1,8 +1,10 @@
 import type { ProfileAvatar } from '@/model/account/authUser';
 import { readMember } from '@/model/read/answers';
 import { readAvatar } from '@/model/read/readAvatar';
-import { avatarRequest, jsonRequest } from '@/service/http/apiRequests';
-import { authApi } from '@/service/http/httpClient';
+import { deepEqual } from '@/model/value/deepEqual';
+import { avatarRequest } from '@/service/http/apiRequests';
+import { changeAccount } from '@/service/http/httpClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { getProfile, listDevices, revokeDevice, updateProfile } from '@/service/sign-in/profile';
 
 /** The signed-in person's profile at the service. The errors are those of `authApi`. */
@@ -12,17 +14,32 @@ export const profileAccountClient = {
   listDevices,
   revokeDevice,
 
-  async setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
-    const request = avatarRequest(body, contentType);
-    return readMember(await authApi('/auth/me/avatar', request), 'avatar', readAvatar);
+  setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
+    const before = useAuthStore.getState().user?.avatar;
+    return changeAccount(
+      async (send) =>
+        readMember(
+          await send('PUT /auth/me/avatar', {}, undefined, avatarRequest(body, contentType)),
+          'avatar',
+          readAvatar,
+        ),
+      {
+        async find() {
+          const { avatar } = await getProfile();
+          return deepEqual(avatar, before) ? null : avatar;
+        },
+      },
+    );
   },
 
   async removeAvatar(): Promise<void> {
-    await authApi('/auth/me/avatar', { method: 'DELETE' });
+    await changeAccount((send) => send('DELETE /auth/me/avatar', {}), {
+      isMade: async () => !(await getProfile()).avatar,
+    });
   },
 
   /** The service recognises a repeated request by its `operationId`. */
   async deleteAccount(operationId: string): Promise<void> {
-    await authApi('/auth/account', jsonRequest('DELETE', { operationId }));
+    await changeAccount((send) => send('DELETE /auth/account', {}, { operationId }), 'repeatable');
   },
 };

@@ -45,9 +45,13 @@ import type {
   RoomSequence,
   RoomSessionBinding,
 } from '@/model/room/room';
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
-import { authApi } from '@/service/http/httpClient';
-import { makeChange } from '@/service/makeChange';
+import { hasLeftRoom } from '@/model/room/roomMembership';
+import { isAfterRoomSequence } from '@/model/room/roomSequence';
+import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
+import { hasValues } from '@/model/value/hasValues';
+import { apiPath } from '@/service/http/apiRequests';
+import { authApi, changeAccount } from '@/service/http/httpClient';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { updateProfile } from '@/service/sign-in/profile';
 import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 
@@ -66,8 +70,28 @@ export interface RoomMessageQuery {
   limit?: number;
 }
 
-const POST = { method: 'POST' };
-const DELETE = { method: 'DELETE' };
+/** Null if the room is unavailable. */
+async function findRoom(roomId: string): Promise<Room | null> {
+  try {
+    return (await roomAccountClient.getRoom(roomId)).room;
+  } catch (error) {
+    if (isRoomUnavailable(error)) return null;
+    throw error;
+  }
+}
+
+const findListed = async (roomId: string): Promise<RoomListItem | undefined> =>
+  (await roomAccountClient.listRooms()).find(({ id }) => id === roomId);
+
+/**
+ * Whether a list lacks a record. False if the list has records that could not be parsed: the record may be among
+ * them.
+ */
+const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
+  !list.dropped && !list.some((item) => item.id === id);
+
+/** Who has made each request to join that was listed. A request is no longer listed after its review. */
+const applicants = new Map<string, string>();
 
 /** Rooms at the service. The errors are those of `authApi`. */
 export const roomAccountClient = {
@@ -88,25 +112,60 @@ export const roomAccountClient = {
 
   /** Returns the time of the pin, or null. */
   async updatePreference(roomId: string, pinned: boolean): Promise<string | null> {
-    const path = apiPath`/rooms/${roomId}/preferences`;
-    const request = jsonRequest('PATCH', { pinned });
-    return readMember(await authApi(path, request), 'pinnedAt', pinned ? time : orNull(time));
+    const { pinnedAt } = await changeAccount(
+      async (send) => {
+        const answer = await send('PATCH /rooms/:roomId/preferences', { roomId }, { pinned });
+        return { pinnedAt: readMember(answer, 'pinnedAt', pinned ? time : orNull(time)) };
+      },
+      {
+        async find() {
+          const room = await findListed(roomId);
+          return room && !!room.pinnedAt === pinned ? room : null;
+        },
+      },
+    );
+    return pinnedAt;
   },
 
-  async updateNotificationPreferences(
+  updateNotificationPreferences: (
     roomId: string,
     preferences: Partial<RoomNotificationPreferences>,
-  ): Promise<RoomNotificationPreferences> {
-    const path = apiPath`/rooms/${roomId}/preferences`;
-    return readNotificationPreferences(await authApi(path, jsonRequest('PATCH', preferences)));
-  },
+  ): Promise<RoomNotificationPreferences> =>
+    changeAccount(
+      async (send) =>
+        readNotificationPreferences(
+          await send('PATCH /rooms/:roomId/preferences', { roomId }, preferences),
+        ),
+      {
+        async find() {
+          const { room } = await roomAccountClient.getRoom(roomId);
+          const saved = readNotificationPreferences(room);
+          return hasValues(saved, preferences) ? saved : null;
+        },
+      },
+    ),
 
   updateCurrentUserName: updateProfile,
 
   /** Fails with 409 "profile_name_required" while the person has no nickname. */
   async createRoom(name: string): Promise<RoomListItem> {
-    const answer = await authApi('/rooms', jsonRequest('POST', newRoom(name)));
-    return readMember(answer, 'room', readRoomListItem);
+    const snapshot = getRoomListSnapshot(useAuthStore.getState().user?.id);
+    // One of the person's earlier rooms may have the same name.
+    const earlier = snapshot?.rooms ?? (await roomAccountClient.listRooms());
+    const earlierIds = earlier.map(({ id }) => id);
+    return changeAccount(
+      async (send) =>
+        readMember(await send('POST /rooms', {}, newRoom(name)), 'room', readRoomListItem),
+      {
+        find: async () =>
+          (await roomAccountClient.listRooms()).find(
+            (room) =>
+              room.name === name &&
+              room.membershipRole === 'owner' &&
+              !earlierIds.includes(room.id),
+          ),
+      },
+    );
   },
 
   async getRoom(roomId: string): Promise<{ room: Room; membershipId: string | null }> {
@@ -123,35 +182,70 @@ export const roomAccountClient = {
   },
 
   /** Returns the fields of the room that have changed. */
-  async updateRoom(roomId: string, changes: RoomChanges): Promise<RoomPatch> {
-    const request = jsonRequest('PATCH', changes);
-    return readMember(await authApi(apiPath`/rooms/${roomId}`, request), 'room', readRoomPatch);
-  },
+  updateRoom: (roomId: string, changes: RoomChanges): Promise<RoomPatch> =>
+    changeAccount(
+      async (send) =>
+        readMember(await send('PATCH /rooms/:roomId', { roomId }, changes), 'room', readRoomPatch),
+      {
+        async find() {
+          const { room } = await roomAccountClient.getRoom(roomId);
+          return hasValues({ ...room, ...room.limits }, changes) ? room : null;
+        },
+      },
+    ),
 
   /** Dissolves the room for everybody. */
   async deleteRoom(roomId: string): Promise<void> {
-    await authApi(apiPath`/rooms/${roomId}`, DELETE);
+    await changeAccount((send) => send('DELETE /rooms/:roomId', { roomId }), {
+      async isMade(wasRefused) {
+        const room = await findRoom(roomId);
+        return room ? room.status !== 'active' : !wasRefused;
+      },
+    });
   },
 
   /**
-   * Removes the room from the user's list, and the messages so far from the user's history. A member stays a
-   * member.
+   * Deletes the user's history up to `lastSequence`. A room of which the user is no longer a member is also
+   * removed from the user's list.
    */
-  async deleteRoomRecord(roomId: string): Promise<RoomRecordDeletion> {
-    return readRecordDeletion(await authApi(apiPath`/rooms/${roomId}/record`, DELETE));
-  },
+  deleteRoomRecord: (roomId: string, lastSequence: RoomSequence): Promise<RoomRecordDeletion> =>
+    changeAccount(
+      async (send) => readRecordDeletion(await send('DELETE /rooms/:roomId/record', { roomId })),
+      {
+        async find() {
+          const rooms = await roomAccountClient.listRooms();
+          const room = rooms.find(({ id }) => id === roomId);
+          if (!room) return rooms.dropped ? null : { activeMembershipRetained: false };
+          const { historyFromSequence, status } = room;
+          const isMember = status === 'active' && !hasLeftRoom(room);
+          return isMember && isAfterRoomSequence(historyFromSequence, lastSequence)
+            ? { activeMembershipRetained: true, historyFromSequence }
+            : null;
+        },
+      },
+    ),
 
   async leaveRoom(roomId: string): Promise<void> {
-    await authApi(apiPath`/rooms/${roomId}/leave`, POST);
+    await changeAccount((send) => send('POST /rooms/:roomId/leave', { roomId }), {
+      async isMade() {
+        const room = await findRoom(roomId);
+        return !room || hasLeftRoom(room);
+      },
+    });
   },
 
   async removeMember(roomId: string, membershipId: string): Promise<void> {
-    await authApi(apiPath`/rooms/${roomId}/members/${membershipId}`, DELETE);
+    await changeAccount(
+      (send) => send('DELETE /rooms/:roomId/members/:membershipId', { roomId, membershipId }),
+      { isMade: async () => lacks(await roomAccountClient.listMembers(roomId), membershipId) },
+    );
   },
 
   async listPendingJoinRequests(roomId: string): Promise<ReadList<RoomJoinApplication>> {
     const path = apiPath`/rooms/${roomId}/join-requests?status=pending`;
-    return readList(await authApi(path), 'joinRequests', readJoinApplication);
+    const requests = readList(await authApi(path), 'joinRequests', readJoinApplication);
+    for (const { id, applicant } of requests) applicants.set(id, applicant.id);
+    return requests;
   },
 
   async reviewJoinRequest(
@@ -159,12 +253,36 @@ export const roomAccountClient = {
     requestId: string,
     decision: 'approve' | 'reject',
   ): Promise<void> {
-    const path = apiPath`/rooms/${roomId}/join-requests/${requestId}/review`;
-    await authApi(path, jsonRequest('POST', { decision }));
+    const ids = { roomId, requestId };
+    await changeAccount(
+      (send) => send('POST /rooms/:roomId/join-requests/:requestId/review', ids, { decision }),
+      {
+        async isMade() {
+          const members = await roomAccountClient.listMembers(roomId);
+          const isMember = members.some(
+            ({ principalType, ownerUserId }) =>
+              principalType === 'human' && ownerUserId === applicants.get(requestId),
+          );
+          if (decision === 'approve') return isMember;
+          if (isMember || members.dropped) return false;
+          return lacks(await roomAccountClient.listPendingJoinRequests(roomId), requestId);
+        },
+      },
+    );
   },
 
   async cancelJoinRequest(roomId: string, requestId: string): Promise<void> {
-    await authApi(apiPath`/rooms/${roomId}/join-requests/${requestId}/cancel`, POST);
+    await changeAccount(
+      (send) => send('POST /rooms/:roomId/join-requests/:requestId/cancel', { roomId, requestId }),
+      {
+        async isMade() {
+          if (!lacks(await roomAccountClient.listMyJoinRequests(), requestId)) return false;
+          // The request is not listed either after it was approved.
+          const room = await findListed(roomId);
+          return !room || hasLeftRoom(room);
+        },
+      },
+    );
   },
 
   async getInviteLink(roomId: string): Promise<RoomInvitation> {
@@ -172,9 +290,23 @@ export const roomAccountClient = {
     return readMember(await authApi(path), 'invite', readInviteLink);
   },
 
+  /** Returns a new link. The earlier one stops working. */
   async resetInviteLink(roomId: string): Promise<RoomInvitation> {
-    const path = apiPath`/rooms/${roomId}/invite-link/reset`;
-    return readMember(await authApi(path, POST), 'invite', readInviteLink);
+    const earlier = await roomAccountClient.getInviteLink(roomId);
+    return changeAccount(
+      async (send) =>
+        readMember(
+          await send('POST /rooms/:roomId/invite-link/reset', { roomId }),
+          'invite',
+          readInviteLink,
+        ),
+      {
+        async find() {
+          const current = await roomAccountClient.getInviteLink(roomId);
+          return current.url === earlier.url ? null : current;
+        },
+      },
+    );
   },
 
   /** The browsers that may open one of the account's rooms. */
@@ -183,15 +315,25 @@ export const roomAccountClient = {
     return readList(await authApi(path), 'sessions', readBrowserAuthorization);
   },
 
-  async listBrowserSessions(roomId: string): Promise<RoomBrowserSession[]> {
+  async listBrowserSessions(roomId: string): Promise<ReadList<RoomBrowserSession>> {
     const path = apiPath`/rooms/${roomId}/browser-sessions`;
     return readList(await authApi(path), 'sessions', readBrowserSession);
   },
 
-  /** Returns the browser session's new status. */
-  async revokeBrowserSession(roomId: string, browserSessionId: string): Promise<string> {
-    const path = apiPath`/rooms/${roomId}/browser-sessions/${browserSessionId}`;
-    return (await authApi<{ status: string }>(path, DELETE)).status;
+  async revokeBrowserSession(roomId: string, browserSessionId: string): Promise<void> {
+    const ids = { roomId, browserSessionId };
+    await changeAccount(
+      (send) => send('DELETE /rooms/:roomId/browser-sessions/:browserSessionId', ids),
+      {
+        async isMade() {
+          const sessions = await roomAccountClient.listBrowserSessions(roomId);
+          const isSignedIn = sessions.some(
+            ({ id, status }) => id === browserSessionId && status === 'active',
+          );
+          return !sessions.dropped && !isSignedIn;
+        },
+      },
+    );
   },
 
   async listMessages(
@@ -205,55 +347,70 @@ export const roomAccountClient = {
     return { ...readPageEnds(answer), messages: readList(answer, 'messages', readRoomMessage) };
   },
 
-  async sendMessage(roomId: string, message: RoomMessageDraft): Promise<RoomMessage> {
-    const path = apiPath`/rooms/${roomId}/messages`;
-    return readMember(
-      await authApi(path, jsonRequest('POST', message)),
-      'message',
-      readRoomMessage,
-    );
-  },
+  sendMessage: (roomId: string, message: RoomMessageDraft): Promise<RoomMessage> =>
+    changeAccount(
+      async (send) =>
+        readMember(
+          await send('POST /rooms/:roomId/messages', { roomId }, message),
+          'message',
+          readRoomMessage,
+        ),
+      'repeatable',
+    ),
 
   async updateReadState(roomId: string, lastReadSequence: RoomSequence): Promise<void> {
-    await authApi(apiPath`/rooms/${roomId}/read-state`, jsonRequest('POST', { lastReadSequence }));
+    await changeAccount(
+      (send) => send('POST /rooms/:roomId/read-state', { roomId }, { lastReadSequence }),
+      'repeatable',
+    );
   },
 
   /** Returns the fields of the agent's binding that changed. */
   async updateAgentMode(
     roomId: string,
     membershipId: string,
-    { activationMode }: { activationMode: RoomActivationMode },
+    mode: { activationMode: RoomActivationMode },
   ): Promise<Partial<RoomOwnBinding> & Pick<RoomOwnBinding, 'activationMode'>> {
-    const path = apiPath`/rooms/${roomId}/members/${membershipId}/agent-mode`;
-    const change = await makeChange(
-      async () => readBindingChange(await authApi(path, jsonRequest('PATCH', { activationMode }))),
-      async () => {
-        const members = await roomAccountClient.listMembers(roomId);
-        const member = members.find(({ id }) => id === membershipId);
-        return member?.ownBinding?.activationMode === activationMode;
+    const ids = { roomId, membershipId };
+    const change = await changeAccount(
+      async (send) =>
+        readBindingChange(
+          await send('PATCH /rooms/:roomId/members/:membershipId/agent-mode', ids, mode),
+        ),
+      {
+        async find() {
+          const members = await roomAccountClient.listMembers(roomId);
+          const binding = members.find(({ id }) => id === membershipId)?.ownBinding;
+          return binding && hasValues(binding, mode) ? binding : null;
+        },
       },
     );
-    return { activationMode, ...change };
+    return { ...mode, ...change };
   },
 
   async recoverAgent(agentId: string): Promise<void> {
     await agentAccountClient.recoverAgent(agentId);
   },
 
-  initializeAttachment(
+  initializeAttachment: (
     roomId: string,
     request: RoomAttachmentUploadRequest,
-  ): Promise<RoomAttachmentUploadTicket> {
-    return authApi(apiPath`/rooms/${roomId}/attachments/init`, jsonRequest('POST', request));
-  },
+  ): Promise<RoomAttachmentUploadTicket> =>
+    changeAccount(
+      (send) => send('POST /rooms/:roomId/attachments/init', { roomId }, request),
+      'repeatable',
+    ),
 
   /** The status is "ready" when the upload was accepted. */
-  completeAttachment(
+  completeAttachment: (
     roomId: string,
     attachmentId: string,
-  ): Promise<{ attachment: { attachmentId: string; status: string } }> {
-    return authApi(apiPath`/rooms/${roomId}/attachments/${attachmentId}/complete`, POST);
-  },
+  ): Promise<{ attachment: { attachmentId: string; status: string } }> =>
+    changeAccount(
+      (send) =>
+        send('POST /rooms/:roomId/attachments/:attachmentId/complete', { roomId, attachmentId }),
+      'repeatable',
+    ),
 
   getAttachmentDownload(roomId: string, attachmentId: string): Promise<RoomAttachmentDownload> {
     return authApi(apiPath`/rooms/${roomId}/attachments/${attachmentId}/download`);
@@ -264,3 +421,7 @@ export const roomAccountClient = {
 export const isRoomAccountForbidden = (error: unknown): boolean => isRefusal(error, 'FORBIDDEN');
 
 export const isRoomAccountNotFound = (error: unknown): boolean => isRefusal(error, 'NOT_FOUND');
+
+/** Whether the person may not see the room, or it does not exist. */
+export const isRoomUnavailable = (error: unknown): boolean =>
+  isRoomAccountForbidden(error) || isRoomAccountNotFound(error);

@@ -1,3 +1,4 @@
+import { UnsentError } from '@/model/machine/machineAnswer';
 import type {
   RelayConnectivityEvent,
   RelayConnectivitySnapshot,
@@ -105,7 +106,7 @@ export class MultiplexRelayClient {
     frame: RelayRequestFrame,
     timeoutMs = RELAY_RESPONSE_TIMEOUT_MS,
   ): Promise<RelayResponseFrame> {
-    if (this.getState() !== 'connected') throw new Error('Not connected');
+    if (this.getState() !== 'connected') throw new UnsentError('Not connected');
     const request = stampRelayRequest(frame, this.environment.now());
     const text = JSON.stringify({ type: 'relay', machineId, frame: request });
     const answer = this.requests.wait(requestKey(machineId, request.id), request.id, timeoutMs);

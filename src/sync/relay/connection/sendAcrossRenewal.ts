@@ -1,3 +1,4 @@
+import { UnsentError } from '@/model/machine/machineAnswer';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { RelayCutOffError } from '@/sync/relay/connection/relayRequests';
@@ -30,7 +31,7 @@ export async function sendAcrossRenewal(
     relay.sendWhenReady(machineId, frame, connectTimeoutMs, responseTimeoutMs);
   const relay = getRelayManager();
   const accountId = signedInId();
-  if (!relay) throw new Error('Not connected');
+  if (!relay) throw new UnsentError('Not connected');
   try {
     return await send(relay);
   } catch (error) {

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import type { RoomAccessClient, RoomInviteBootstrap } from './roomAccessClient';
 
@@ -21,7 +22,7 @@ export interface RoomAccessState {
   /** The text of the application to join. */
   message: string;
   sending: boolean;
-  error: 'room_invite_message_required' | 'room_invite_join_failed' | null;
+  error: 'room_invite_message_required' | 'room_invite_join_failed' | 'failure_unconfirmed' | null;
 }
 
 interface RoomAccessPorts {
@@ -121,12 +122,16 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       }
       const isWanted = isOpen;
       setState({ sending: true, error: null });
-      const result = await client.apply(roomId, message).catch(() => null);
-      if (!isWanted()) return;
-      setState({ sending: false });
-      if (!result) setState({ error: 'room_invite_join_failed' });
-      else if (result.outcome === 'pending_approval') setState({ phase: 'pending' });
-      else onAdmitted(result.scopedPath);
+      try {
+        const { outcome, scopedPath } = await client.apply(roomId, message);
+        if (!isWanted()) return;
+        if (outcome === 'pending_approval') setState({ phase: 'pending' });
+        else onAdmitted(scopedPath);
+      } catch (error) {
+        if (isWanted()) setState({ error: failureKey(error, 'room_invite_join_failed') });
+      } finally {
+        if (isWanted()) setState({ sending: false });
+      }
     },
   };
 }

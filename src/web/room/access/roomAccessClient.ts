@@ -1,8 +1,8 @@
 import { readMember } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
-import { apiPath, jsonRequest } from '@/service/http/apiRequests';
 import { api } from '@/service/http/httpClient';
-import { scopedRoomApi } from '@/service/scopedRoomApi';
+import { repeatPublicly } from '@/service/http/repeatPublicly';
+import { changeRoomAsGuest } from '@/service/scopedRoomApi';
 
 /** The room to which this browser is invited. */
 export interface RoomInviteBootstrap {
@@ -39,18 +39,24 @@ export const roomAccessClient = {
     return readMember(answer, 'room', readInvitedRoom);
   },
 
-  async apply(roomId: string, message: string): Promise<ScopedRoomJoinResult> {
-    const request = jsonRequest('POST', { roomId, message });
-    const answer = await api('/room-invites/scoped/join', { ...request, credentials: 'include' });
-    return readMember({ answer }, 'answer', readJoinResult);
-  },
+  /** Whoever applies again gets the state of their first application. */
+  apply: (roomId: string, message: string): Promise<ScopedRoomJoinResult> =>
+    repeatPublicly(async (send) => {
+      const cookies = { credentials: 'include' } as const;
+      const application = { roomId, message };
+      const answer = await send('POST /room-invites/scoped/join', {}, application, cookies);
+      return readMember({ answer }, 'answer', readJoinResult);
+    }),
 
   /**
    * Gets the room's name without an invitation: the service's ticket for signing in by QR code
    * contains the name.
    */
   async roomName(roomId: string): Promise<string> {
-    const path = apiPath`/${roomId}/qr/create`;
-    return readTicket(await scopedRoomApi(roomId, path, { method: 'POST' })).roomName;
+    const ticket = await changeRoomAsGuest(roomId)(
+      (send) => send('POST /room-browser/:roomId/qr/create', { roomId }),
+      'repeatable',
+    );
+    return readTicket(ticket).roomName;
   },
 };

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { createStore } from 'zustand/vanilla';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { reloadAt } from '@/platform/browserPage';
 import { roomPath } from '@/rooms/roomNavigation';
@@ -13,20 +14,25 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 
+interface LogoutState {
+  busy: boolean;
+  failure: 'room_browser_logout_failed' | 'failure_unconfirmed' | null;
+}
+
 /** Signs the browser out. Leaves the room only after the service has confirmed the sign-out. */
 function createBrowserLogout(logOut: () => Promise<void>, leave: () => void) {
-  const store = createStore(() => ({ busy: false, failed: false }));
+  const store = createStore<LogoutState>()(() => ({ busy: false, failure: null }));
   return {
     ...readable(store),
     async press(): Promise<void> {
       if (store.getState().busy) return;
-      store.setState({ busy: true, failed: false });
-      const failed = await logOut().then(
-        () => false,
-        () => true,
+      store.setState({ busy: true, failure: null });
+      const failure = await logOut().then(
+        () => null,
+        (error) => failureKey(error, 'room_browser_logout_failed'),
       );
-      if (!failed) leave();
-      store.setState({ busy: false, failed });
+      if (!failure) leave();
+      store.setState({ busy: false, failure });
     },
   };
 }
@@ -44,12 +50,12 @@ const bringIntoView = (line: View | null) =>
 export function RoomBrowserLogoutButton({ roomId, variant = 'icon' }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
-  const [{ busy, failed }, logout] = useModel(
+  const [{ busy, failure }, logout] = useModel(
     () =>
       createBrowserLogout(createGuestRoomClient(roomId).logOut, () => reloadAt(roomPath(roomId))),
     [roomId],
   );
-  const error = failed ? t('room_browser_logout_failed') : null;
+  const error = failure && t(failure);
   if (variant === 'menu') {
     return (
       <View>

@@ -1,16 +1,25 @@
-import { jsonRequest } from '@/service/http/apiRequests';
-import { scopedRoomApi } from '@/service/scopedRoomApi';
+import { getApiBaseUrl } from '@/service/http/httpClient';
+import { changeRoomAsGuest } from '@/service/scopedRoomApi';
 import { createGuestRoomComposer } from '@/web/room/composer/guestComposerModel';
 import { createGuestRoomConversation } from '@/web/room/conversation/guestRoomConversation';
 import { createGuestRoomClient } from '@/web/room/guestRoomClient';
+
+/** Opens an invitation's link, as the browser does. The service keeps the invitation in a cookie. */
+export async function openInvitation(roomId: string, token: string): Promise<void> {
+  const url = `${getApiBaseUrl()}/spaces/${roomId}?invite=${token}`;
+  await fetch(url, { credentials: 'include', redirect: 'manual' });
+}
 
 /**
  * Opens a room as a member's browser does, but without events. New messages only arrive as answers to the
  * regular requests.
  */
 export async function openGuestRoom(phone: string, roomId: string) {
-  const proof = jsonRequest('POST', { phone, code: '123456' });
-  await scopedRoomApi(roomId, `/${roomId}/scoped/verify-phone`, proof);
+  await changeRoomAsGuest(roomId)(
+    (send) =>
+      send('POST /room-browser/:roomId/scoped/verify-phone', { roomId }, { phone, code: '123456' }),
+    'repeatable',
+  );
   const conversation = createGuestRoomConversation({
     roomId,
     client: createGuestRoomClient(roomId),
@@ -32,6 +41,7 @@ export async function openGuestRoom(phone: string, roomId: string) {
   composer.start();
   return {
     composer,
+    conversation,
     close(): void {
       composer.stop();
       conversation.stop();

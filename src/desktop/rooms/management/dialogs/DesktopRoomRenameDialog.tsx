@@ -2,15 +2,17 @@ import { type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
+import type { RenameFailure } from '@/rooms/settings/roomRename';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
+import { useBriefLock } from '@/ui/useBriefLock';
 
 interface Props {
   value: string;
   busy: boolean;
-  failed: boolean;
+  failure: RenameFailure | null;
   returnFocusRef?: RefObject<object | null>;
   onChange(text: string): void;
   onCancel(): void;
@@ -18,9 +20,10 @@ interface Props {
 }
 
 /** The dialog for a room's new name. It is open as long as this component is mounted. */
-export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Props) {
+export function DesktopRoomRenameDialog({ value, busy, failure, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);
+  const isLocked = useBriefLock(busy);
   return (
     <DesktopDialog
       title={t('spaces_settings_name')}
@@ -38,7 +41,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
           value={value}
           maxLength={LONGEST_ROOM_NAME}
           editable={!busy}
-          error={failed ? t('spaces_rename_failed') : null}
+          error={failure && t(failure)}
           onChangeText={dialog.onChange}
           onSubmitEditing={dialog.onConfirm}
           submitBehavior="submit"
@@ -48,7 +51,7 @@ export function DesktopRoomRenameDialog({ value, busy, failed, ...dialog }: Prop
           <DesktopMachineAction
             compact
             label={t('cancel')}
-            disabled={busy}
+            disabled={isLocked}
             onPress={dialog.onCancel}
           />
           <DesktopMachineAction

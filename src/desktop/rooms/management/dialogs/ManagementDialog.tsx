@@ -1,3 +1,4 @@
+import type { Dispatch, SetStateAction } from 'react';
 import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { changeFailureIn, type RoomManagementState } from '@/desktop/rooms/management/managedRoom';
 import type { RoomManagement } from '@/desktop/rooms/management/roomManagement';
@@ -18,7 +19,7 @@ interface Props {
   management: RoomManagement;
   roomId: string;
   dialog: ShownDialog;
-  setDialog(dialog: ShownDialog | null): void;
+  setDialog: Dispatch<SetStateAction<ShownDialog | null>>;
   onExitRoom(): void;
   onClose?(): void;
 }
@@ -37,7 +38,8 @@ export function ManagementDialog({ dialog, setDialog, state, management, ...prop
           onCancel={close}
           onConfirm={async () => {
             const outcome = await applyConfirmed(management, action);
-            if (outcome !== 'retry') close();
+            // The person may have closed this dialog, and opened another one.
+            if (outcome !== 'retry') setDialog((shown) => (shown === dialog ? null : shown));
             if (outcome === 'done' && leavesRoom(action)) props.onExitRoom();
           }}
         />
@@ -48,7 +50,11 @@ export function ManagementDialog({ dialog, setDialog, state, management, ...prop
         <DesktopRoomRename
           roomId={props.roomId}
           currentName={state.room?.name ?? ''}
-          save={management.rename}
+          save={async (name) => {
+            if (await management.rename(name)) return null;
+            const failure = changeFailureIn(management.getState());
+            return failure === 'failure_unconfirmed' ? failure : 'spaces_rename_failed';
+          }}
           onClose={close}
         />
       );
