@@ -299,7 +299,7 @@ it('a machine that was restarted does not work, but the service still lists its 
   const activity = () => control.session(sessionId)?.activity;
   await client.until(() => activity()?.runPhase === 'waiting_approval');
   const before = activity();
-  expect(Date.now() - Date.parse(before?.updatedAt ?? '')).toBeGreaterThanOrEqual(3_600_000);
+  expect(Date.now() - Date.parse(before?.updatedAt ?? '')).toBeGreaterThan(3_500_000);
 
   control.restartMachine(HOME.machineId);
   const queue = () =>

@@ -2,15 +2,15 @@ import fc from 'fast-check';
 import { expect, it, vi } from 'vitest';
 import type { OpenChat } from '@/chat/testing/openChat';
 import { isStuck } from '@/chat/uploads/uploadTask';
+import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
-import { seed } from '@/sync/testing/seed';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 
 const { userId, machineId } = HOME;
 const numRuns = Number(process.env.RUNS ?? 8);
-const timeout = 60_000 + numRuns * 10_000;
+const timeout = timeFor(numRuns);
 const ENQUEUE = 'chat.enqueue';
 const ROOM = 'room';
 const FINISH_UPLOAD = 'fs.transfer.finish';
@@ -79,7 +79,6 @@ const received = ({ control }: World, sessionId = 'a') =>
 it('an agent receives what was entered, line by line, however late or lost the answers are', {
   timeout,
 }, async () => {
-  process.stdout.write(`SEED=${seed}\n`);
   const run = fc.record({ keyboard, isAgentBusy: fc.boolean(), toType: lines, fates });
   const property = fc.asyncProperty(run, async ({ keyboard, isAgentBusy, toType, fates }) => {
     const world = await openWorld({ manualClock: true });
@@ -122,7 +121,7 @@ it('an agent receives what was entered, line by line, however late or lost the a
       await world.close();
     }
   });
-  await fc.assert(property, { seed, numRuns, endOnFailure: true });
+  await checkRuns(property, numRuns);
 });
 
 /**
@@ -228,5 +227,5 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
       await world.close();
     }
   });
-  await fc.assert(property, { seed, numRuns, endOnFailure: true });
+  await checkRuns(property, numRuns);
 });

@@ -8,9 +8,10 @@ const GLIMPSE_MS = 100;
 
 /** The question that the notice shows. While it is locked, its buttons don't work. */
 export function shownQuestion(chat: OpenChat) {
-  const { question, answers } = chat.permission.getState();
+  const question = chat.question();
   const id = question?.approval?.permission?.id;
-  return id && question ? { id, question, isLocked: !!answers[question.id]?.optionId } : undefined;
+  if (!id) return undefined;
+  return { id, isLocked: !!chat.permission.getState().answers[question.id]?.optionId };
 }
 
 /**

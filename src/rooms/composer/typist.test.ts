@@ -1,8 +1,8 @@
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { Client } from '@/sync/testing/buildClient';
+import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
-import { seed } from '@/sync/testing/seed';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
@@ -14,7 +14,7 @@ const GUEST = '+8613900000009';
 /** Set `RUNS` for a longer search. */
 const numRuns = Number(process.env.RUNS ?? 5);
 /** Only there to end a run that hangs. */
-const timeout = numRuns * 10_000 + 60_000;
+const timeout = timeFor(numRuns);
 
 interface Composing {
   composer: RoomComposerModel;
@@ -146,8 +146,7 @@ test.each(surfaces)(
       expect(arrived.slice(0, entered.length)).toEqual(entered);
       expect([text, notice]).toEqual(['', null]);
     });
-    process.stdout.write(`SEED=${seed}\n`);
-    await fc.assert(property, { seed, numRuns, endOnFailure: true });
+    await checkRuns(property, numRuns);
   },
 );
 
@@ -179,6 +178,6 @@ test.each(surfaces)(
       const repeated = notice === 'sentBefore' ? taken.length + left.length - typed.length : 0;
       expect(taken + left.slice(repeated)).toBe(typed);
     });
-    await fc.assert(property, { seed, numRuns, endOnFailure: true });
+    await checkRuns(property, numRuns);
   },
 );

@@ -97,7 +97,7 @@ async function startRun(world: World) {
       if (!question || question.isLocked) return;
       const optionId = pick % 3 ? 'allow_once' : 'reject_once';
       watch.answers.set(question.id, [...(watch.answers.get(question.id) ?? []), optionId]);
-      void chat.permission.respond(question.question, optionId);
+      void chat.choose(optionId);
     },
     reopenChat(): void {
       chat.close();
@@ -163,7 +163,8 @@ async function catchUp({ control, phone, network, open, possible, shown }: Run):
   if (phone.activity !== 'active') phone.setActivity('active');
   control.closeSockets(1006);
   for (let before: string | undefined; ; ) {
-    await vi.waitUntil(() => open().length > 0 || !control.isBusy('a'), { interval: 1 });
+    const agentRests = () => open().length > 0 || !control.isBusy('a');
+    await vi.waitUntil(agentRests, { interval: 1, timeout: 10_000 });
     const now = JSON.stringify(open());
     if (now === before && !shown()?.isLocked) break;
     before = now;
@@ -192,7 +193,7 @@ async function answerInPeace({ phone, open, press, shown, alerts }: Run, pick: n
   expect(alerts().slice(warnings)).toEqual([]);
 }
 
-const PAUSES_MS = [0, 0, 500, 7000, 7000, 6 * MINUTE_MS];
+const PAUSES_MS = [0, 0, 0, 500, 500, 7000, 7000, 7000, 7000, 6 * MINUTE_MS];
 const step = fc.tuple(
   fc.constantFrom(...Object.keys(STEPS)),
   fc.nat(99),
@@ -234,11 +235,8 @@ const run = fc.asyncProperty(plans, async ({ tasks, steps }) => {
   }
 });
 
-// Set `RUNS` to start this test.
-it.runIf(process.env.RUNS)(
-  'shows an open question until it is answered, and never again',
-  {
-    timeout: timeFor(numRuns),
-  },
-  () => checkRuns(run, numRuns),
+const timeout = timeFor(numRuns);
+
+it('shows an open question until it is answered, and never again', { timeout }, () =>
+  checkRuns(run, numRuns),
 );
