@@ -9,7 +9,6 @@ import {
   type ChatQueueSnapshot,
   queuedContent,
 } from '@/model/message/chatMessage';
-import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { PENDING_CHAT_RUN_ID, useChatStore } from '@/model/stores/chatStore';
@@ -25,8 +24,8 @@ import type { ChatSender } from './chatSender';
 import { contentsOfMessage, toPersistedDraftAttachments } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { dropFromQueue } from './dropFromQueue';
+import { changeMachineQueue, readMachineQueue } from './machineQueue';
 import { type QueuedMessageCard, queuedMessageCards } from './queuedMessageCards';
-import { queueOfAnswer } from './queueOfAnswer';
 
 interface QueueAction {
   id: string;
@@ -121,40 +120,8 @@ export function createChatQueue(
     });
   }
 
-  /**
-   * Sends a queue request. Returns a function that shows the queue from the machine's answer. If the answer is lost,
-   * `isMade` looks at the queue for the change.
-   */
-  async function ask(
-    method: 'get' | 'promote' | 'edit',
-    params: object = {},
-    isMade: (queue: ChatQueueSnapshot) => boolean = () => true,
-  ) {
-    const identity = chat.identity();
-    if (!identity) throw new Error('Not connected');
-    const common = { ...identity, sessionId };
-    const read = (answer: RelayResponseFrame) => {
-      const queue = queueOfAnswer(answer, identity);
-      if (!queue) throw new Error(`Queued message ${method} was not acknowledged`);
-      return queue;
-    };
-    const get = async () =>
-      read(await chat.send({ type: 'req', method: 'chat.queue.get', params: common }));
-    async function find() {
-      const held = await get();
-      return isMade(held) ? held : undefined;
-    }
-    const request = {
-      type: 'req',
-      method: `chat.queue.${method}`,
-      params: { ...common, ...params },
-    } as const;
-    const queue =
-      method === 'get'
-        ? await get()
-        : await chat.change(async (send) => read(await send(request)), { find });
-    return () => mutateActiveChatSession(sessionId, (conversation) => conversation.setQueue(queue));
-  }
+  const showQueue = (queue: ChatQueueSnapshot) =>
+    mutateActiveChatSession(sessionId, (conversation) => conversation.setQueue(queue));
 
   const refreshKeys = () => {
     const { isDraft, isReachable, daemonInstallationId, connectedAt } = chat.getState();
@@ -167,8 +134,8 @@ export function createChatQueue(
     const requests = currentOnly();
     const refresh = () => {
       const isCurrent = requests.begin();
-      ask('get').then(
-        (showQueue) => isCurrent() && showQueue(),
+      readMachineQueue(chat).then(
+        (queue) => isCurrent() && showQueue(queue),
         () => console.debug('[ChatSend] queue snapshot refresh failed'),
       );
     };
@@ -184,7 +151,7 @@ export function createChatQueue(
     if (isGone) advance(entry.clientMessageId || entry.id, { type: 'withdrawn' });
     else tellTooLate();
     // The queue has changed in another way than the app assumed, so it is requested and shown as it is now.
-    if (status) (await ask('get'))();
+    if (status) showQueue(await readMachineQueue(chat));
   }
 
   /**
@@ -243,15 +210,16 @@ export function createChatQueue(
     const text = composeAttachmentMessageContent(entered.text, attachments);
     if (!entry || !text) return false;
     try {
-      const showQueue = await ask(
-        'edit',
+      const queue = await changeMachineQueue(
+        chat,
+        'chat.queue.edit',
         { queueMessageId: entry.id, text, attachments },
         ({ pending }) =>
           pending.some((held) => held.id === entry.id && queuedContent(held).content === text),
       );
       advance(entry.clientMessageId || entry.id, { type: 'edited', content: text, attachments });
       editedText = entered.text;
-      showQueue();
+      showQueue(queue);
       endEdit();
       return true;
     } catch (error) {
@@ -279,7 +247,8 @@ export function createChatQueue(
       const isMade = ({ pending }: ChatQueueSnapshot) =>
         pending.findIndex((entry) => entry.id === id) <= 0;
       await act({ id, kind: 'promote' }, async () => {
-        (await ask('promote', { queueMessageId: id }, isMade))();
+        const change = { queueMessageId: id };
+        showQueue(await changeMachineQueue(chat, 'chat.queue.promote', change, isMade));
       });
     },
 

@@ -1,0 +1,54 @@
+import type { ChatSession } from '@/chat/session/chatSession';
+import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
+import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
+import { queueOfAnswer } from './queueOfAnswer';
+
+/** The changes by their names in the log. */
+const CHANGES = { 'chat.queue.promote': 'promotion', 'chat.queue.edit': 'edit' } as const;
+
+function identityOf(chat: ChatSession): PersonalSyncIdentity {
+  const identity = chat.identity();
+  if (!identity) throw new Error('Not connected');
+  return identity;
+}
+
+function queueIn(
+  answer: RelayResponseFrame,
+  identity: PersonalSyncIdentity,
+  request: string,
+): ChatQueueSnapshot {
+  const queue = queueOfAnswer(answer, identity);
+  if (!queue) throw new Error(`Queued message ${request} was not acknowledged`);
+  return queue;
+}
+
+/** Asks the machine for the messages that wait there for the agent. */
+export async function readMachineQueue(
+  chat: ChatSession,
+  identity = identityOf(chat),
+): Promise<ChatQueueSnapshot> {
+  const params = { ...identity, sessionId: chat.sessionId };
+  const answer = await chat.send({ type: 'req', method: 'chat.queue.get', params });
+  return queueIn(answer, identity, 'list');
+}
+
+/** Changes the queue on the machine, and returns the new one. `isMade` tells whether a queue has the change. */
+export async function changeMachineQueue(
+  chat: ChatSession,
+  method: keyof typeof CHANGES,
+  change: { queueMessageId: string } & Record<string, unknown>,
+  isMade: (queue: ChatQueueSnapshot) => boolean,
+): Promise<ChatQueueSnapshot> {
+  const identity = identityOf(chat);
+  const params = { ...identity, sessionId: chat.sessionId, ...change };
+  return chat.change(
+    async (send) => queueIn(await send({ type: 'req', method, params }), identity, CHANGES[method]),
+    {
+      async find() {
+        const queue = await readMachineQueue(chat, identity);
+        return isMade(queue) ? queue : null;
+      },
+    },
+  );
+}
