@@ -53,6 +53,14 @@ describe('"Stop" during a run, with a message in the queue,', () => {
     },
   );
 
+  it('leaves at once, however slow the machine is', async () => {
+    const { control, phone, chat } = await start();
+    control.next('chat.queue.get', { type: 'hang' }, 9);
+    void chat.agentStop.handleAbort();
+    await phone.idle();
+    expect(control.requests(ABORT)).toHaveLength(1);
+  });
+
   it('is not sent any more after the person was told that it has failed', async () => {
     const world = await start();
     const { control, phone, chat } = world;
@@ -95,7 +103,7 @@ describe('"Stop" during a run, with a message in the queue,', () => {
   ])('still reaches the machine if %s at once', async (_, act) => {
     const world = await start();
     const { control, phone, chat, received, until } = world;
-    const release = phone.hold('sent', 'chat.queue.get');
+    const release = phone.hold('sent', ABORT);
     void chat.agentStop.handleAbort();
     await act(world, chat);
     release();

@@ -5,18 +5,14 @@ import type { PlainMessageKey } from '@/i18n/keys';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { PENDING_CHAT_RUN_ID, useChatStore } from '@/model/stores/chatStore';
-import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
-import { AT_ONCE, stopRun } from '@/sync/outbound/stopRun';
+import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 import type { ChatSender } from './chatSender';
 
 export interface AgentStopPorts {
-  runtime: Pick<
-    typeof accountRuntime,
-    'requestMachine' | 'readActivity' | 'getConnectivitySnapshot'
-  >;
+  runtime: StopRuntime;
 }
 
 interface Press {
@@ -88,10 +84,9 @@ export function createAgentStop(
 
   async function stopRunOnScreen(press: Press, runId: string): Promise<void> {
     press.runId = runId;
-    const { session, daemonInstallationId, obstacle } = chat.getState();
-    if (!session || !daemonInstallationId || obstacle) throw new Error('Not connected');
-    const run = { runId, session, daemonInstallationId };
-    const wasRunning = await stopRun(run, runtime, abort, () => press === current);
+    const { session, obstacle } = chat.getState();
+    if (!session || obstacle) throw new Error('Not connected');
+    const wasRunning = await stopRun({ runId, session }, runtime, abort, () => press === current);
     if (!wasRunning) finish(press);
   }
 

@@ -21,6 +21,7 @@ export interface RoomAgentPorts {
     | 'persistSession'
     | 'deleteSession'
     | 'requestMachine'
+    | 'followMachine'
     | 'readActivity'
     | 'reconnect'
     | 'getConnectivitySnapshot'
