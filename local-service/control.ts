@@ -204,6 +204,9 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       daemonOf(sessionId).openSession(sessionId).conversation.messages(),
     /** All messages that the agent has begun to answer, oldest first. */
     received: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.received,
+    /** The messages that wait for the agent, in the order in which the agent will begin with them. */
+    queued: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.queue,
+    isBusy: (sessionId: string): boolean => daemonOf(sessionId).openSession(sessionId).agent.busy,
     /** Stops the agent, and returns whether it was working. */
     stopAgent: (sessionId: string): boolean => {
       const { agent } = daemonOf(sessionId).openSession(sessionId);

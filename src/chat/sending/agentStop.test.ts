@@ -53,6 +53,17 @@ describe('"Stop" during a run, with a message in the queue,', () => {
     },
   );
 
+  it('is not meant for a run that began a moment before the press', async () => {
+    const { control, phone, chat, until, received } = await start();
+    control.stopAgent('a');
+    await until(() => received().length === 2 && isBusy(chat));
+    await chat.agentStop.handleAbort();
+    expect(control.requests(ABORT)).toHaveLength(0);
+    await phone.pass(500);
+    await chat.agentStop.handleAbort();
+    expect(control.requests(ABORT)).toHaveLength(1);
+  });
+
   it('leaves at once, however slow the machine is', async () => {
     const { control, phone, chat } = await start();
     control.next('chat.queue.get', { type: 'hang' }, 9);

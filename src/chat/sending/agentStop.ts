@@ -9,6 +9,7 @@ import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
+import { DOUBLE_TAP_MS } from '@/ui/time/useSettled';
 import type { ChatSender } from './chatSender';
 
 export interface AgentStopPorts {
@@ -47,6 +48,10 @@ export function createAgentStop(
   const store = createStore(() => ({ isStopping: false }));
   /** The press that is being handled. */
   let current: Press | undefined;
+  /** The latest run on the screen. */
+  let shownRunId: string | null = null;
+  /** When this run has followed another one, by `performance.now`. */
+  let followedAt = Number.NEGATIVE_INFINITY;
   let end = () => {};
 
   function finish(press: Press, hasFailed = false): void {
@@ -56,6 +61,14 @@ export function createAgentStop(
     store.setState({ isStopping: false });
     if (hasFailed && chat.isSignedIn())
       showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
+  }
+
+  function noteRun(): void {
+    const { currentRunId } = useChatStore.getState();
+    if (!chat.isShown() || !currentRunId || currentRunId === shownRunId) return;
+    const wasRun = shownRunId && shownRunId !== PENDING_CHAT_RUN_ID;
+    if (wasRun) followedAt = performance.now();
+    shownRunId = currentRunId;
   }
 
   /** Stops the spinner when the run is gone. Nobody sees the spinner if another chat is in front. */
@@ -104,6 +117,8 @@ export function createAgentStop(
     async handleAbort(): Promise<void> {
       const { currentRunId, pendingMessageId } = useChatStore.getState();
       if (current || !currentRunId || !chat.isShown()) return;
+      // So soon, nobody has seen that the last run is over. The press was meant for that one.
+      if (performance.now() - followedAt < DOUBLE_TAP_MS) return;
       const press: Press = {};
       current = press;
       store.setState({ isStopping: true });
@@ -128,7 +143,10 @@ export function createAgentStop(
             const { currentRunId, loading } = useChatStore.getState();
             return [chat.isShown(), currentRunId, loading];
           },
-          followScreen,
+          () => {
+            noteRun();
+            followScreen();
+          },
         ),
         // Gives up if the connection or the machine is lost before the machine has answered the press.
         whenever(
