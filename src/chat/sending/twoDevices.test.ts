@@ -203,6 +203,19 @@ const CHANGES: Record<string, Step> = {
   },
   stop: (_, device) => device.stop(),
   finishRun: ({ finishRun }) => finishRun(),
+  /** While the phone is in the pocket, the agent begins with the next message. */
+  async wakeAndStop({ finishRun }, { phone, stop }) {
+    phone.setActivity('background');
+    await finishRun();
+    phone.setActivity('active');
+    stop();
+  },
+  async stopWhileCutOff({ control, finishRun }, { phone, stop }) {
+    control.closeSockets(1006);
+    await phone.idle();
+    stop();
+    await finishRun();
+  },
 };
 
 const MISHAPS: Record<string, Step> = {
