@@ -219,6 +219,13 @@ const CHANGES: Record<string, Step> = {
 };
 
 const MISHAPS: Record<string, Step> = {
+  /** If the agent has nothing to do, "Stop" is pressed for the message. */
+  async failAndStop({ control, newWord }, { phone, write, stop }, pick) {
+    control.next('chat.enqueue', choose(FAULTS, pick) ?? { type: 'hang' });
+    write(newWord());
+    await phone.idle();
+    stop();
+  },
   fail: ({ control }, _, pick) =>
     control.next(choose(REQUESTS, pick) ?? '', choose(FAULTS, pick >> 2) ?? { type: 'hang' }),
   slowDown: (_, { slowDown }, pick) => slowDown(pick % 2 > 0),
