@@ -50,8 +50,8 @@ export function createAgentStop(
   let current: Press | undefined;
   /** The latest run on the screen. */
   let shownRunId: string | null = null;
-  /** When this run has followed another one, by `performance.now`. */
-  let followedAt = Number.NEGATIVE_INFINITY;
+  /** When the latest run appeared in place of another one, by `performance.now`. */
+  let replacedAt = Number.NEGATIVE_INFINITY;
   let end = () => {};
 
   function finish(press: Press, hasFailed = false): void {
@@ -66,8 +66,8 @@ export function createAgentStop(
   function noteRun(): void {
     const { currentRunId } = useChatStore.getState();
     if (!chat.isShown() || !currentRunId || currentRunId === shownRunId) return;
-    const wasRun = shownRunId && shownRunId !== PENDING_CHAT_RUN_ID;
-    if (wasRun) followedAt = performance.now();
+    // A message on its way and the run that it begins are the same for the person.
+    if (shownRunId && shownRunId !== PENDING_CHAT_RUN_ID) replacedAt = performance.now();
     shownRunId = currentRunId;
   }
 
@@ -117,8 +117,8 @@ export function createAgentStop(
     async handleAbort(): Promise<void> {
       const { currentRunId, pendingMessageId } = useChatStore.getState();
       if (current || !currentRunId || !chat.isShown()) return;
-      // So soon, nobody has seen that the last run is over. The press was meant for that one.
-      if (performance.now() - followedAt < DOUBLE_TAP_MS) return;
+      // Nobody sees so soon that the last run is over. The press was meant for that run.
+      if (performance.now() - replacedAt < DOUBLE_TAP_MS) return;
       const press: Press = {};
       current = press;
       store.setState({ isStopping: true });
