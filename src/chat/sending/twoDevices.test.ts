@@ -112,11 +112,13 @@ function openDevice(world: World, phone: TestPhone) {
     stop(): void {
       const { currentRunId, pendingMessageId } = phone.app.useChatStore.getState();
       if (!currentRunId || chat.agentStop.getState().isStopping) return;
+      void chat.agentStop.handleAbort();
+      // A press right after the run has changed does not count.
+      if (!chat.agentStop.getState().isStopping) return;
       const isOnItsWay = currentRunId === PENDING_CHAT_RUN_ID;
       watch.onStop(
         isOnItsWay ? { messageId: pendingMessageId ?? undefined } : { runId: currentRunId },
       );
-      void chat.agentStop.handleAbort();
     },
     reopenChat(): void {
       chat.close();
