@@ -236,7 +236,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** Changes the text or the choices of a question, which keeps its ids. */
     rephrase: (sessionId: string, permissionId: string, changes: Rephrasing): void =>
       daemonOf(sessionId).openSession(sessionId).agent.rephrase(permissionId, changes),
-    /** The texts of the messages that wait for the agent, in their order. */
+    /** The texts of the waiting messages, in the order in which the agent will begin with them. */
     queued: (sessionId: string): string[] =>
       daemonOf(sessionId)
         .openSession(sessionId)

@@ -104,7 +104,7 @@ const PIECE_LENGTH = 16;
  */
 export class Agent {
   /** All messages that the agent has begun to answer, oldest first. */
-  readonly received: Array<{ clientMessageId: string; text: string }> = [];
+  readonly received: Array<{ clientMessageId: string; text: string; runId: string }> = [];
   /** The session's status in the index. */
   status: 'active' | 'completed' = 'active';
   /** All questions that the agent has asked, oldest first. */
@@ -238,7 +238,8 @@ export class Agent {
   }
 
   private async answer(run: Run, delivery: Delivery): Promise<void> {
-    this.received.push({ clientMessageId: delivery.clientMessageId, text: delivery.text });
+    const { clientMessageId, text } = delivery;
+    this.received.push({ clientMessageId, text, runId: run.id });
     this.status = 'active';
     const waited = delivery.deliveryState === 'queued';
     this.writeUserMessage(delivery, 'executing', waited);

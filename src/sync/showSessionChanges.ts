@@ -41,7 +41,9 @@ export function showSessionUpdates(list: Session[]): void {
 
 export function showSessionActivity(sessionId: string, activity: SessionActivity | null): void {
   sessions().updateSessionActivity(sessionId, activity);
-  showRunOfOpenChat(sessions().sessions.filter(({ id }) => id === sessionId));
+  const listed = sessions().sessions.find(({ id }) => id === sessionId);
+  // Some sessions, such as those of internal workers, can be open but are in no list.
+  showRunOfOpenChat([listed ?? { id: sessionId, activity }]);
 }
 
 /** Without an `accountId`, the draft and the unsent messages stay, because their owner is not known. */
@@ -61,7 +63,9 @@ export function closeChatOf(sessionIds: readonly string[]): void {
 }
 
 /** If one of the changed sessions is open in the chat, shows there what its agent is doing now. */
-export function showRunOfOpenChat(changed: Session[]): void {
+export function showRunOfOpenChat(
+  changed: (Pick<Session, 'id' | 'activity'> & Partial<Session>)[],
+): void {
   const session = changed.find(({ id }) => id === chat().sessionId);
   if (!session) return;
   const live = getSessionLiveActivity(session);

@@ -53,6 +53,25 @@ describe('"Stop" during a run, with a message in the queue,', () => {
     },
   );
 
+  it('is not meant for a run that began a moment before the press', async () => {
+    const { control, phone, chat, until, received } = await start();
+    control.stopAgent('a');
+    await until(() => received().length === 2 && isBusy(chat));
+    await chat.agentStop.handleAbort();
+    expect(control.requests(ABORT)).toHaveLength(0);
+    await phone.pass(500);
+    await chat.agentStop.handleAbort();
+    expect(control.requests(ABORT)).toHaveLength(1);
+  });
+
+  it('leaves at once, however slow the machine is', async () => {
+    const { control, phone, chat } = await start();
+    control.next('chat.queue.get', { type: 'hang' }, 9);
+    void chat.agentStop.handleAbort();
+    await phone.idle();
+    expect(control.requests(ABORT)).toHaveLength(1);
+  });
+
   it('is not sent any more after the person was told that it has failed', async () => {
     const world = await start();
     const { control, phone, chat } = world;
@@ -95,7 +114,7 @@ describe('"Stop" during a run, with a message in the queue,', () => {
   ])('still reaches the machine if %s at once', async (_, act) => {
     const world = await start();
     const { control, phone, chat, received, until } = world;
-    const release = phone.hold('sent', 'chat.queue.get');
+    const release = phone.hold('sent', ABORT);
     void chat.agentStop.handleAbort();
     await act(world, chat);
     release();

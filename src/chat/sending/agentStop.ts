@@ -5,18 +5,15 @@ import type { PlainMessageKey } from '@/i18n/keys';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { PENDING_CHAT_RUN_ID, useChatStore } from '@/model/stores/chatStore';
-import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
-import { AT_ONCE, stopRun } from '@/sync/outbound/stopRun';
+import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
+import { DOUBLE_TAP_MS } from '@/ui/time/useSettled';
 import type { ChatSender } from './chatSender';
 
 export interface AgentStopPorts {
-  runtime: Pick<
-    typeof accountRuntime,
-    'requestMachine' | 'changeMachine' | 'readActivity' | 'getConnectivitySnapshot'
-  >;
+  runtime: StopRuntime;
 }
 
 interface Press {
@@ -51,6 +48,10 @@ export function createAgentStop(
   const store = createStore(() => ({ isStopping: false }));
   /** The press that is being handled. */
   let current: Press | undefined;
+  /** The latest run on the screen. */
+  let shownRunId: string | null = null;
+  /** When the latest run appeared in place of another one, by `performance.now`. */
+  let replacedAt = Number.NEGATIVE_INFINITY;
   let end = () => {};
 
   function finish(press: Press, hasFailed = false): void {
@@ -59,6 +60,14 @@ export function createAgentStop(
     current = undefined;
     store.setState({ isStopping: false });
     if (hasFailed) showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
+  }
+
+  function noteRun(): void {
+    const { currentRunId } = useChatStore.getState();
+    if (!chat.isShown() || !currentRunId || currentRunId === shownRunId) return;
+    // A message on its way and the run that it begins are the same for the person.
+    if (shownRunId && shownRunId !== PENDING_CHAT_RUN_ID) replacedAt = performance.now();
+    shownRunId = currentRunId;
   }
 
   /** Stops the spinner when the run is gone. Nobody sees the spinner if another chat is in front. */
@@ -91,10 +100,9 @@ export function createAgentStop(
 
   async function stopRunOnScreen(press: Press, runId: string): Promise<void> {
     press.runId = runId;
-    const { session, daemonInstallationId, obstacle } = chat.getState();
-    if (!session || !daemonInstallationId || obstacle) throw new Error('Not connected');
-    const run = { runId, session, daemonInstallationId };
-    const wasRunning = await stopRun(run, runtime, abort, () => press === current);
+    const { session, obstacle } = chat.getState();
+    if (!session || obstacle) throw new Error('Not connected');
+    const wasRunning = await stopRun({ runId, session }, runtime, abort, () => press === current);
     if (!wasRunning) finish(press);
   }
 
@@ -112,6 +120,8 @@ export function createAgentStop(
     async handleAbort(): Promise<void> {
       const { currentRunId, pendingMessageId } = useChatStore.getState();
       if (current || !currentRunId || !chat.isShown()) return;
+      // Nobody sees so soon that the last run is over. The press was meant for that run.
+      if (performance.now() - replacedAt < DOUBLE_TAP_MS) return;
       const press: Press = {};
       current = press;
       store.setState({ isStopping: true });
@@ -136,7 +146,10 @@ export function createAgentStop(
             const { currentRunId, loading } = useChatStore.getState();
             return [chat.isShown(), currentRunId, loading];
           },
-          followScreen,
+          () => {
+            noteRun();
+            followScreen();
+          },
         ),
         // Gives up if the connection or the machine is lost before the machine has answered the press.
         whenever(

@@ -1,5 +1,6 @@
 import {
   type ChatMessage,
+  type ChatQueueEntry,
   type ChatQueueSnapshot,
   queuedContent,
 } from '@/model/message/chatMessage';
@@ -18,20 +19,13 @@ export function createQueueShadowFilter() {
   return (
     messages: readonly ChatMessage[],
     queue: ChatQueueSnapshot | null,
-    cards: readonly { id: string }[],
+    cards: readonly Pick<ChatQueueEntry, 'id' | 'clientMessageId'>[],
   ): readonly ChatMessage[] => {
+    for (const card of cards) cardIds.add(card.clientMessageId || card.id);
+    for (const { id, content } of messages) if (cardIds.has(id)) cardTexts.add(content);
     if (!queue) return messages;
-    const waitingIds = new Set<string>();
-    const waitingTexts = new Set<string>();
-    for (const entry of queue.pending) {
-      const id = entry.clientMessageId || entry.id;
-      const { content } = queuedContent(entry);
-      waitingIds.add(id);
-      waitingTexts.add(content);
-      if (!cards.some((card) => card.id === entry.id)) continue;
-      cardIds.add(id);
-      cardTexts.add(content);
-    }
+    const waitingIds = new Set(queue.pending.map((entry) => entry.clientMessageId || entry.id));
+    const waitingTexts = new Set(queue.pending.map((entry) => queuedContent(entry).content));
     return messages.filter(({ id, content, status, deliveryState }) => {
       // `withoutPendingCardMessages` decides about messages that are in the queue under their own id.
       if (status !== 'sending' || waitingIds.has(id)) return true;

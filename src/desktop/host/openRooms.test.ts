@@ -65,6 +65,7 @@ test('messages that arrive while others are being stored share one revision', as
   app.subscribeHostEvents(({ type }) => {
     if (type === 'room-revision') revisions += 1;
   });
+  phone.databaseMs = 5;
   for (let number = 2; number <= 200; number++) control.addRoomMessage('r', 'Maya', `${number}`);
   await phone.idle();
   expect(await query('getRoomMessages', 'r', { limit: 999 })).toHaveLength(200);

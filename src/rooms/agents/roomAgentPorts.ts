@@ -22,6 +22,7 @@ export interface RoomAgentPorts {
     | 'deleteSession'
     | 'requestMachine'
     | 'changeMachine'
+    | 'followMachine'
     | 'readActivity'
     | 'reconnect'
     | 'getConnectivitySnapshot'

@@ -80,17 +80,18 @@ export class SessionActivities {
    * Handles what a machine says about the queue of a session. An agent may work for a long time without a new
    * report of its activity. As long as the machine says that the agent is busy, its last activity still counts.
    * If the agent is not busy, and nothing was heard of the activity for a while, its run has ended with a restart
-   * of the machine.
+   * of the machine. The answer names no run, so a list of activities that was requested before still counts.
    */
   onQueue({ sessionId, busy }: Pick<ChatQueueSnapshot, 'sessionId' | 'busy'>): void {
     const known = this.newest.get(sessionId);
     if (!known?.activity || busy === undefined) return;
-    const { heardAt = 0 } = known.activity;
+    const { activity, reportNumber } = known;
+    const { heardAt = 0 } = activity;
     const now = Date.now();
-    if (busy) this.show(sessionId, { ...known.activity, heardAt: now });
+    if (busy) this.show(sessionId, { ...activity, heardAt: now }, reportNumber);
     else if (now - heardAt > SESSION_ACTIVITY_STALE_MS) {
-      this.show(sessionId, null);
-      this.newest.set(sessionId, { ...this.known(sessionId), aborted: known.activity });
+      this.show(sessionId, null, reportNumber);
+      this.newest.set(sessionId, { ...this.known(sessionId), aborted: activity });
     }
   }
 

@@ -11,6 +11,8 @@ export interface Passage {
   name: string;
   /** The path and query of an HTTP call. */
   url?: string;
+  /** The parameters of a request to a machine. */
+  params?: Record<string, unknown>;
 }
 
 /**
@@ -22,11 +24,11 @@ export type Fate = 'pass' | 'drop' | 'repeat' | number | Promise<void>;
 /** How long to wait for the answer to a ping. Some sockets never answer. */
 const PONG_PATIENCE_MS = 2000;
 
-function frameName(data: string | Uint8Array): string {
-  if (typeof data !== 'string') return 'binary';
+function readFrame(data: string | Uint8Array): Pick<Passage, 'name' | 'params'> {
+  if (typeof data !== 'string') return { name: 'binary' };
   const outer = JSON.parse(data);
-  const { event, method, type } = outer.frame ?? outer;
-  return event ?? method ?? type;
+  const { event, method, type, params } = outer.frame ?? outer;
+  return { name: event ?? method ?? type, params };
 }
 
 /** A browser keeps at most this many cookies of one site. */
@@ -101,20 +103,21 @@ export class PhoneWire {
 
   private openSocket(url: string): object {
     if (!this.process.count()) return { send() {}, close() {} };
-    const socket = new WebSocket(url);
+    // On a phone, the app handles each frame in a task of its own.
+    const socket = new WebSocket(url, { allowSynchronousEvents: false });
     this.sockets.add(socket);
     const seen: Partial<Record<`on${string}`, ((event?: object) => void) | null>> = {};
     const tell = (name: string, event?: object) =>
       this.process.count() && seen[`on${name}`]?.(event);
     const carry = (kind: Passage['kind'], data: string | Uint8Array, arrive: () => void) =>
-      this.carry({ kind, name: frameName(data) }, () => {
+      this.carry({ kind, ...readFrame(data) }, () => {
         if (socket.readyState === WebSocket.OPEN) arrive();
       });
     socket.on('open', () => tell('open'));
     socket.on('error', () => tell('error'));
     socket.on('message', (bytes) => {
       const text = String(bytes);
-      const passage = { kind: 'received', name: frameName(text) } as const;
+      const passage = { kind: 'received', ...readFrame(text) } as const;
       carry('received', text, () => tell('message', { data: this.rewrite(passage, text) }));
     });
     socket.on('close', (code, reason) => {

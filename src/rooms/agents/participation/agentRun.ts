@@ -9,7 +9,7 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
-import { AT_ONCE, stopRun } from '@/sync/outbound/stopRun';
+import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 
 const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
@@ -62,20 +62,17 @@ export async function isAgentRunning(
 export async function stopAgentRun(
   loaded: Session,
   runId: string | undefined,
-  runtime: Pick<
-    AccountRuntime,
-    'requestMachine' | 'changeMachine' | 'readActivity' | 'getConnectivitySnapshot'
-  >,
+  runtime: StopRuntime,
 ): Promise<void> {
   const session = liveSession(loaded);
   const daemonInstallationId = reachableDaemon(session);
   if (!daemonInstallationId) throw new Error('room_agent_machine_offline');
+  // The run may have been silent for minutes by the time the person has answered the question.
+  if (runId && !shownRunId(session)) await askWhetherBusy(session, runtime);
   const stop = (activity: SessionActivity) =>
     stopRoomAgentTask({ ...session, activity }, daemonInstallationId, (...request) =>
       runtime.changeMachine((send) => send(...request, AT_ONCE), 'repeatable'),
     );
-  const wasRunning =
-    runId &&
-    (await finishBeforeSleep(stopRun({ runId, session, daemonInstallationId }, runtime, stop)));
+  const wasRunning = runId && (await finishBeforeSleep(stopRun({ runId, session }, runtime, stop)));
   if (!wasRunning) throw new Error('room_agent_no_active_task');
 }

@@ -276,6 +276,27 @@ test('"Yes" stops only the run that the person was asked about', async () => {
   expect(sent('chat.abort')).toEqual([]);
 });
 
+test.each([
+  [true, 1],
+  [false, 0],
+])(
+  '"Yes" stops a run that is silent for long only if the machine says that the agent is busy: %s',
+  async (busy, aborts) => {
+    const { panel, phone, control, screen, sessionId, sent, beginRun } = await open();
+    await beginRun();
+    screen.confirm.mockImplementation(async () => {
+      await phone.pass(400_000);
+      return true;
+    });
+    control.next('chat.queue.get', {
+      type: 'alter',
+      answer: { queue: { sessionId, busy, pending: [] } },
+    });
+    await panel.actions.request('stop');
+    expect(sent('chat.abort')).toHaveLength(aborts);
+  },
+);
+
 test('a run that was silent for long still counts when the panel opens, and before a restart', async () => {
   const { panel, phone, control, screen, sessionId, beginRun } = await open();
   const isLive = () =>
