@@ -141,7 +141,8 @@ it.each(['the phone has slept', 'the machine was offline'])(
     setAway(true);
     await phone.pass(10_000);
     await allowElsewhere('Old?');
-    await phone.pass(8 * 3_600_000);
+    phone.clock.putBack(-8 * 3_600_000);
+    await phone.pass(60_000);
     const titles = new Set<string | undefined>();
     chat.permission.subscribe(() => titles.add(title()));
     phone.disturb = ({ kind, name }) => (kind === 'sent' && name === PULL ? 6000 : 'pass');
