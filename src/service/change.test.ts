@@ -36,6 +36,13 @@ test.each<[string, Error, Seen[], string, seconds: number]>([
   ['the service fails after making it', refused(500), ['made'], 'it', 0],
   ['the service fails before making it', refused(500), ['missing'], 'status 500', 0],
   ['the browser has sent it twice', refused(409), ['made'], 'it', 0],
+  [
+    'the browser has sent it twice, and the network stays away',
+    refused(409),
+    [cutOff],
+    'unconfirmed',
+    63,
+  ],
   ['it is refused', refused(403), ['missing'], 'status 403', 0],
   ['it is refused, and the result may not be read', refused(403), [refused(403)], 'status 403', 0],
   ['its result may not be read', cutOff, [refused(403)], 'unconfirmed', 0],

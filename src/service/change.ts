@@ -126,7 +126,7 @@ async function lookFor<Made>(
     }
     if (missing > 0 && (wasRefused || hasAnswered(failure))) throw failure;
     if (missing > 1 && !isTimeout(failure)) throw failure;
-    if (!goesOn()) throw missing > 0 ? failure : unconfirmed();
+    if (!goesOn()) throw missing > 0 ? failure : new UnconfirmedChangeError();
     await delay(backoff(looks, LOOK_PAUSE));
   }
 }

@@ -113,6 +113,21 @@ test('a list that was requested before a pin was confirmed does not undo the pin
   expect(stored.get('b')?.pinnedAt).toBeTruthy();
 });
 
+test('an agent that is unpinned before the pin was answered stays unpinned', async () => {
+  const { list, client, shown, change } = openList();
+  await settle();
+  const confirm = holdNext(client.updateAgent);
+  void list.togglePin(b);
+  const [pinned = b] = list.getState().agents;
+  await list.togglePin(pinned);
+  await confirm(change('b', { pinnedAt: '2026-03-01T00:00:00Z' }));
+  expect(shown()).toEqual(['a', 'b']);
+  expect(client.updateAgent.mock.calls.map(([, changes]) => changes)).toEqual([
+    { pinned: true },
+    { pinned: false },
+  ]);
+});
+
 test('if the service refuses a pin, it is undone with a message; if only the phone can’t store the pin, it stays', async () => {
   const { list, client, local, shown, tell } = openList();
   await settle();

@@ -11,36 +11,39 @@ interface List {
   tellFailed(error: unknown): void;
 }
 
+/** The time of the pin, or null. */
+type Pin = Pick<Agent, 'pinnedAt'>;
+
 /** Pins and unpins agents. The change is shown at once, and undone if the service refuses it. */
 export function agentPinning(ports: AgentPorts, list: List) {
-  /** Changes that the service has not confirmed yet: the new `pinnedAt` for each agent's id. */
-  const pending = new Map<string, string | null>();
+  /** For each agent whose pin is being changed: the newest choice, and the last pin that the service has confirmed. */
+  const pending = new Map<string, { chosen: Pin; confirmed: Pin }>();
 
   return {
     /** Shows the unconfirmed changes again. Call this after loading a list, which lacks these changes. */
     showPending(): void {
-      for (const [agentId, pinnedAt] of pending) list.change(agentId, { pinnedAt });
+      for (const [agentId, { chosen }] of pending) list.change(agentId, chosen);
     },
 
-    async toggle({ id, pinnedAt: before }: Agent): Promise<void> {
-      if (!list.isCurrent() || pending.has(id)) return;
-      const pinnedAt = before ? null : new Date().toISOString();
-      pending.set(id, pinnedAt);
-      list.change(id, { pinnedAt });
-      const request = ports.client.updateAgent(id, { pinned: !before });
-      try {
-        const confirmed = await request.finally(() => pending.delete(id));
-        if (!ports.isSignedIn()) return;
-        list.change(id, confirmed);
-        list.invalidate();
-        // The agent may have been deleted meanwhile.
-        if (!list.has(id)) return;
-        await ports.local.upsertAgent(ports.accountId, confirmed).catch(logLocalFailure);
-      } catch (error) {
-        if (!ports.isSignedIn()) return;
-        list.change(id, { pinnedAt: before });
-        list.tellFailed(error);
-      }
+    async toggle({ id, pinnedAt }: Agent): Promise<void> {
+      if (!list.isCurrent()) return;
+      const chosen = { pinnedAt: pinnedAt ? null : new Date().toISOString() };
+      const pin = pending.get(id) ?? { chosen, confirmed: { pinnedAt } };
+      pin.chosen = chosen;
+      pending.set(id, pin);
+      list.change(id, chosen);
+      const [end] = await Promise.allSettled([ports.client.updateAgent(id, { pinned: !pinnedAt })]);
+      if (end.status === 'fulfilled') pin.confirmed = end.value;
+      // The person has pressed again meanwhile. The answer to that press decides what is shown.
+      if (pin.chosen !== chosen) return;
+      pending.delete(id);
+      if (!ports.isSignedIn()) return;
+      list.change(id, pin.confirmed);
+      if (end.status === 'rejected') return list.tellFailed(end.reason);
+      list.invalidate();
+      // The agent may have been deleted meanwhile.
+      if (!list.has(id)) return;
+      await ports.local.upsertAgent(ports.accountId, end.value).catch(logLocalFailure);
     },
   };
 }

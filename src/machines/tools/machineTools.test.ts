@@ -153,6 +153,18 @@ test('if the answer to an import is lost, its session is found in the list and n
   useSessionsStore.getState().removeSession('sess_1');
 });
 
+test('a session is not opened if the person has closed the details during the import', async () => {
+  const tools = toolsOf([agentWithSessions('acp:one')]);
+  await tools.press();
+  tools.tell.mockImplementationOnce(async () => {
+    tools.closeDetail();
+    return {};
+  });
+  await tools.importSession(external);
+  expect(tools.keepSession).toHaveBeenCalledOnce();
+  expect(tools.openSession).not.toHaveBeenCalled();
+});
+
 test('a failed import deletes its draft session, and its error is shown even if the person has left the screen', async () => {
   const tools = toolsOf([agentWithSessions('acp:one')]);
   const failure = { key: 'acp_external_import_failed', text: 'It is locked' };

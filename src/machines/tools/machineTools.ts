@@ -222,16 +222,16 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
         (params, proof) => tell('agent.external-sessions.import', params, proof),
         calls,
       );
-      if ('sessionId' in outcome) openConversation(outcome.sessionId);
-      else {
+      // The person may have closed the details meanwhile, and be reading something else.
+      const isStillOpen = getState().detail?.type === detail.type;
+      if (!('sessionId' in outcome)) {
         const text = describeFailedImport(outcome);
         const key = isUnconfirmed(outcome.failure)
           ? 'acp_external_sessions_title'
           : 'acp_external_import_failed';
         const failure = { key, text } as const;
-        const isStillOpen = getState().detail?.type === detail.type;
         setState(isStillOpen ? { detailFailure: failure } : { notice: failure });
-      }
+      } else if (isStillOpen) openConversation(outcome.sessionId);
       setState({ importingId: null });
     },
   };

@@ -203,6 +203,24 @@ test('the preview skips notices, and asks the service only if the database has g
   expect((await phone.app.findRoomPreview(userId, 'a', next))?.text).toBe('missed');
 });
 
+test('a new room is opened, unless its dialog was closed before the service answered', async () => {
+  const { phone, list, room } = await openList();
+  const create = async (name: string) => {
+    const created = phone.app.accountRoomCreationCalls.createRoom(name);
+    await phone.idle();
+    return created;
+  };
+  list.setCreating(true);
+  const awaited = await create('awaited');
+  list.handleCreated(awaited);
+  expect(list.openRoom).toHaveBeenCalledExactlyOnceWith(awaited.id);
+
+  const late = await create('late');
+  list.handleCreated(late);
+  expect(room(late.id).name).toBe('late');
+  expect(list.openRoom).toHaveBeenCalledOnce();
+});
+
 test('an empty list shows only once the service has confirmed it, and can be reloaded', async () => {
   const { phone, control } = await startWorld({ manualClock: true });
   control.addRoom(userId, { id: 'a', name: 'a' });

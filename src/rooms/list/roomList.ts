@@ -74,8 +74,10 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
         putListedRoom(accountId, { latestMessage: null, avatarMembers: [], ...room });
       }
       publishRoomSyncRequest('tab-focused');
+      const isDialogOpen = store.getState().creating;
       store.setState({ creating: false });
-      openRoom(room.id);
+      // A person who has closed the dialog meanwhile may be reading something else.
+      if (isDialogOpen) openRoom(room.id);
     },
 
     async togglePin({ id, pinnedAt }: RoomSummary): Promise<void> {

@@ -6,7 +6,11 @@ import {
   getVerifyCodeErrorTranslationKey,
   readPhoneLoginCode,
   readPhoneLoginNumber,
+  verifyScopedRoom,
 } from '@/service/sign-in/phoneLogin';
+import { scriptedService } from '@/service/testing/scriptedService';
+
+const service = scriptedService();
 
 test.each([
   ['138 0013-8000', '13800138000'],
@@ -58,4 +62,13 @@ test.each([
   [null, 'error_verify_code'],
 ])('if a code was refused because of %s, the text is %s', (error, key) => {
   expect(getVerifyCodeErrorTranslationKey(error)).toBe(key);
+});
+
+test('a code that the service refuses is sent only once', async () => {
+  const verify = 'POST /room-browser/r/scoped/verify-phone';
+  service.answer(verify, { error: 'wrong_code' }, 403);
+  await expect(verifyScopedRoom('13800138000', '123456', { scopedRoomId: 'r' })).rejects.toThrow(
+    'wrong_code',
+  );
+  expect(service.names()).toEqual([verify]);
 });

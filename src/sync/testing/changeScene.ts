@@ -11,10 +11,10 @@ export interface ChangeScene {
   /** How often the service or the machine has made the change. */
   timesMade(): number | Promise<number>;
   /**
-   * Whether a second press may make the change once more after an answer that was never found: the service knows
-   * no key by which it could recognise the repetition.
+   * Whether the service makes the change twice if the transport repeats the request: the service knows no key by
+   * which it could recognise the repetition.
    */
-  mayRepeat?: boolean;
+  isKeyless?: boolean;
   /** How many seconds the person may have to wait for the outcome. By default two minutes. */
   longestWait?: number;
 }
@@ -111,9 +111,9 @@ export async function checkChange(
     const times = await scene.timesMade();
     const isTrue = said === 'unconfirmed' || (said === 'done') === times > 0;
     expect({ said, times, isTrue }).toMatchObject({ isTrue: true });
-    if (said === 'done' || scene.mayRepeat) return;
-    await pressAndWait(world, scene);
-    expect(await scene.timesMade()).toBe(1);
+    if (said !== 'done') await pressAndWait(world, scene);
+    const isDoubled = scene.isKeyless && trouble === 'the transport sends it twice';
+    expect(await scene.timesMade()).toBe(isDoubled ? 2 : 1);
   } finally {
     await world.close();
   }

@@ -47,17 +47,17 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
   /** Reads the agents from the host. Replaced each time that the list opens. */
   let readings: ReturnType<typeof rereadLoop<Agent[]>> | undefined;
   let unsubscribe = () => {};
-  /** The ids of the agents that are being changed. */
-  const busy = new Set<string>();
+  /** The changes that are under way, such as "pin a". The same change is not requested twice at a time. */
+  const running = new Set<string>();
 
   async function change(
-    agentId: string,
+    name: string,
     request: () => Promise<unknown>,
     failure: Failure,
   ): Promise<void> {
     const shown = readings;
-    if (!shown || busy.has(agentId) || !ports.isSignedIn()) return;
-    busy.add(agentId);
+    if (!shown || running.has(name) || !ports.isSignedIn()) return;
+    running.add(name);
     setState({ error: null });
     try {
       await request();
@@ -68,7 +68,7 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
       else if (readings === shown && ports.isSignedIn())
         setState({ error: failureKey(error, failure) });
     } finally {
-      busy.delete(agentId);
+      running.delete(name);
     }
   }
 
@@ -89,10 +89,14 @@ export function createDesktopAgentList(ports: DesktopAgentListPorts) {
     },
 
     togglePin: ({ id, pinnedAt }: Agent): Promise<void> =>
-      change(id, () => ports.updateAgent(id, { pinned: !pinnedAt }), 'agents_pin_failed'),
+      change(
+        `${pinnedAt ? 'unpin' : 'pin'} ${id}`,
+        () => ports.updateAgent(id, { pinned: !pinnedAt }),
+        'agents_pin_failed',
+      ),
 
     remove: ({ id }: Agent): Promise<void> =>
-      change(id, () => ports.deleteAgent(id), 'agents_delete_failed'),
+      change(`delete ${id}`, () => ports.deleteAgent(id), 'agents_delete_failed'),
 
     start(): void {
       const next = rereadLoop({

@@ -215,6 +215,7 @@ export const ACCOUNT_CHANGES = {
       },
       timesMade: () =>
         control.agents(userId).filter(({ displayName }) => displayName === 'New').length,
+      isKeyless: true,
     };
   }),
   'PATCH /agents/:agentId': withAgent(async ({ phone }, agent) => {
