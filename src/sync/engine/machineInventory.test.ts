@@ -97,11 +97,14 @@ it('neither an older status nor a slow list overwrites a newer status of a machi
   await tell('machine.status', { online: false, lastSeen: now + 2000, cliVersion: '2.0.0' });
   await tell('machine.status', { online: true, lastSeen: now + 1000 });
   await tell('machine.agents', { agents: [{ type: 'codex' }] });
+  const shown = new Set<boolean | undefined>();
+  phone.app.useMachinesStore.subscribe(() => shown.add(machines()[0]?.online));
   release();
   await refresh;
   await phone.idle();
   const known = [{ online: false, cliVersion: '2.0.0', agentList: ['codex'] }];
   expect(machines()).toMatchObject(known);
+  expect(shown).not.toContain(true);
   expect(await phone.app.db.getMachines()).toMatchObject(known);
 });
 

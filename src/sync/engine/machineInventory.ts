@@ -1,6 +1,6 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
-import type { MachineStatus } from '@/model/machine/machineStatus';
+import { type MachineStatus, reportedStatus } from '@/model/machine/machineStatus';
 import { type ReadList, readList, withKnownRecords } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
 import { toMs } from '@/model/text/time';
@@ -37,7 +37,8 @@ interface InventoryEffects {
 /**
  * The account's machines. Lists arrive as HTTP answers and events over the relay, so a list may be older than
  * an event that arrived before it. To find out, requests and events are numbered in the order in which they
- * are sent and received. Events with a higher number than the list's request are applied again to the list.
+ * are sent and received. Events with a higher number than the list's request are applied to the list before it is
+ * stored and shown. Otherwise a machine that has just gone offline would seem to be back for a moment.
  */
 export class MachineInventory {
   private readonly queue = keyedQueue<'lists'>();
@@ -51,7 +52,10 @@ export class MachineInventory {
   private readonly removed = new Map<string, number>();
   private readonly lastSeen = new Map<string, number>();
   /** The latest event of each kind for each machine. */
-  private readonly latestEvents = new Map<string, { number: number; apply(): void }>();
+  private readonly latestEvents = new Map<
+    string,
+    { number: number; machineId: string; change: Partial<Machine> }
+  >();
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange'>,
@@ -68,10 +72,7 @@ export class MachineInventory {
     const machines = await this.options.store.getMachines().catch(() => null);
     if (!machines) return null;
     this.known = new Set(machines.map(({ id }) => id));
-    return () => {
-      this.options.onChange.onMachinesChange(machines);
-      this.reapplyEventsSince(requestNumber);
-    };
+    return () => this.options.onChange.onMachinesChange(this.upToDate(machines, requestNumber));
   }
 
   async fetchList(): Promise<MachineList> {
@@ -121,10 +122,9 @@ export class MachineInventory {
         if ((this.removed.get(id) ?? 0) < requestNumber) this.removed.delete(id);
         this.lastSeen.set(id, Math.max(this.lastSeen.get(id) ?? 0, toMs(lastSeen)));
       }
-      await store.putMachines(machines);
+      await store.putMachines(this.upToDate(machines, requestNumber));
       if (this.knowsAll) await this.effects.keepOnly(ids);
-      onChange.onMachinesChange(machines);
-      this.reapplyEventsSince(requestNumber);
+      onChange.onMachinesChange(this.upToDate(machines, requestNumber));
       onChange.onListAnswer('machines', 'answered');
       if (this.knowsAll && this.knowsNone) {
         // Without machines there are no projects and sessions either, so these lists are known to be empty.
@@ -146,30 +146,34 @@ export class MachineInventory {
     if (this.removed.has(machineId)) return;
     if (at > 0 && at < (this.lastSeen.get(machineId) ?? 0)) return;
     if (at > 0) this.lastSeen.set(machineId, at);
-    this.applyEvent(`status ${machineId}`, () => {
-      store.updateMachineStatus(machineId, online, status).catch(() => {});
-      onChange.onMachineStatus(machineId, online, status);
-    });
+    this.noteEvent('status', machineId, { ...reportedStatus(status), online });
+    store.updateMachineStatus(machineId, online, status).catch(() => {});
+    onChange.onMachineStatus(machineId, online, status);
   }
 
   onAgents({ machineId, agents, agentList }: MachineAgentsEvent): void {
     const { store, onChange } = this.options;
     if (agents) {
       const types = agentList ?? agents.map(({ type }) => type);
-      this.applyEvent(`agents ${machineId}`, () => {
-        store.updateMachineAgents(machineId, types, agents).catch(() => {});
-        onChange.onMachineAgents(machineId, types, agents);
-      });
+      this.noteEvent('agents', machineId, { agentList: types, agents });
+      store.updateMachineAgents(machineId, types, agents).catch(() => {});
+      onChange.onMachineAgents(machineId, types, agents);
     } else if (agentList) onChange.onMachineAgentList(machineId, agentList);
   }
 
-  private reapplyEventsSince(requestNumber: number): void {
-    for (const { number, apply } of this.latestEvents.values()) if (number > requestNumber) apply();
+  /** Returns the machines of a list with the changes of all newer events. */
+  private upToDate(machines: Machine[], requestNumber: number): Machine[] {
+    const newer = [...this.latestEvents.values()].filter(({ number }) => number > requestNumber);
+    return machines.map((machine) =>
+      Object.assign(
+        { ...machine },
+        ...newer.filter(({ machineId }) => machineId === machine.id).map(({ change }) => change),
+      ),
+    );
   }
 
-  private applyEvent(subject: string, apply: () => void): void {
-    this.latestEvents.set(subject, { number: ++this.lastNumber, apply });
-    apply();
+  private noteEvent(kind: string, machineId: string, change: Partial<Machine>): void {
+    this.latestEvents.set(`${kind} ${machineId}`, { number: ++this.lastNumber, machineId, change });
   }
 
   private markRemoved(machineId: string, number: number): void {
