@@ -2,7 +2,7 @@ import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room/room';
 import { alert } from '@/platform/dialogs';
 import { confirmRoomChange } from './roomConfirmations';
-import type { ChangeFailure } from './settings/roomChanges';
+import type { ChangeFailure } from './settings/changeFailure';
 
 /**
  * Asks for confirmation before a member is removed. If the member is a person, the dialog says that

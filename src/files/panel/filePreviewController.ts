@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { isImageFile } from '@/files/fileTypes';
 import { failedRead, NOTHING_READ, type PreviewCacheEntry } from '@/files/preview/previewEntry';
 import type { PreviewFile } from '@/files/preview/previewRequest';
-import { sendRequest } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/fileRequests';
 import { readRemoteImagePreviewBase64 } from '@/files/transfer/readRemoteFile';
 import * as read from '@/model/read/fields';
 import { readable } from '@/model/screen/screenModel';

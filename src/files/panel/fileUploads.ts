@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { guessMimeType } from '@/files/fileTypes';
-import type { OnProgress } from '@/files/transfer/machineSend';
+import type { OnProgress } from '@/files/transfer/fileRequests';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
 import { describeFailed } from '@/i18n/describeFailure';
 import { readable } from '@/model/screen/screenModel';

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { sendRequest } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/fileRequests';
 import { describeFailure } from '@/i18n/describeFailure';
 import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import { currentOnly } from '@/model/async/currentOnly';

@@ -1,5 +1,5 @@
 import { readMadeFile } from '@/files/transfer/archiveRemoteDirectory';
-import { sendChange, sendRequest } from '@/files/transfer/machineSend';
+import { sendChange, sendRequest } from '@/files/transfer/fileRequests';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import type { Dialogs } from '@/platform/dialogs/types';

@@ -1,7 +1,7 @@
 import type { FsEntry } from '@/model/machine/fsListing';
 import { count, nonEmptyText, recordOrEmpty } from '@/model/read/fields';
 import type { MachineSend } from '@/sync/account/machineAccess';
-import { sendRequest } from './machineSend';
+import { sendRequest } from './fileRequests';
 
 const FAILED = 'folder_download_failed';
 

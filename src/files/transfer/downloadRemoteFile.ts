@@ -1,7 +1,7 @@
 import { guessMimeType } from '@/files/fileTypes';
 import type { MachineSend } from '@/sync/account/machineAccess';
 import { archiveRemoteDirectory, zipSaveName } from './archiveRemoteDirectory';
-import type { OnProgress } from './machineSend';
+import type { OnProgress } from './fileRequests';
 import { readRemoteFileBytes } from './readRemoteFile';
 
 /** Saves a file on this device and returns the place. Examples: `saveNativeBytes`, `saveByMediaType`. */

@@ -3,7 +3,7 @@ import type { MachineSend } from '@/sync/account/machineAccess';
 import { IMAGE_PREVIEW_CHUNK_BYTES, IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
 import { PreviewIncompleteError, readFileChunks } from '@/sync/previews/readFileChunks';
 import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
-import { FILE_TRANSFER_CHUNK_BYTES, type OnProgress, percentOf, sendRequest } from './machineSend';
+import { FILE_TRANSFER_CHUNK_BYTES, type OnProgress, percentOf, sendRequest } from './fileRequests';
 
 const FAILED = 'download_incomplete';
 

@@ -10,7 +10,7 @@ import {
   percentOf,
   sendChange,
   sendRequest,
-} from './machineSend';
+} from './fileRequests';
 
 /** A file to upload, for example a browser's `File`. It is read with `readChunk`, or else with `slice`. */
 export interface FileUploadSource {

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomInvitation, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { changeFailure } from '@/rooms/settings/roomChanges';
+import { changeFailure } from '@/rooms/settings/changeFailure';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
 interface RoomInviteState {

@@ -7,7 +7,7 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { mayChangeRequests } from '@/rooms/approvals/watchRoomApprovals';
 import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
-import { type ChangeFailure, changeFailure } from './roomChanges';
+import { type ChangeFailure, changeFailure } from './changeFailure';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 interface RoomAdministrationState {

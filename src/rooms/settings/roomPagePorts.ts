@@ -1,6 +1,6 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
-import { changeFailure } from './roomChanges';
+import { changeFailure } from './changeFailure';
 
 type RoomClient = typeof roomAccountClient;
 

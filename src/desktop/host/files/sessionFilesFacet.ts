@@ -6,7 +6,7 @@ import {
 import { answer } from '@/desktop/host/answer';
 import { signedInId } from '@/desktop/host/events';
 import { filesFacet } from '@/desktop/host/files/filesFacet';
-import { sendRequest } from '@/files/transfer/machineSend';
+import { sendRequest } from '@/files/transfer/fileRequests';
 import { i18n } from '@/i18n/setup';
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
 import { readFsListing } from '@/model/read/readFsListing';

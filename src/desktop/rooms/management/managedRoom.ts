@@ -5,7 +5,7 @@ import type { Room, RoomInvitation, RoomJoinApplication, RoomMember } from '@/mo
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { concernsRoomOnDesktop } from '@/rooms/concernsRoom';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
-import { type ChangeFailure, changeFailure } from '@/rooms/settings/roomChanges';
+import { type ChangeFailure, changeFailure } from '@/rooms/settings/changeFailure';
 import { isRoomUnavailable } from '@/sync/account/clients/roomAccountClient';
 import type { DesktopRoomManagementClient } from './desktopRoomManagementClient';
 

@@ -1,6 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import type { PanelPorts } from '@/files/panel/panelPorts';
-import { sendChange } from '@/files/transfer/machineSend';
+import { sendChange } from '@/files/transfer/fileRequests';
 import { readRemoteFileBytes } from '@/files/transfer/readRemoteFile';
 import { describeFailed } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';

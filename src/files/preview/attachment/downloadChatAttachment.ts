@@ -1,5 +1,5 @@
 import { downloadRemoteFile, downloadRemoteFolder } from '@/files/transfer/downloadRemoteFile';
-import type { OnProgress } from '@/files/transfer/machineSend';
+import type { OnProgress } from '@/files/transfer/fileRequests';
 import { saveByMediaType } from '@/files/transfer/saveByMediaType';
 import type { NativeSaveResult } from '@/files/transfer/saveToDevice';
 import type { Attachment } from '@/model/message/attachment';

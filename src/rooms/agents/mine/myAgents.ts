@@ -4,7 +4,7 @@ import { readable } from '@/model/screen/screenModel';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
-import { type ChangeFailure, changeFailure } from '@/rooms/settings/roomChanges';
+import { type ChangeFailure, changeFailure } from '@/rooms/settings/changeFailure';
 
 interface MyAgentsInputs {
   members: readonly RoomMember[];

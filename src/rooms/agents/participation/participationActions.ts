@@ -7,7 +7,7 @@ import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { changeFailure } from '@/rooms/settings/roomChanges';
+import { changeFailure } from '@/rooms/settings/changeFailure';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { type ParticipationAction, stopFailure } from './actionTexts';
 import { isAgentRunning, reachableDaemon, shownRunId, stopAgentRun } from './agentRun';

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import type { ChangeFailure } from '@/rooms/settings/roomChanges';
+import type { ChangeFailure } from '@/rooms/settings/changeFailure';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { type DesktopRoomConfirmAction, describeConfirmation } from './confirmation';
 
