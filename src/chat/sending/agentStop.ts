@@ -59,7 +59,10 @@ export function createAgentStop(
     clearTimeout(press.timer);
     current = undefined;
     store.setState({ isStopping: false });
-    if (hasFailed) showError(reasonText(chat.getState().obstacle, 'agent_task_stop_failed'));
+    if (!hasFailed) return;
+    // On another screen, the reason alone would not say what has failed.
+    const obstacle = chat.isShown() ? chat.getState().obstacle : null;
+    showError(reasonText(obstacle, 'agent_task_stop_failed'));
   }
 
   function noteRun(): void {
