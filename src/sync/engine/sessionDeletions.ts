@@ -1,7 +1,7 @@
 import { singleFlight } from '@/model/async/singleFlight';
 import { unlessGone } from '@/model/failure/apiErrorStatus';
 import * as read from '@/model/read/fields';
-import { apiPath } from '@/service/http/apiRequests';
+import { isSessionDeleted } from '@/sync/account/isSessionDeleted';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SessionRecords } from '@/sync/engine/sessionRecords';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
@@ -135,7 +135,7 @@ export class SessionDeletions {
         send('DELETE /sessions/:sessionId', { sessionId }, { nativeCleanupPolicy }).catch(
           unlessGone,
         ),
-      { isMade: async () => !(await api(apiPath`/sessions/index/${sessionId}`).catch(unlessGone)) },
+      { isMade: () => isSessionDeleted(api, sessionId) },
     );
     return readNotice(answer);
   }

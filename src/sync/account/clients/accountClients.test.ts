@@ -73,8 +73,10 @@ test('a session is created in a project, changed and deleted', async () => {
   await sessions.updateSession(id, { modelId: 'large', modelSource: 'session' });
   expect(await sessions.getSession(id)).toMatchObject({ title: 'Plan', modelId: 'large' });
 
+  control.next('DELETE /sessions/*', { type: 'loseAnswer' });
   await machines.deleteSession(id);
-  expect(lastRequest()?.body).toEqual({ nativeCleanupPolicy: 'none' });
+  const [deletion] = control.requests('DELETE /sessions/*');
+  expect(deletion?.body).toEqual({ nativeCleanupPolicy: 'none' });
   expect(control.session(id)?.deletedAt).toBeTruthy();
 });
 

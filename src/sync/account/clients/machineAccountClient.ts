@@ -24,7 +24,7 @@ import { api, authApi, changeAccount } from '@/service/http/httpClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { projectAccountClient } from '@/sync/account/clients/projectAccountClient';
-import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
+import { isSessionDeleted } from '@/sync/account/isSessionDeleted';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 
 /** Returns the id of the machine that this account has got access to. See `Proof`. */
@@ -182,7 +182,7 @@ export const machineAccountClient = {
   async deleteSession(sessionId: string): Promise<void> {
     const body = { nativeCleanupPolicy: 'none' };
     await changeAccount((send) => send('DELETE /sessions/:sessionId', { sessionId }, body), {
-      isMade: async () => !!(await sessionAccountClient.getSession(sessionId)).deletedAt,
+      isMade: () => isSessionDeleted(authApi, sessionId),
     });
   },
 };
