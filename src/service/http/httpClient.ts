@@ -12,6 +12,7 @@ import { ApiError } from '@/service/http/apiError';
 import { withDeadline } from '@/service/http/requestDeadline';
 import { getServerUrl } from '@/service/http/serverAddress';
 import { changesThrough } from '@/service/http/serviceChanges';
+import { noteServiceTime } from '@/service/http/serviceClock';
 import { setDesktopAuthRecoveryStatus } from '@/service/sign-in/authRecovery';
 import { DESKTOP_RENDERER_AUTH_SENTINEL, useAuthStore } from '@/service/sign-in/authStore';
 import {
@@ -27,11 +28,6 @@ export interface ApiRequest {
   body?: BodyInit;
   signal?: AbortSignal;
   credentials?: RequestCredentials;
-  /**
-   * Called before the answer is returned, with the time of the answer by the service's clock. A browser may hide
-   * this time. Then the function is not called.
-   */
-  onAnsweredAt?(serviceTime: number): void;
 }
 
 /**
@@ -79,8 +75,6 @@ interface Answer {
   status: number;
   /** The body, or the status text of a failure without one. */
   text: string;
-  /** See `onAnsweredAt`. 0 if it is hidden. */
-  answeredAt: number;
 }
 
 /** One refresh of the access token, shared by all requests that wait for it. */
@@ -104,14 +98,10 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
   const { timeoutMs = 15_000 } = options;
   let renewal: Renewal | null = null;
 
-  async function exchange(path: string, request: ApiRequest): Promise<Answer> {
-    const { signal, onAnsweredAt, ...init } = request;
-    const answer = await withDeadline(timeoutMs, signal, (deadline) =>
+  const exchange = (path: string, { signal, ...init }: ApiRequest): Promise<Answer> =>
+    withDeadline(timeoutMs, signal, (deadline) =>
       fetchAnswer(getBaseUrl() + path, { ...init, signal: deadline }),
     );
-    if (answer.answeredAt) onAnsweredAt?.(answer.answeredAt);
-    return answer;
-  }
 
   function send(path: string, request: ApiRequest = {}, token?: string): Promise<Answer> {
     const headers = mergeHeaders(
@@ -216,13 +206,15 @@ export async function fetchAnswer(url: string, init: RequestInit): Promise<Answe
   if (HAS_DOT_SEGMENT.test(url)) throw new ApiError(404, 'Not Found');
   const response = await fetch(url, { ...uncached, ...init });
   const { ok, status, statusText, headers } = response;
+  // A browser hides this header from a page of another origin.
   const answeredAt = toMs(headers.get('date'));
-  if (ok) return { ok, status, answeredAt, text: await response.text() };
+  if (answeredAt) noteServiceTime(answeredAt);
+  if (ok) return { ok, status, text: await response.text() };
   const text = (await response.text().catch(() => '')) || statusText;
-  return { ok, status, answeredAt, text };
+  return { ok, status, text };
 }
 
-export function parseAnswer<T>({ ok, status, text }: Omit<Answer, 'answeredAt'>): T {
+export function parseAnswer<T>({ ok, status, text }: Answer): T {
   if (!ok) throw new ApiError(status, text);
   return JSON.parse(text);
 }

@@ -11,6 +11,7 @@ import {
   type SessionActivity,
 } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
+import { serviceNow } from '@/service/http/serviceClock';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
@@ -115,12 +116,7 @@ export class SessionActivities {
     const { api, store, connectedAt } = this.options;
     const requestNumber = this.newReportNumber();
     const connection = connectedAt();
-    let answeredAt = 0;
-    const answer = await api('/sessions/activities', {
-      onAnsweredAt(serviceTime) {
-        answeredAt = serviceTime;
-      },
-    });
+    const answer = await api('/sessions/activities');
     const listed = readList(answer, 'activities', readListedActivity);
     const running = new Map(listed.map(({ sessionId, ...activity }) => [sessionId, activity]));
     const ran = [...this.newest].flatMap(([id, { activity }]) => (activity ? id : []));
@@ -128,7 +124,7 @@ export class SessionActivities {
     const maybeEnded = listed.dropped ? [] : [...ran, ...(await store.getWorkingSessionIds())];
     for (const id of new Set([...running.keys(), ...maybeEnded])) {
       const activity = running.get(id);
-      const heard = activity ? this.dated(id, activity, answeredAt || Date.now()) : null;
+      const heard = activity ? this.dated(id, activity) : null;
       this.show(id, heard, requestNumber);
     }
     this.readOver = connection;
@@ -183,14 +179,9 @@ export class SessionActivities {
   }
 
   /**
-   * Adds to a listed activity when this device heard of it, or would have heard of it. `answeredAt` is the time
-   * of the answer by the service's clock, or by the device's clock if a browser hides the other.
+   * Adds to an activity that the service has just listed when this device heard of it, or would have heard of it.
    */
-  private dated(
-    sessionId: string,
-    listed: SessionActivity,
-    answeredAt: number,
-  ): SessionActivity | null {
+  private dated(sessionId: string, listed: SessionActivity): SessionActivity | null {
     const { activity: known, aborted } = this.known(sessionId);
     if (isSameReport(aborted, listed)) return null;
     const now = Date.now();
@@ -198,6 +189,7 @@ export class SessionActivities {
       // If the device's clock was put back since, the activity counts as heard of now.
       return { ...listed, heardAt: Math.min(known.heardAt, now) };
     }
+    const answeredAt = serviceNow();
     const age = Math.max(0, answeredAt - (toMs(listed.updatedAt) || answeredAt));
     return { ...listed, heardAt: now - age };
   }
