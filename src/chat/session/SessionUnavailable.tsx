@@ -26,6 +26,8 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
   const { t } = useTranslation();
   const { sessionState, absenceText } = useModelState(chat);
   const draft = useModelState(chat.draft, ({ text }) => text);
+  const unanswered = useModelState(chat.sender.unansweredText);
+  const words = [unanswered, draft].filter((text) => text.trim()).join('\n\n');
   const { bottom } = useSafeAreaInsets();
   // If both functions are missing, the chat is embedded in another screen. `RecordGone` is then left out,
   // because the page's address belongs to the surrounding screen, which still exists.
@@ -64,9 +66,9 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
       )}
       {/* Waiting messages are stored nowhere else, so they are still shown. */}
       <WaitingMessages chat={chat} desktop={desktop} />
-      {!!draft.trim() && (
+      {!!words && (
         <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
-          <UnsentWords text={draft} />
+          <UnsentWords text={words} />
         </View>
       )}
     </>
