@@ -8,6 +8,8 @@ import { HOME } from '../../local-service/server';
 
 const { userId, machineId } = HOME;
 
+const TASK = { id: 'task', sessionId: 'chat', prompt: 'Report' };
+
 type World = Omit<Awaited<ReturnType<typeof machineWithFiles>>, 'close'>;
 
 /** A text field as its screen shows it. */
@@ -93,6 +95,27 @@ const KINDS: Record<string, Kind> = {
       return openAgentForm(world, form);
     },
   },
+  'scheduled task': {
+    async open({ phone: { app } }) {
+      const list = app.createScheduleList(
+        { sessionId: 'chat' },
+        {
+          client: app.scheduleClient,
+          draftOf: (taskId) => app.scheduleDraftOf(userId, taskId),
+          confirmDiscard: agrees,
+        },
+      );
+      await list.start();
+      const task = list.getState().tasks[0];
+      if (task) list.openTask(task);
+      return {
+        write: (text) => list.edit('prompt', text),
+        text: () => list.getState().open?.prompt.text ?? null,
+        close: list.stop,
+      };
+    },
+    change: ({ control }) => control.addSchedule({ ...TASK, version: 2, prompt: 'Theirs' }),
+  },
   file: {
     async open({ phone: { app }, service, machine }) {
       const drafts = app.fileDraftsOf(userId, machineId);
@@ -161,6 +184,7 @@ async function writeEverywhere() {
   world.addSession('chat');
   control.addRoom(userId, { id: 'room', name: 'Launch' });
   const work = { machineId, workDir: 'project' };
+  control.addSchedule(TASK);
   control.addAgent(userId, { ...work, displayName: 'a', runtimeAdapter: 'claude' }, 'agent');
   await phone.pass(1000);
   const { app } = phone;

@@ -29,6 +29,11 @@ import {
   clearRoomDraftAccount,
   hydrateRoomDraftStorage,
 } from '@/storage/documents/roomDrafts';
+import {
+  clearAllScheduleDrafts,
+  clearScheduleDraftAccount,
+  hydrateScheduleDraftStorage,
+} from '@/storage/documents/scheduleDrafts';
 
 interface UnsentKind {
   hydrate(): Promise<void>;
@@ -61,6 +66,11 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
     hydrate: hydrateAgentDraftStorage,
     clearAccount: clearAgentDraftAccount,
     clearAll: clearAllAgentDrafts,
+  },
+  'vantorel:scheduleDrafts:v1': {
+    hydrate: hydrateScheduleDraftStorage,
+    clearAccount: clearScheduleDraftAccount,
+    clearAll: clearAllScheduleDrafts,
   },
   'vantorel:answeredQuestions:v1': {
     hydrate: hydrateAnsweredQuestions,
