@@ -229,6 +229,15 @@ test.each(Object.entries(ABSENCES))(
   },
 );
 
+test('before a sign-out, the app knows of unsent texts of every kind', async () => {
+  const { phone } = await writeEverywhere();
+  const { UNSENT_WRITING, hasUnsentWords } = phone.app;
+  const found = UNSENT_WRITING.filter(({ hasWords }) => hasWords(userId));
+  // There is no waiting message. Answered questions never count, because their answers were sent.
+  expect(found).toHaveLength(UNSENT_WRITING.length - 2);
+  expect(hasUnsentWords('somebody else')).toBe(false);
+});
+
 test('an unsent text stays on screen when another device deletes the record it belongs to', async () => {
   const world = await writeEverywhere();
   for (const { remove } of Object.values(KINDS)) await remove?.(world);

@@ -35,6 +35,7 @@ export function accountDocument<Value>(
   });
   return {
     ...accounts,
+    hasAccount: (accountId: string): boolean => accountId in accounts.get(),
     clearAccount: (accountId: string): void =>
       accounts.update((document) => withoutAccount(document, accountId)),
     entry: (accountId: string, id: string): DocumentEntry<Value> => ({

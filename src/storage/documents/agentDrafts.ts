@@ -43,6 +43,7 @@ const drafts = accountDocument('vantorel:agentDrafts:v1', parseDraft);
 export const hydrateAgentDraftStorage = drafts.hydrate;
 export const clearAllAgentDrafts = drafts.clear;
 export const clearAgentDraftAccount = drafts.clearAccount;
+export const hasAgentDrafts = drafts.hasAccount;
 
 /** The draft of one agent. Without an id, the draft of a new agent. */
 export function agentDraftOf(accountId: string, agentId = 'new'): DocumentEntry<AgentDraft> {

@@ -32,6 +32,7 @@ const drafts = accountDocument<readonly FileDraft[]>(
 export const hydrateFileDraftStorage = drafts.hydrate;
 export const clearAllFileDrafts = drafts.clear;
 export const clearFileDraftAccount = drafts.clearAccount;
+export const hasFileDrafts = drafts.hasAccount;
 
 /** All drafts of all accounts, for screens that show them. */
 export const fileDrafts = { getState: drafts.get, subscribe: drafts.subscribe };

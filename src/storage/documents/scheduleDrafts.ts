@@ -37,4 +37,5 @@ const drafts = accountDocument('vantorel:scheduleDrafts:v1', (value) => readDraf
 export const hydrateScheduleDraftStorage = drafts.hydrate;
 export const clearAllScheduleDrafts = drafts.clear;
 export const clearScheduleDraftAccount = drafts.clearAccount;
+export const hasScheduleDrafts = drafts.hasAccount;
 export const scheduleDraftOf = drafts.entry;

@@ -79,7 +79,7 @@ export * from '@/storage/documents/chatOutbound';
 export { fileDraftsOf } from '@/storage/documents/fileDrafts';
 export * from '@/storage/documents/roomDrafts';
 export { scheduleDraftOf } from '@/storage/documents/scheduleDrafts';
-export { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
+export { hasUnsentWords, UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 export { accountRuntime } from '@/sync/account/accountRuntime';
 export { tellMachine } from '@/sync/account/askMachine';
 export { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
