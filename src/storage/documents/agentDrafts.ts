@@ -25,8 +25,8 @@ const readWords = record<AgentWords>({
 const readDraft = record<AgentDraft>({ words: needed(readWords), unedited: readWords });
 
 /**
- * A draft as it is stored. An earlier version of the app stores only the three texts, without `words` and
- * `unedited`. They are stored here too, so that this version can read the draft after a way back.
+ * A stored draft has the texts twice: in `words`, and as fields of its own. An earlier version of the app reads and
+ * writes only these fields, and the user may go back to that version.
  */
 type StoredDraft = AgentDraft & AgentWords;
 
