@@ -6,6 +6,7 @@ import {
   flushChatOutboundStorage,
   getChatOutboundMessages,
   getLatestSendingChatOutboundPreview,
+  hasWaitingChatMessages,
   markChatOutboundSessionDeleted,
   type OutboundChatMessageInput,
   removeChatOutboundMessage,
@@ -60,6 +61,17 @@ test('after seven days a start of the app drops a message, but only if its machi
   const fresh = await import('@/storage/documents/chatOutbound');
   await fresh.hydrateChatOutboundStorage();
   expect(fresh.getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
+});
+
+test.each([
+  ['waits for its machine', {}, 'local_pending', true],
+  ['may have been lost', { mayHaveArrived: true }, 'unconfirmed', true],
+  ['was accepted', {}, 'queued', false],
+  ['was deleted', { withdrawn: true }, 'unconfirmed', false],
+  ['was stopped on its way', { withdrawn: true, stopped: true }, 'unconfirmed', true],
+] as const)('whether a message that %s counts as waiting', (_, flags, deliveryState, isWaiting) => {
+  saveChatOutboundMessage('u', 's', message('a', flags), { deliveryState });
+  expect(hasWaitingChatMessages('u')).toBe(isWaiting);
 });
 
 test('saving a message again keeps its delivery fields and the order of the messages', () => {

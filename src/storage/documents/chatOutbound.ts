@@ -82,6 +82,9 @@ export type OutboundChatMessageInput = Pick<
   Pick<OutboundChatMessage, 'writtenAt' | 'origin' | 'place'> &
   Flags;
 
+const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
+  DELIVERY_STATES.some((state) => state === deliveryState);
+
 /**
  * A message that its machine has accepted is dropped after this time when the app starts, even if the replica
  * never got it. Any other message exists only on this device and is kept.
@@ -89,7 +92,7 @@ export type OutboundChatMessageInput = Pick<
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
 const isOutlived = ({ deliveryState, ts }: OutboundChatMessage): boolean =>
-  DELIVERY_STATES.some((state) => state === deliveryState) && Date.now() - ts > MAX_AGE_MS;
+  isOnMachine(deliveryState) && Date.now() - ts > MAX_AGE_MS;
 
 function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
   if (status === 'uncertain') return 'unconfirmed';
@@ -168,6 +171,15 @@ export const subscribeChatOutboundMessages = outbound.subscribe;
 
 export const getChatOutboundSessionIds = (accountId: string): string[] =>
   Object.keys(outbound.get()[accountId] ?? {});
+
+/** Whether the account has messages that no machine has accepted yet, and that the user has not deleted. */
+export const hasWaitingChatMessages = (accountId: string): boolean =>
+  Object.values(outbound.get()[accountId] ?? {})
+    .flat()
+    .some(
+      ({ deliveryState, withdrawn, stopped }) =>
+        !isOnMachine(deliveryState) && (!withdrawn || stopped),
+    );
 
 /** The oldest first. */
 export const getChatOutboundMessages = (
