@@ -1,11 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RoomMessage } from '@/model/room/room';
 import { ApiError } from '@/service/http/apiError';
+import { knowsServiceTime } from '@/service/http/serviceClock';
 import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import type { GuestRoomClient, ScopedRoomBootstrap } from '@/web/room/guestRoomClient';
 import { createGuestRoomConversation } from './guestRoomConversation';
 
-const HOUR = 3_600_000;
+vi.mock('@/service/http/serviceClock', { spy: true });
+
+const MINUTE = 60_000;
+const HOUR = 60 * MINUTE;
 const DAY = 24 * HOUR;
 /** From here on, JavaScript numbers can't represent every sequence. */
 const FIRST = 2n ** 53n;
@@ -41,6 +45,7 @@ const answer = (): ScopedRoomBootstrap =>
 beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
+  vi.mocked(knowsServiceTime).mockReturnValue(true);
   messages = [message(1)];
   room = { name: 'Old', expiresAt: inFuture(8 * HOUR), guest: 'me' };
   page = { hidden: false, changed() {} };
@@ -350,6 +355,17 @@ test.each(['2001-01-01T00:00:00Z', 'soon'])(
     expect(sockets.sockets).toHaveLength(0);
   },
 );
+
+test("if only the device's clock says that the access has expired, the service is asked once a minute", async () => {
+  vi.mocked(knowsServiceTime).mockReturnValue(false);
+  room.expiresAt = inFuture(-HOUR);
+  const { getState } = await open();
+  await vi.advanceTimersByTimeAsync(10 * MINUTE);
+  expect([getState().phase, bootstrap.mock.calls.length]).toEqual(['live', 11]);
+  bootstrap.mockRejectedValue(refuse(401));
+  await vi.advanceTimersByTimeAsync(MINUTE + 1500);
+  expect(getState().phase).toBe('unavailable');
+});
 
 test('if two refreshes run, the answer to the newer one is shown, even if it arrives first', async () => {
   const { getState } = await open();
