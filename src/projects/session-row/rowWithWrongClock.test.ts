@@ -36,3 +36,17 @@ test.each([
     expect(row()).toEqual(['Done', time]);
   },
 );
+
+test("a new session is listed first, even if the phone's clock is hours behind", async () => {
+  const { phone } = await startChatWorld();
+  phone.clock.putBack(180 * MINUTE);
+  await phone.pass(MINUTE);
+  const draft = await phone.app.machineAccountClient.createSession({
+    machineId: HOME.machineId,
+    workDir: 'project',
+    agentType: 'claude',
+    sessionMode: 'standard',
+  });
+  phone.app.useSessionsStore.getState().upsertSession(draft);
+  expect(phone.listed.map(({ id }) => id)).toEqual([draft.id, 'a']);
+});
