@@ -23,20 +23,23 @@ export function noteServiceTime(time: number, askedAt: number): void {
 /** False until the first answer. Always false in a browser that hides the `Date` header from the page. */
 export const knowsServiceTime = (): boolean => lastAnswer !== null;
 
+/** The service's time, if the device has not slept since the last answer. After a sleep, it is later. */
+const leastServiceNow = (): number =>
+  lastAnswer ? lastAnswer.time + performance.now() - lastAnswer.at : Number.NEGATIVE_INFINITY;
+
 /**
  * The current time by the service's clock, in epoch milliseconds. Compare times that the service has given with
  * this time, since the clock of a phone may be wrong by hours. As long as `knowsServiceTime` returns false, this is
  * the device's own time.
  *
- * If the device's clock is put back after the last answer, the time since then is taken from `performance.now`. That
- * alone would not do, because it may stand still while the device sleeps.
+ * If the device's clock is put back, this time goes on all the same. If it is set forward, this time is wrong until
+ * the next answer, because the device may as well have slept.
  */
-export function serviceNow(): number {
-  const byClock = Date.now() + aheadMs;
-  if (!lastAnswer) return byClock;
-  return Math.max(byClock, lastAnswer.time + performance.now() - lastAnswer.at);
-}
+export const serviceNow = (): number => Math.max(Date.now() + aheadMs, leastServiceNow());
 
-/** Converts a time of this device's clock. Times in the future come from a clock that was wrong, and give now. */
+/**
+ * Converts a time of this device's clock. The result is never in the future, even if the device's date was wrong
+ * at that time or has just been changed. After a sleep it may be too early until the next answer.
+ */
 export const toServiceTime = (deviceTime: number): number =>
-  Math.min(deviceTime + aheadMs, serviceNow());
+  Math.min(deviceTime + aheadMs, lastAnswer ? leastServiceNow() + HEADER_STEP_MS : Date.now());
