@@ -1,13 +1,24 @@
-const LONGEST_DELAY_MS = 2_147_483_647;
+/**
+ * The longest wait of one timer. Timers stand still while the device sleeps, and the person can change the clock. So
+ * the clock is read again this often.
+ */
+export const LONGEST_WAIT_MS = 5000;
 
 /**
- * Calls `wake` at a moment (epoch milliseconds), or earlier if the moment is further away than a timer
- * can wait. For null, `wake` is never called. Returns the function that cancels the call.
- *
- * `now` is the current time by the clock that has named the moment. By default that is the device's clock.
+ * Calls `wake` at a moment (epoch milliseconds), and never for null. Returns the function that cancels the call.
+ * `now` tells the time by the clock that has named the moment. By default that is the device's clock.
  */
-export function wakeAt(moment: number | null, wake: () => void, now = Date.now()): () => void {
+export function wakeAt(
+  moment: number | null,
+  wake: () => void,
+  now: () => number = Date.now,
+): () => void {
   if (moment === null) return () => {};
-  const timer = setTimeout(wake, Math.min(Math.max(moment - now, 0), LONGEST_DELAY_MS));
+  let timer: ReturnType<typeof setTimeout>;
+  const wait = () => {
+    const ms = Math.min(Math.max(moment - now(), 0), LONGEST_WAIT_MS);
+    timer = setTimeout(() => (now() < moment ? wait() : wake()), ms);
+  };
+  wait();
   return () => clearTimeout(timer);
 }

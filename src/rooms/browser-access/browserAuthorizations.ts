@@ -40,7 +40,7 @@ export function createBrowserAuthorizations(
     const ends = signedIn.map(({ expiresAt }) => toMs(expiresAt));
     // 20 ms later, the browser has certainly expired.
     const next = ends.length > 0 ? Math.min(...ends) + 20 : null;
-    stopWaiting = wakeAt(next, () => update(), serviceNow());
+    stopWaiting = wakeAt(next, () => update(), serviceNow);
   }
 
   async function load(): Promise<void> {

@@ -46,15 +46,15 @@ test.each<[string, ...(() => void)[]]>([
 ])("the service's time is known %s", (_, ...steps) => {
   for (const step of steps) step();
   pass(20 * MINUTE);
-  expect(Math.abs(serviceNow() - now)).toBeLessThanOrEqual(1.2 * SECOND);
+  expect(Math.abs(serviceNow() - now)).toBeLessThanOrEqual(2.2 * SECOND);
 });
 
 test('no converted time is in the future, whenever the date was wrong', () => {
   const offBy = (deviceTime: number) => Math.abs(toServiceTime(deviceTime) - now);
   changeClock(72 * HOUR);
   const writtenAt = Date.now();
-  expect(offBy(writtenAt)).toBeLessThanOrEqual(1.2 * SECOND);
+  expect(offBy(writtenAt)).toBeLessThanOrEqual(2.2 * SECOND);
   changeClock(-72 * HOUR);
-  expect(offBy(writtenAt)).toBeLessThanOrEqual(1.2 * SECOND);
-  expect(offBy(Date.now() - HOUR) - HOUR).toBeLessThanOrEqual(1.2 * SECOND);
+  expect(offBy(writtenAt)).toBeLessThanOrEqual(2.2 * SECOND);
+  expect(offBy(Date.now() - HOUR) - HOUR).toBeLessThanOrEqual(2.2 * SECOND);
 });

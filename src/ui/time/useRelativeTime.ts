@@ -1,7 +1,8 @@
 import type { TFunction } from 'i18next';
-import { useCallback } from 'react';
+import { useCallback, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { serviceNow } from '@/service/http/serviceClock';
+import { currentMinute, followMinutes } from './minutes';
 
 /** For a time that the service has given. Empty for an invalid time. A time in the future counts as "just now". */
 export function relativeTime(time: string, t: TFunction, now = serviceNow()): string {
@@ -15,9 +16,11 @@ export function relativeTime(time: string, t: TFunction, now = serviceNow()): st
 }
 
 /**
- * Returns a function that says how long ago an ISO time was. The function changes only with the language.
+ * Returns a function that says how long ago an ISO time was. The function changes only with the language, but the
+ * component is rendered again each minute.
  */
 export function useRelativeTime(): (time: string) => string {
   const { t } = useTranslation();
+  useSyncExternalStore(followMinutes, currentMinute);
   return useCallback((time) => relativeTime(time, t), [t]);
 }

@@ -5,12 +5,9 @@ import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { withKnownRecords } from '@/model/read/answers';
 import { toMs } from '@/model/text/time';
 import { keptIfEqual } from '@/model/value/deepEqual';
-import { knowsServiceTime, serviceNow } from '@/service/http/serviceClock';
+import { serviceTimeAtLeast } from '@/service/http/serviceClock';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import type { GuestRoomAccess, GuestRoomClient } from '@/web/room/guestRoomClient';
-
-/** How often a page that can't know whether its access has expired asks the service. */
-const ASK_AGAIN_MS = 60_000;
 
 /** The shortest time before a failed request is repeated. */
 export const REOPEN_MS = 1500;
@@ -54,21 +51,11 @@ export function createGuestAccess(ports: Ports) {
     const access = { ...next, members: keptIfEqual(held, withKnownRecords(next.members, held)) };
     ports.show(access);
     stopExpiry();
-    awaitExpiry(toMs(access.expiresAt));
-  }
-
-  /**
-   * Ends the access when it expires. If only the device's clock says so, which may be wrong by hours, the service
-   * is asked regularly instead. Its refusal ends the access.
-   */
-  function awaitExpiry(expiry: number): void {
-    const now = serviceNow();
-    if (now < expiry) stopExpiry = wakeAt(expiry, () => awaitExpiry(expiry), now);
-    else if (knowsServiceTime()) ports.onEnd();
-    else {
-      const asking = setInterval(refresh, ASK_AGAIN_MS);
-      stopExpiry = () => clearInterval(asking);
-    }
+    // The device's clock may be wrong by hours. A page that doesn't know the service's time stays open until the service
+    // refuses one of its regular requests.
+    const expiry = toMs(access.expiresAt);
+    if (serviceTimeAtLeast() >= expiry) ports.onEnd();
+    else stopExpiry = wakeAt(expiry, ports.onEnd, serviceTimeAtLeast);
   }
 
   const isSameGuest = ({ currentUser }: GuestRoomAccess): boolean =>

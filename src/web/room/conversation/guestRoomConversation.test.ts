@@ -1,15 +1,14 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RoomMessage } from '@/model/room/room';
 import { ApiError } from '@/service/http/apiError';
-import { knowsServiceTime } from '@/service/http/serviceClock';
+import { noteServiceTime, serviceTimeAtLeast } from '@/service/http/serviceClock';
 import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import type { GuestRoomClient, ScopedRoomBootstrap } from '@/web/room/guestRoomClient';
 import { createGuestRoomConversation } from './guestRoomConversation';
 
 vi.mock('@/service/http/serviceClock', { spy: true });
 
-const MINUTE = 60_000;
-const HOUR = 60 * MINUTE;
+const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
 /** From here on, JavaScript numbers can't represent every sequence. */
 const FIRST = 2n ** 53n;
@@ -45,7 +44,7 @@ const answer = (): ScopedRoomBootstrap =>
 beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
-  vi.mocked(knowsServiceTime).mockReturnValue(true);
+  noteServiceTime(Date.now(), Date.now());
   messages = [message(1)];
   room = { name: 'Old', expiresAt: inFuture(8 * HOUR), guest: 'me' };
   page = { hidden: false, changed() {} };
@@ -356,14 +355,24 @@ test.each(['2001-01-01T00:00:00Z', 'soon'])(
   },
 );
 
-test("if only the device's clock says that the access has expired, the service is asked once a minute", async () => {
-  vi.mocked(knowsServiceTime).mockReturnValue(false);
-  room.expiresAt = inFuture(-HOUR);
+test.each([
+  ['is set forward', () => vi.setSystemTime(Date.now() + DAY)],
+  [
+    "is ahead, and the browser hides the service's time",
+    () => {
+      vi.mocked(serviceTimeAtLeast).mockReturnValue(Number.NEGATIVE_INFINITY);
+      room.expiresAt = inFuture(-HOUR);
+    },
+  ],
+])("if the device's clock %s, the access lasts until the service refuses it", async (_, happen) => {
   const { getState } = await open();
-  await vi.advanceTimersByTimeAsync(10 * MINUTE);
-  expect([getState().phase, bootstrap.mock.calls.length]).toEqual(['live', 11]);
+  happen();
+  await announce({}, 'room.updated');
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(getState().phase).toBe('live');
+  newer.mockRejectedValue(refuse(401));
   bootstrap.mockRejectedValue(refuse(401));
-  await vi.advanceTimersByTimeAsync(MINUTE + 1500);
+  await vi.advanceTimersByTimeAsync(45_000 + 1500);
   expect(getState().phase).toBe('unavailable');
 });
 
