@@ -1,0 +1,162 @@
+import { keyedQueue } from '@/model/async/keyedQueue';
+import { isDamagedFile, isIntact } from '@/platform/database/failures';
+import type { DatabaseDriver } from '@/platform/database/types';
+import type { KeyValueStore } from './types';
+
+/** The name that earlier versions of the app gave the file. */
+const FILE = 'ExpoSQLiteStorage';
+/** While a damaged file is replaced, this file has its values. */
+const COPY = 'ExpoSQLiteStorage-copy';
+
+const PREPARE = `PRAGMA busy_timeout = 5000;
+  CREATE TABLE IF NOT EXISTS storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)`;
+const SET = `INSERT INTO storage (key, value) VALUES (?, ?)
+  ON CONFLICT (key) DO UPDATE SET value = excluded.value`;
+
+interface Row {
+  key: string;
+  value: string;
+}
+type Values = Map<string, string>;
+
+const toValues = (rows: readonly Row[]): Values => new Map(rows.map((row) => [row.key, row.value]));
+
+/** Opens and deletes database files. A file must be closed before it is deleted. */
+export interface DatabaseFiles {
+  open(name: string): Promise<DatabaseDriver>;
+  remove(name: string): Promise<void>;
+}
+
+interface ValueFile extends KeyValueStore {
+  clear(): Promise<void>;
+  /**
+   * Removes the text of old values from the disk. SQLite leaves this text in the file when a value is changed
+   * or deleted.
+   */
+  eraseOldValues(): Promise<void>;
+}
+
+/**
+ * Stores values in a SQLite file. A damaged file is replaced by a new one with all values that can still be
+ * read. Other failures, such as a full disk or a locked phone, only reach the caller.
+ */
+export function createValueFile(files: DatabaseFiles): ValueFile {
+  const calls = keyedQueue<'file'>();
+  let file: DatabaseDriver | null = null;
+  /** All values of the file. Empty until they have been read. */
+  let values: Values = new Map();
+
+  async function withFile<Result>(
+    name: string,
+    work: (file: DatabaseDriver) => Promise<Result>,
+  ): Promise<Result> {
+    const opened = await files.open(name);
+    try {
+      return await work(opened);
+    } finally {
+      await opened.close().catch(() => {});
+    }
+  }
+
+  async function open(): Promise<DatabaseDriver> {
+    const opened = await files.open(FILE);
+    try {
+      await opened.exec(PREPARE);
+      values = toValues(await opened.all<Row>('SELECT key, value FROM storage', []));
+      if (values.size > 0) return opened;
+      // The file is new. If it replaces a damaged one, its values are in the copy.
+      values = await withFile(COPY, readIntactValues);
+      await writeAll(opened, values);
+      await files.remove(COPY).catch(() => {});
+      return opened;
+    } catch (error) {
+      await opened.close().catch(() => {});
+      throw error;
+    }
+  }
+
+  /**
+   * Deletes the file if it is damaged, after copying its values. Checks the file through a new connection,
+   * because SQLite may have misread an intact file.
+   */
+  async function removeDamagedFile(): Promise<void> {
+    await file?.close().catch(() => {});
+    file = null;
+    const rescued = await withFile(FILE, async (suspect) => {
+      if (await isIntact(suspect)) return null;
+      return values.size > 0 ? values : readIntactValues(suspect);
+    });
+    if (!rescued) return;
+    // There is an older copy if the app was closed during an earlier replacement.
+    await files.remove(COPY).catch(() => {});
+    await withFile(COPY, async (copy) => {
+      await copy.exec(PREPARE);
+      await writeAll(copy, rescued);
+    });
+    await files.remove(FILE);
+  }
+
+  const use = <Result>(work: (file: DatabaseDriver) => Promise<Result>) =>
+    calls.run('file', async () => {
+      const attempt = async () => {
+        file ??= await open();
+        return work(file);
+      };
+      try {
+        return await attempt();
+      } catch (error) {
+        if (!isDamagedFile(error)) throw error;
+        console.warn('[keyValue] the file seems damaged', error);
+        await removeDamagedFile();
+        return attempt();
+      }
+    });
+
+  return {
+    getItem: (key) => use(async () => values.get(key) ?? null),
+    setItem: (key, value) =>
+      use(async (opened) => {
+        await opened.run(SET, [key, value]);
+        values.set(key, value);
+      }),
+    removeItem: (key) =>
+      use(async (opened) => {
+        await opened.run('DELETE FROM storage WHERE key = ?', [key]);
+        values.delete(key);
+      }),
+    clear: () =>
+      use(async (opened) => {
+        await opened.run('DELETE FROM storage', []);
+        values.clear();
+      }),
+    eraseOldValues: () => use((opened) => opened.exec('VACUUM')),
+  };
+}
+
+/** Writes all values or none. If this fails, the file must be closed, which ends the transaction. */
+async function writeAll(file: DatabaseDriver, values: Values): Promise<void> {
+  await file.exec('BEGIN IMMEDIATE');
+  for (const entry of values) await file.run(SET, entry);
+  await file.exec('COMMIT');
+}
+
+/** Reads each row by itself, so that only damaged rows are lost. */
+async function readIntactValues(file: DatabaseDriver): Promise<Values> {
+  const read = <Found>(sql: string, parameters: readonly number[] = []): Promise<Found[]> =>
+    file.all<Found>(sql, parameters).catch((error) => {
+      if (isDamagedFile(error) || /no such table/.test(String(error))) return [];
+      throw error;
+    });
+  // With this setting, SQLite also reads a file whose end is missing.
+  await file.exec('PRAGMA writable_schema = ON');
+  // The row ids are in the table and in its index, of which one may be damaged.
+  const ids = [
+    ...(await read<{ id: number }>('SELECT rowid AS id FROM storage')),
+    ...(await read<{ id: number }>('SELECT rowid AS id FROM storage NOT INDEXED')),
+  ];
+  const rows: Row[] = [];
+  for (const id of new Set(ids.map((row) => row.id))) {
+    rows.push(...(await read<Row>('SELECT key, value FROM storage WHERE rowid = ?', [id])));
+  }
+  return toValues(rows);
+}
