@@ -16,7 +16,7 @@ export const isDiskFailure = says(
  * a check of the file is certain.
  */
 export const isDamagedFile = says(
-  /database disk image is malformed|malformed database schema|file is not a database/,
+  /database disk image is malformed|malformed database schema|file is not a database|unsupported file format/,
 );
 
 /** Checks the whole file. Throws if the disk fails. */

@@ -33,12 +33,15 @@ beforeEach(() => {
 });
 afterEach(() => rmSync(folder, { recursive: true }));
 
-/** Starts the app. From call number `callsUntil` on, the disk fails with the message `failure`. */
-function start({ callsUntil = Infinity, failure = 'disk I/O error' } = {}) {
-  let calls = 0;
+/** The number of calls to the disk since the last start. */
+let calls: number;
+
+/** Starts the app. After `limit` calls, the disk fails with the message `failure`. */
+function start(limit = Infinity, failure = '') {
+  calls = 0;
   const call = () => {
+    if (calls === limit) throw new Error(failure);
     calls += 1;
-    if (calls >= callsUntil) throw new Error(failure);
   };
   return createValueFile({
     async open(name) {
@@ -64,7 +67,7 @@ async function keptIn(store: ReturnType<typeof start>): Promise<string[]> {
 }
 
 function spoil(from: number, to: number) {
-  writeFileSync(file(), readFileSync(file()).fill(0xa5, from, to));
+  writeFileSync(file(), readFileSync(file()).fill(0xff, from, to));
 }
 function spoilRootOf(name: string) {
   const database = new Sqlite(file());
@@ -77,6 +80,7 @@ function spoilRootOf(name: string) {
 const damages: [part: string, leastKept: number, damage: () => void][] = [
   ['the index', 12, () => spoilRootOf('sqlite_autoindex_storage_1')],
   ['a page with values', 8, () => spoil(4 * PAGE, 5 * PAGE)],
+  ['the border of two pages', 8, () => spoil(3 * PAGE - 264, 3 * PAGE + 248)],
   ['the end', 6, () => truncateSync(file(), 5 * PAGE)],
   ['the root of the table', 0, () => spoilRootOf('storage')],
   ['the list of tables', 0, () => spoil(100, PAGE)],
@@ -117,16 +121,15 @@ test.each(['disk I/O error', 'database is locked'])(
   async (failure) => {
     spoilRootOf('sqlite_autoindex_storage_1');
     const damaged = readFileSync(file());
-    let failures = 0;
-    for (let callsUntil = 1; ; callsUntil += 1) {
+    await start().setItem('new', 'value');
+    const all = calls;
+    // Most calls read one row each. Of these, one is enough.
+    const isTried = (limit: number) => limit < 10 || limit === 50 || limit > all - 50;
+    for (const limit of Array.from({ length: all }, (_, index) => index).filter(isTried)) {
       for (const name of readdirSync(folder)) rmSync(inFolder(name));
       writeFileSync(file(), damaged);
-      const failed = await start({ callsUntil, failure }).setItem('new', 'value').catch(String);
+      await expect(start(limit, failure).setItem('new', 'value')).rejects.toThrow(failure);
       expect(await keptIn(start())).toEqual(KEYS);
-      if (!failed) break;
-      expect(failed).toContain(failure);
-      failures += 1;
     }
-    expect(failures).toBeGreaterThan(10);
   },
 );

@@ -1,5 +1,5 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
-import { isDamagedFile, isIntact } from '@/platform/database/failures';
+import { isDamagedFile, isDiskFailure, isIntact } from '@/platform/database/failures';
 import type { DatabaseDriver } from '@/platform/database/types';
 import type { KeyValueStore } from './types';
 
@@ -19,7 +19,11 @@ interface Row {
 }
 type Values = Map<string, string>;
 
-const toValues = (rows: readonly Row[]): Values => new Map(rows.map((row) => [row.key, row.value]));
+/** False for some damaged rows. */
+const isText = ({ key, value }: Row) => typeof key === 'string' && typeof value === 'string';
+
+const toValues = (rows: readonly Row[]): Values =>
+  new Map(rows.filter(isText).map((row) => [row.key, row.value]));
 
 /** Opens and deletes database files. A file must be closed before it is deleted. */
 export interface DatabaseFiles {
@@ -105,8 +109,8 @@ export function createValueFile(files: DatabaseFiles): ValueFile {
       try {
         return await attempt();
       } catch (error) {
-        if (!isDamagedFile(error)) throw error;
-        console.warn('[keyValue] the file seems damaged', error);
+        if (isDiskFailure(error)) throw error;
+        console.warn('[keyValue] the file may be damaged', error);
         await removeDamagedFile();
         return attempt();
       }
@@ -140,23 +144,23 @@ async function writeAll(file: DatabaseDriver, values: Values): Promise<void> {
   await file.exec('COMMIT');
 }
 
+/** Far more than the app stores. SQLite counts rows from 1, and uses the numbers of deleted rows again. */
+const MOST_ROWS = 300;
+
 /** Reads each row by itself, so that only damaged rows are lost. */
 async function readIntactValues(file: DatabaseDriver): Promise<Values> {
-  const read = <Found>(sql: string, parameters: readonly number[] = []): Promise<Found[]> =>
-    file.all<Found>(sql, parameters).catch((error) => {
-      if (isDamagedFile(error) || /no such table/.test(String(error))) return [];
-      throw error;
-    });
   // With this setting, SQLite also reads a file whose end is missing.
   await file.exec('PRAGMA writable_schema = ON');
-  // The row ids are in the table and in its index, of which one may be damaged.
-  const ids = [
-    ...(await read<{ id: number }>('SELECT rowid AS id FROM storage')),
-    ...(await read<{ id: number }>('SELECT rowid AS id FROM storage NOT INDEXED')),
-  ];
   const rows: Row[] = [];
-  for (const id of new Set(ids.map((row) => row.id))) {
-    rows.push(...(await read<Row>('SELECT key, value FROM storage WHERE rowid = ?', [id])));
+  for (let id = 1; id <= MOST_ROWS; id += 1) {
+    try {
+      rows.push(...(await file.all<Row>('SELECT key, value FROM storage WHERE rowid = ?', [id])));
+    } catch (error) {
+      // The file is new, or its list of tables is damaged.
+      if (/no such (table|column)/.test(String(error))) break;
+      // SQLite also runs out of memory if a damaged row has an impossible size.
+      if (!isDamagedFile(error) && !/out of memory/.test(String(error))) throw error;
+    }
   }
   return toValues(rows);
 }
