@@ -169,6 +169,12 @@ export class TestPhone {
     this.process.diesAt = this.process.steps + steps;
   }
 
+  /** Gives the killed app an earlier state of its key-value store, as a restored backup does. */
+  restoreDocuments(backup: ReadonlyMap<string, string>): void {
+    this.documents.clear();
+    for (const [key, text] of backup) this.documents.set(key, text);
+  }
+
   setActivity(activity: AppActivity): void {
     this.activity = activity;
     this.activities.publish(activity);
