@@ -14,7 +14,6 @@ async function startWithSentDraft() {
   const backup = new Map(phone.documents);
   await before.actions.handleComposerSend();
   await phone.pass(1000);
-  phone.kill();
   phone.restoreDocuments(backup);
   const chat = await restart();
   expect(chat.text()).toBe('Buy bread');

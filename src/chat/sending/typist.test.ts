@@ -149,6 +149,8 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
     files,
     /** Before which interruption the agent is restarted, which gives it a new session. Null: never. */
     restartsBefore: fc.option(fc.nat(3)),
+    /** How many of the last writes to the key-value store are lost at each restart of the app. */
+    lostWrites: fc.option(fc.nat(30)),
   });
   const property = fc.asyncProperty(run, async ({ keyboard, toType, fates, files, ...plan }) => {
     const world = await openWorld({ manualClock: true });
@@ -180,7 +182,9 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
         return takesMs;
       };
 
+      /** After writes were lost: what was typed since then. */
       let typed = '';
+      let hasLost = false;
       /** What the agent received before it was restarted. */
       let taken = '';
       let line = 0;
@@ -213,6 +217,11 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
               taken += received(world, sessionId).join('');
               sessionId = control.restartRoomAgent(ROOM, 'a');
             }
+            if (interruption.what === 'restart' && plan.lostWrites) {
+              phone.restoreDocuments(phone.earlierDocuments.at(-plan.lostWrites));
+              typed = '';
+              hasLost = true;
+            }
             await interruptOnPhone(phone, interruption, screen);
           },
         },
@@ -222,7 +231,10 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
       await rest(world, sessionId);
 
       taken += received(world, sessionId).join('');
-      expect(letters(taken + chat.text())).toBe(letters(typed));
+      const all = letters(taken + chat.text());
+      const expected = letters(typed);
+      // Of what was typed before writes were lost, some may be missing or be there twice.
+      expect(hasLost ? all.slice(all.length - expected.length) : all).toBe(expected);
     } finally {
       await world.close();
     }
