@@ -657,6 +657,30 @@ describe('the draft', () => {
     },
   );
 
+  test.each([
+    ['the same id if it is unchanged', 'Buy bread', true],
+    ['another id if it was changed', 'Buy bread and milk', false],
+  ])(
+    'that comes back with an old backup, although it was sent since, is sent with %s',
+    async (_, text, isSameId) => {
+      const before = open();
+      before.change('Buy bread');
+      const backup = getRoomDraft('me', 'room') as RoomDraft;
+      await before.submit();
+      closeRoomWritings();
+      saveRoomDraft('me', 'room', backup);
+
+      const composer = open();
+      expect(composer.text()).toBe('Buy bread');
+      await composer.say(text);
+      const [first, second] = sent();
+      expect([second?.text, second?.clientMessageId === first?.clientMessageId]).toEqual([
+        text,
+        isSameId,
+      ]);
+    },
+  );
+
   test('keeps text that is typed before the draft is loaded', () => {
     const composer = open();
     // The first text is stored in the draft, the second is typed before the composer starts again.
