@@ -5,7 +5,13 @@ import { isStuck } from '@/chat/uploads/uploadTask';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
-import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
+import {
+  interruptOnPhone,
+  lines,
+  losesWrites,
+  type TypedField,
+  typeLines,
+} from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 
 const { userId, machineId } = HOME;
@@ -149,8 +155,6 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
     files,
     /** Before which interruption the agent is restarted, which gives it a new session. Null: never. */
     restartsBefore: fc.option(fc.nat(3)),
-    /** How many of the last writes to the key-value store are lost at each restart of the app. */
-    lostWrites: fc.option(fc.nat(30)),
   });
   const property = fc.asyncProperty(run, async ({ keyboard, toType, fates, files, ...plan }) => {
     const world = await openWorld({ manualClock: true });
@@ -217,8 +221,7 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
               taken += received(world, sessionId).join('');
               sessionId = control.restartRoomAgent(ROOM, 'a');
             }
-            if (interruption.what === 'restart' && plan.lostWrites) {
-              phone.restoreDocuments(phone.earlierDocuments.at(-plan.lostWrites));
+            if (losesWrites(interruption)) {
               typed = '';
               hasLost = true;
             }

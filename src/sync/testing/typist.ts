@@ -21,7 +21,13 @@ export interface Interruption {
   what: (typeof INTERRUPTIONS)[number];
   /** How long the person is away. */
   awayMs: number;
+  /** How many of the last writes to the key-value store a restart undoes. */
+  lostWrites: number;
 }
+
+/** Whether what was typed before may be missing afterwards, or may be sent once more. */
+export const losesWrites = ({ what, lostWrites }: Interruption): boolean =>
+  what === 'restart' && lostWrites > 0;
 
 interface Line {
   text: string;
@@ -36,6 +42,7 @@ const word = fc.constantFrom('ok', 'okra', 'o', 'yes', 'see', 'see you', '好', 
 const interruption = fc.record({
   what: fc.constantFrom(...INTERRUPTIONS),
   awayMs: fc.constantFrom(0, 500, 5000, 30_000),
+  lostWrites: fc.oneof(fc.constant(0), fc.nat(30)),
   beforeKey: fc.nat(30),
 });
 
@@ -72,10 +79,12 @@ const HOUR_MS = 3_600_000;
 /** Interrupts a person who is writing in a screen, and then opens the screen again. */
 export async function interruptOnPhone(
   phone: TestPhone,
-  { what, awayMs }: Interruption,
+  interruption: Interruption,
   screen: { close(): void; open(): Promise<unknown> },
 ): Promise<void> {
+  const { what, awayMs, lostWrites } = interruption;
   if (what === 'putClockBack') return phone.clock.putBack(HOUR_MS);
+  if (losesWrites(interruption)) phone.restoreDocuments(phone.earlierDocuments.at(-lostWrites));
   if (what === 'restart') await phone.launch();
   else if (what === 'leave') screen.close();
   else {
