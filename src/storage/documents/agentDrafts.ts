@@ -24,7 +24,6 @@ const readDraft = record<AgentDraft>({ words: needed(readWords), unedited: neede
 const drafts = accountDocument('vantorel:agentDrafts:v1', (value) => readDraft(value) ?? null);
 
 export const hydrateAgentDraftStorage = drafts.hydrate;
-export const clearAllAgentDrafts = drafts.clear;
 export const clearAgentDraftAccount = drafts.clearAccount;
 
 /** The draft of one agent. Without an id, the draft of a new agent. */

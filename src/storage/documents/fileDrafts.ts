@@ -28,7 +28,6 @@ const drafts = accountDocument<readonly FileDraft[]>(
 );
 
 export const hydrateFileDraftStorage = drafts.hydrate;
-export const clearAllFileDrafts = drafts.clear;
 export const clearFileDraftAccount = drafts.clearAccount;
 
 export function fileDraftsOf(accountId: string, machineId: string): FileDrafts {

@@ -95,13 +95,12 @@ export function clearAccountWritings(accountId: string): void {
   for (const { clearAccount } of UNSENT_WRITING) clearAccount(accountId);
 }
 
-/** Runs when the cache version has changed. Deletes the drafts and unsent messages of all accounts. */
+/**
+ * Runs when the cache version has changed. Drafts and unsent messages stay, because they exist only on this
+ * device.
+ */
 export async function resetPersonalCaches(): Promise<void> {
-  await Promise.all([
-    ...UNSENT_WRITING.map(({ clearAll }) => clearAll()),
-    clearAllChatScrollPositions(),
-    clearAllReasoningEffortPreferences(),
-  ]);
+  await Promise.all([clearAllChatScrollPositions(), clearAllReasoningEffortPreferences()]);
   emptyPersonalStores();
 }
 
