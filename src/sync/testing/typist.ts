@@ -15,7 +15,15 @@ export interface TypedField {
   interrupt?(interruption: Interruption): Promise<unknown>;
 }
 
-const INTERRUPTIONS = ['leave', 'signOut', 'lendPhone', 'restart', 'putClockBack'] as const;
+const INTERRUPTIONS = [
+  'leave',
+  'signOut',
+  'lendPhone',
+  'restart',
+  /** Restarts the app in a version that rebuilds the synced data. */
+  'update',
+  'putClockBack',
+] as const;
 
 export interface Interruption {
   what: (typeof INTERRUPTIONS)[number];
@@ -85,7 +93,8 @@ export async function interruptOnPhone(
   const { what, awayMs, lostWrites } = interruption;
   if (what === 'putClockBack') return phone.clock.putBack(HOUR_MS);
   if (losesWrites(interruption)) phone.restoreDocuments(phone.earlierDocuments.at(-lostWrites));
-  if (what === 'restart') await phone.launch();
+  if (what === 'update') await phone.app.db.setSyncCacheVersion('older');
+  if (what === 'restart' || what === 'update') await phone.launch();
   else if (what === 'leave') screen.close();
   else {
     const signedOut = phone.signOut();
