@@ -1,45 +1,80 @@
 import type { UnsentKey } from '@/storage/documents/accountDocument';
-import { clearAgentDraftAccount, hydrateAgentDraftStorage } from '@/storage/documents/agentDrafts';
+import {
+  clearAgentDraftAccount,
+  hasAgentDrafts,
+  hydrateAgentDraftStorage,
+} from '@/storage/documents/agentDrafts';
 import {
   clearAnsweredQuestionsAccount,
   hydrateAnsweredQuestions,
 } from '@/storage/documents/answeredQuestions';
-import { clearChatDraftAccount, hydrateChatDraftStorage } from '@/storage/documents/chatDrafts';
+import {
+  clearChatDraftAccount,
+  hasChatDrafts,
+  hydrateChatDraftStorage,
+} from '@/storage/documents/chatDrafts';
 import {
   clearChatOutboundAccount,
+  hasWaitingChatMessages,
   hydrateChatOutboundStorage,
 } from '@/storage/documents/chatOutbound';
-import { clearFileDraftAccount, hydrateFileDraftStorage } from '@/storage/documents/fileDrafts';
-import { clearRoomDraftAccount, hydrateRoomDraftStorage } from '@/storage/documents/roomDrafts';
+import {
+  clearFileDraftAccount,
+  hasFileDrafts,
+  hydrateFileDraftStorage,
+} from '@/storage/documents/fileDrafts';
+import {
+  clearRoomDraftAccount,
+  hasRoomDrafts,
+  hydrateRoomDraftStorage,
+} from '@/storage/documents/roomDrafts';
+import {
+  clearScheduleDraftAccount,
+  hasScheduleDrafts,
+  hydrateScheduleDraftStorage,
+} from '@/storage/documents/scheduleDrafts';
 
 interface UnsentKind {
   hydrate(): Promise<void>;
+  /** Whether there is something that the user has written, and could miss. */
+  hasWords(accountId: string): boolean;
   clearAccount(accountId: string): void;
 }
 
 const KINDS: Record<UnsentKey, UnsentKind> = {
   'vantorel:chatDrafts:v2': {
     hydrate: hydrateChatDraftStorage,
+    hasWords: hasChatDrafts,
     clearAccount: clearChatDraftAccount,
   },
   'vantorel:chatOutboundMessages:v2': {
     hydrate: hydrateChatOutboundStorage,
+    hasWords: hasWaitingChatMessages,
     clearAccount: clearChatOutboundAccount,
   },
   'vantorel:roomDrafts:v1': {
     hydrate: hydrateRoomDraftStorage,
+    hasWords: hasRoomDrafts,
     clearAccount: clearRoomDraftAccount,
   },
   'vantorel:fileDrafts:v1': {
     hydrate: hydrateFileDraftStorage,
+    hasWords: hasFileDrafts,
     clearAccount: clearFileDraftAccount,
   },
   'vantorel:agentDrafts:v1': {
     hydrate: hydrateAgentDraftStorage,
+    hasWords: hasAgentDrafts,
     clearAccount: clearAgentDraftAccount,
+  },
+  'vantorel:scheduleDrafts:v1': {
+    hydrate: hydrateScheduleDraftStorage,
+    hasWords: hasScheduleDrafts,
+    clearAccount: clearScheduleDraftAccount,
   },
   'vantorel:answeredQuestions:v1': {
     hydrate: hydrateAnsweredQuestions,
+    hasWords: () => false,
     clearAccount: clearAnsweredQuestionsAccount,
   },
 };
@@ -47,6 +82,10 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
 /**
  * Drafts, unsent messages and the ids of answered questions, which exist only on this device. They are loaded
  * before the first screen is shown, and deleted when their account signs out. They stay if a sign-in expires,
- * another account signs in, or the app has a new cache version.
+ * another account signs in, or an update rebuilds the synced data.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);
+
+/** Whether a sign-out would delete drafts or unsent messages. */
+export const hasUnsentWords = (accountId: string): boolean =>
+  UNSENT_WRITING.some(({ hasWords }) => hasWords(accountId));
