@@ -7,7 +7,7 @@ import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSou
 import { ApiError } from '@/service/http/apiError';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
-  clearAllRoomDrafts,
+  clearRoomDraftAccount,
   getRoomDraft,
   type RoomDraft,
   removeRoomDraft,
@@ -119,10 +119,10 @@ beforeEach(() => {
     return `up-${name}`;
   });
 });
-afterEach(async () => {
+afterEach(() => {
   for (const composer of opened.splice(0)) composer.stop();
   closeRoomWritings();
-  await clearAllRoomDrafts();
+  for (const account of ['me', 'other']) clearRoomDraftAccount(account);
 });
 
 describe('mentions', () => {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getItem } from '@/platform/keyValue';
 import {
-  clearAllChatDrafts,
+  clearChatDraftAccount,
   getChatDraft,
   getChatDraftPreview,
   removeChatDraft,
@@ -9,14 +9,17 @@ import {
   subscribeChatDrafts,
 } from '@/storage/documents/chatDrafts';
 import {
-  clearAllRoomDrafts,
+  clearRoomDraftAccount,
   getRoomDraft,
   getRoomDraftPreview,
   saveRoomDraft,
   subscribeRoomDrafts,
 } from '@/storage/documents/roomDrafts';
 
-beforeEach(() => Promise.all([clearAllChatDrafts(), clearAllRoomDrafts()]));
+beforeEach(() => {
+  clearChatDraftAccount('u');
+  clearRoomDraftAccount('u');
+});
 
 const file = {
   path: '/w/a.png',

@@ -100,7 +100,6 @@ export const getRoomDraft = drafts.get;
 export const removeRoomDraft = drafts.remove;
 export const clearRoomDraftAccount = drafts.clearAccount;
 export const hasRoomDrafts = drafts.hasAccount;
-export const clearAllRoomDrafts = drafts.clear;
 
 /** Saves the draft, or removes the stored one if the new one has neither text nor files. */
 export const saveRoomDraft: (accountId: string, roomId: string, draft: RoomDraft) => void =
