@@ -173,6 +173,17 @@ export class TestPhone {
   }
 
   /**
+   * Kills the app and undoes its last writes to the key-value store, but only for these documents. With 0, undoes all
+   * since the last sign-in. Does nothing if the phone `outlivesDisk`.
+   */
+  loseWrites(count: number, keys: readonly string[]): void {
+    if (this.outlivesDisk) return;
+    const earlier = this.earlierDocuments.at(-count) ?? this.documents;
+    const lost = keys.map((key) => [key, earlier.get(key) ?? '{}'] as const);
+    this.restoreDocuments(new Map([...this.documents, ...lost]));
+  }
+
+  /**
    * Kills the app and gives its key-value store an earlier state. This happens with a restored backup, and if a
    * browser ends before it has written to its disk.
    */
