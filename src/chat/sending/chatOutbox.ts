@@ -179,6 +179,8 @@ export function createChatOutbox(
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
     mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun(message.id));
+    const previewId = () => chat.getState().session?.lastMessagePreviewMessageId;
+    const previewBefore = previewId();
     const outcome = await deliverMessage(chat, {
       message,
       isFirst,
@@ -204,7 +206,10 @@ export function createChatOutbox(
     console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
     if (!chat.isSignedIn() || isWithdrawn) return;
     const at = new Date(message.ts).toISOString();
-    ports.applySessionActivity(sessionId, at, buildSessionPreview(message), { userMessage: true });
+    // If the answer is late, the session's row may already show the agent's reply, which must stay there.
+    const isNewest = isFirst && previewId() === previewBefore;
+    const preview = isNewest ? buildSessionPreview(message) : undefined;
+    ports.applySessionActivity(sessionId, at, preview, { userMessage: true });
     hooks.onAcknowledged();
   }
 

@@ -154,7 +154,6 @@ describe("if the device's clock is corrected", () => {
     async (ms) => {
       const { phone, open, reconnect, received, until } = await start();
       phone.clock.putBack(ms);
-      await phone.pass(60_000);
       const chat = await open();
       await chat.say('Go');
       phone.clock.putBack(-ms);
