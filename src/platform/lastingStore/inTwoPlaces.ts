@@ -1,0 +1,99 @@
+import { inBatches } from '@/model/async/inBatches';
+import type { KeyValueStore } from '@/platform/keyValue/types';
+import type { LastingStore } from './types';
+
+export interface Copy {
+  text: string;
+  /** Names the text from an earlier version of the app that this copy has replaced. See `nameOf`. */
+  replaced?: string;
+}
+
+export interface Copies {
+  readCopies(): Promise<ReadonlyMap<string, Copy>>;
+  /** Settles when all these copies are on disk. */
+  writeCopies(changed: ReadonlyMap<string, Copy>): Promise<void>;
+}
+
+const TIME = /^\{"writtenAt":(\d+)/;
+
+const timeOf = (text: string): number => Number(TIME.exec(text)?.[1] ?? 0);
+
+/** Adds the time to an object's text, as one more property. Earlier versions of the app ignore and drop it. */
+const withTime = (text: string, time: number): string =>
+  `{"writtenAt":${time}${text === '{}' ? '' : ','}${text.slice(1)}`;
+
+/** A number that is almost never the same for two texts. */
+function hashOf(text: string): number {
+  let hash = 0;
+  for (let index = 0; index < text.length; index += 1) {
+    hash = (Math.imul(hash, 31) + text.charCodeAt(index)) | 0;
+  }
+  return hash;
+}
+
+/** The time of the last text that replaced one from an earlier version of the app. */
+const replacedAt = (key: string) => `${key}:replacedAt`;
+
+/**
+ * Stores each value twice: in localStorage, and a copy in IndexedDB. The later one counts. If one of them refuses
+ * a value, the other is enough.
+ *
+ * - Browsers write localStorage to the disk up to a minute late. If the browser is killed, the last changes are
+ *   only in the copy.
+ * - The copy is written a moment later than localStorage. If the page is closed at once, the last change is only
+ *   in localStorage.
+ * - Earlier versions of the app know only localStorage. A text without a time was written by one of them, after
+ *   the person went back to it, and so is later than the copy.
+ */
+export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore {
+  const copy = inBatches((changed: [string, Copy][]) => copies.writeCopies(new Map(changed)));
+  let lastCopied: Promise<void> = Promise.resolve();
+  /** The latest time in any text. A new text gets a greater one, even if the clock was put back. */
+  let latest = 0;
+  /** The names of the texts from an earlier version that were read when the app started. */
+  const found = new Map<string, string>();
+
+  /**
+   * The text from an earlier version is still in localStorage if the browser was killed soon after its replacement.
+   * Its name shows that the copy is later. An equal text that was written after the replacement has another name.
+   */
+  const nameOf = async (key: string, text: string) =>
+    `${hashOf(text)} ${await local.getItem(replacedAt(key))}`;
+
+  return {
+    async getItem(key) {
+      const copied = await copies.readCopies().then(
+        (all) => all.get(key),
+        () => undefined,
+      );
+      const text = await local.getItem(key).catch((error) => {
+        if (copied) return null;
+        throw error;
+      });
+      if (copied) latest = Math.max(latest, timeOf(copied.text));
+      if (text === null) return copied?.text ?? null;
+      latest = Math.max(latest, timeOf(text));
+      if (TIME.test(text)) return copied && timeOf(copied.text) > timeOf(text) ? copied.text : text;
+      const name = await nameOf(key, text);
+      found.set(key, name);
+      return copied?.replaced === name ? copied.text : text;
+    },
+    async setItem(key, value) {
+      latest = Math.max(Date.now(), latest + 1);
+      const text = withTime(value, latest);
+      const copied = copy([key, { text, replaced: found.get(key) }]);
+      lastCopied = copied.catch(() => {});
+      try {
+        await local.setItem(key, text);
+        if (found.has(key)) await local.setItem(replacedAt(key), `${latest}`);
+      } catch (error) {
+        await copied.catch(() => {
+          throw error;
+        });
+        // Makes room for everything that is only in localStorage, such as the sign-in.
+        await local.removeItem(key).catch(() => {});
+      }
+    },
+    flush: () => lastCopied,
+  };
+}
