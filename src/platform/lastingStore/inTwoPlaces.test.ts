@@ -64,6 +64,8 @@ test('a document survives if the browser is killed before it has written localSt
   await write({ a: 2 });
   browser.kill();
   expect(await read()).toEqual({ a: 2 });
+  // An earlier version of the app, which reads only localStorage, finds the document too.
+  expect(await browser.localStore.getItem(KEY)).toContain('"a":2');
 });
 
 test('the last change survives if the page is closed before the copy is written', async () => {

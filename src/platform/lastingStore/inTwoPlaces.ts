@@ -16,7 +16,7 @@ export interface Copies {
 
 const TIME = /^\{"writtenAt":(\d+)/;
 
-const timeOf = (text: string): number => Number(TIME.exec(text)?.[1] ?? 0);
+const timeOf = (text = ''): number => Number(TIME.exec(text)?.[1] ?? 0);
 
 /** Adds the time to an object's text, as one more property. Earlier versions of the app ignore and drop it. */
 const withTime = (text: string, time: number): string =>
@@ -60,6 +60,11 @@ export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore 
   const nameOf = async (key: string, text: string) =>
     `${hashOf(text)} ${await local.getItem(replacedAt(key))}`;
 
+  async function saveLocally(key: string, text: string): Promise<void> {
+    await local.setItem(key, text);
+    if (found.has(key)) await local.setItem(replacedAt(key), `${timeOf(text)}`);
+  }
+
   return {
     async getItem(key) {
       const copied = await copies.readCopies().then(
@@ -70,13 +75,15 @@ export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore 
         if (copied) return null;
         throw error;
       });
-      if (copied) latest = Math.max(latest, timeOf(copied.text));
-      if (text === null) return copied?.text ?? null;
-      latest = Math.max(latest, timeOf(text));
-      if (TIME.test(text)) return copied && timeOf(copied.text) > timeOf(text) ? copied.text : text;
-      const name = await nameOf(key, text);
-      found.set(key, name);
-      return copied?.replaced === name ? copied.text : text;
+      const time = timeOf(text ?? '');
+      const copyTime = timeOf(copied?.text);
+      latest = Math.max(latest, time, copyTime);
+      if (text !== null && time === 0) found.set(key, await nameOf(key, text));
+      const isCopyLater = found.has(key) ? copied?.replaced === found.get(key) : copyTime > time;
+      if (!copied || !isCopyLater) return text;
+      // So that an earlier version of the app finds it too.
+      await saveLocally(key, copied.text).catch(() => {});
+      return copied.text;
     },
     async setItem(key, value) {
       latest = Math.max(Date.now(), latest + 1);
@@ -84,8 +91,7 @@ export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore 
       const copied = copy([key, { text, replaced: found.get(key) }]);
       lastCopied = copied.catch(() => {});
       try {
-        await local.setItem(key, text);
-        if (found.has(key)) await local.setItem(replacedAt(key), `${latest}`);
+        await saveLocally(key, text);
       } catch (error) {
         await copied.catch(() => {
           throw error;
