@@ -22,7 +22,7 @@ const timeOf = (text = ''): number => Number(TIME.exec(text)?.[1] ?? 0);
 const withTime = (text: string, time: number): string =>
   `{"writtenAt":${time}${text === '{}' ? '' : ','}${text.slice(1)}`;
 
-/** A number that is almost never the same for two texts. */
+/** A number that is almost always different for two texts. */
 function hashOf(text: string): number {
   let hash = 0;
   for (let index = 0; index < text.length; index += 1) {
@@ -31,7 +31,7 @@ function hashOf(text: string): number {
   return hash;
 }
 
-/** The time of the last text that replaced one from an earlier version of the app. */
+/** The key in localStorage for the time at which a text from an earlier version of the app was last replaced. */
 const replacedAt = (key: string) => `${key}:replacedAt`;
 
 /**
@@ -42,20 +42,21 @@ const replacedAt = (key: string) => `${key}:replacedAt`;
  *   only in the copy.
  * - The copy is written a moment later than localStorage. If the page is closed at once, the last change is only
  *   in localStorage.
- * - Earlier versions of the app know only localStorage. A text without a time was written by one of them, after
- *   the person went back to it, and so is later than the copy.
+ * - Earlier versions of the app know only localStorage, and their texts have no time. Such a text is later than the
+ *   copy, because the person has gone back to that version. Only if the browser was killed soon after the copy
+ *   replaced this very text is the copy later.
  */
 export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore {
   const copy = inBatches((changed: [string, Copy][]) => copies.writeCopies(new Map(changed)));
   let lastCopied: Promise<void> = Promise.resolve();
   /** The latest time in any text. A new text gets a greater one, even if the clock was put back. */
   let latest = 0;
-  /** The names of the texts from an earlier version that were read when the app started. */
+  /** By key, the names of the texts from an earlier version that this start of the app has found. */
   const found = new Map<string, string>();
 
   /**
-   * The text from an earlier version is still in localStorage if the browser was killed soon after its replacement.
-   * Its name shows that the copy is later. An equal text that was written after the replacement has another name.
+   * Identifies a text from an earlier version. If that version writes an equal text after the first one was replaced,
+   * the second text has another name.
    */
   const nameOf = async (key: string, text: string) =>
     `${hashOf(text)} ${await local.getItem(replacedAt(key))}`;

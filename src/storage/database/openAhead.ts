@@ -47,7 +47,8 @@ function queryAhead(driver: DatabaseDriver): DatabaseDriver {
 
 /**
  * Runs in the page's head: opens the database, and reads the first lists and the person's unsent texts while the
- * browser is still reading the app. If the file lacks a table or column, some queries fail here, and the app runs them again.
+ * browser is still reading the app. If the file lacks a table or column, some queries fail here, and the app runs
+ * them again.
  */
 export async function openAhead(workerUrl: string): Promise<void> {
   // In a native shell the lists come from the shell, so reading them here would be useless.

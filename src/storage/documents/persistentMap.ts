@@ -49,6 +49,7 @@ export function persistentMap<Document extends object>(options: {
   key: string;
   /** Turns any stored object into a document, and an empty object into the empty document. */
   parse: (stored: Record<string, unknown>) => Document;
+  /** The usual key-value store if missing. In a browser, its last changes are lost if the browser is killed. */
   store?: LastingStore;
 }): PersistentMap<Document> {
   const { key, parse, store = { getItem, setItem } } = options;
