@@ -11,6 +11,7 @@ import { RecordGone } from '@/ui/frame/RecordGone';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModelState } from '@/ui/useModel';
+import { UnsavedFiles } from './UnsavedFiles';
 
 interface Props {
   chat: Chat;
@@ -64,15 +65,14 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
       )}
       {/* Waiting messages are stored nowhere else, so they are still shown. */}
       <WaitingMessages chat={chat} desktop={desktop} />
-      {!!draft.trim() && (
-        <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
-          <UnsentWords text={draft} />
-        </View>
-      )}
+      <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
+        <UnsavedFiles chat={chat} />
+        <UnsentWords text={draft} />
+      </View>
     </>
   );
 }
 
 const styles = StyleSheet.create({
-  words: { ...chatWidth, flexShrink: 1, paddingHorizontal: 12, paddingTop: 8 },
+  words: { ...chatWidth, flexShrink: 1, gap: 8, paddingHorizontal: 12, paddingTop: 8 },
 });

@@ -6,6 +6,7 @@ import {
   flushChatOutboundStorage,
   getChatOutboundMessages,
   getLatestSendingChatOutboundPreview,
+  hasWaitingChatMessages,
   markChatOutboundSessionDeleted,
   type OutboundChatMessageInput,
   removeChatOutboundMessage,
@@ -54,6 +55,17 @@ test('after seven days a message is dropped, but only if its machine has accepte
   saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }), accepted);
   saveChatOutboundMessage('u', 's', message('c', { ts: 90 * DAY }));
   expect(getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
+});
+
+test.each([
+  ['waits for its machine', {}, 'local_pending', true],
+  ['may have been lost', { mayHaveArrived: true }, 'unconfirmed', true],
+  ['was accepted', {}, 'queued', false],
+  ['was deleted', { withdrawn: true }, 'unconfirmed', false],
+  ['was stopped on its way', { withdrawn: true, stopped: true }, 'unconfirmed', true],
+] as const)('whether a message that %s counts as waiting', (_, flags, deliveryState, isWaiting) => {
+  saveChatOutboundMessage('u', 's', message('a', flags), { deliveryState });
+  expect(hasWaitingChatMessages('u')).toBe(isWaiting);
 });
 
 test('saving a message again keeps its delivery fields and the order of the messages', () => {

@@ -86,6 +86,9 @@ function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
   return status === 'error' ? 'failed' : 'sending';
 }
 
+const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
+  DELIVERY_STATES.some((state) => state === deliveryState);
+
 function parseMessage(value: unknown): OutboundChatMessage | null {
   const entry = (value ?? {}) as Partial<OutboundChatMessage>;
   const { id, role, ts, content, messageId, bodyRevision, lastAttemptAt, queueMessageId } = entry;
@@ -94,8 +97,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
   const status = STATUSES.find((known) => known === entry.status) ?? 'sending';
   const deliveryState =
     OUTBOUND_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status);
-  const isOnMachine = DELIVERY_STATES.some((state) => state === deliveryState);
-  if (isOnMachine && Date.now() - ts > MAX_AGE_MS) return null;
+  if (isOnMachine(deliveryState) && Date.now() - ts > MAX_AGE_MS) return null;
   const origin = readSessionLaunch(entry.origin);
   const place = parseChatPlace(entry.place);
   return {
@@ -159,6 +161,15 @@ export const subscribeChatOutboundMessages = outbound.subscribe;
 
 export const getChatOutboundSessionIds = (accountId: string): string[] =>
   Object.keys(outbound.get()[accountId] ?? {});
+
+/** Whether the account has messages that no machine has accepted yet, and that the user has not deleted. */
+export const hasWaitingChatMessages = (accountId: string): boolean =>
+  Object.values(outbound.get()[accountId] ?? {})
+    .flat()
+    .some(
+      ({ deliveryState, withdrawn, stopped }) =>
+        !isOnMachine(deliveryState) && (!withdrawn || stopped),
+    );
 
 /** The oldest first. */
 export const getChatOutboundMessages = (

@@ -93,6 +93,7 @@ export const subscribeRoomDrafts = drafts.subscribe;
 export const getRoomDraft = drafts.get;
 export const removeRoomDraft = drafts.remove;
 export const clearRoomDraftAccount = drafts.clearAccount;
+export const hasRoomDrafts = drafts.hasAccount;
 export const clearAllRoomDrafts = drafts.clear;
 
 /** Saves the draft, or removes the stored one if the new one has neither text nor files. */
