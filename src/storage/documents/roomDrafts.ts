@@ -28,7 +28,7 @@ export interface RoomMessageTrace {
   attachmentIds: string[];
   /** The newest message of the room that was known when the request was sent. */
   after: RoomSequence;
-  /** When the request was sent, by the clock of this device. */
+  /** When the request was sent, by the service's clock. Earlier versions took this device's clock. */
   at: number;
 }
 
