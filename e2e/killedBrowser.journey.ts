@@ -33,7 +33,7 @@ async function openProfile() {
   let browser = await startKillableBrowser(folder);
   onTestFinished(async () => {
     await browser.kill();
-    rmSync(folder, { recursive: true, force: true });
+    rmSync(folder, { recursive: true, force: true, maxRetries: 5 });
     await server.close();
     await service.close();
   });

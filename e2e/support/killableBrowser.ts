@@ -25,6 +25,8 @@ export async function startKillableBrowser(folder: string) {
     if (address) break;
   }
   if (!address) throw new Error('The browser did not start.');
+  // A browser whose further messages nobody reads would wait for a reader.
+  program.stderr.resume();
   const browser = await chromium.connectOverCDP(address);
   const context = browser.contexts()[0] ?? (await browser.newContext());
   const page = context.pages()[0] ?? (await context.newPage());
@@ -39,7 +41,8 @@ export async function startKillableBrowser(folder: string) {
       await ended;
     },
     async kill(): Promise<void> {
-      if (program.pid) process.kill(-program.pid, 'SIGKILL');
+      const isRunning = program.exitCode === null && program.signalCode === null;
+      if (program.pid && isRunning) process.kill(-program.pid, 'SIGKILL');
       await ended;
     },
   };
