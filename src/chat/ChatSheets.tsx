@@ -43,7 +43,7 @@ export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: Workspa
         selectBusy={shown.modelSelectorBusy}
         onSelectModel={actions.handleModelSelect}
         followsAgentModel={facts.followsAgentModel}
-        followAgentDescription={facts.modelLabel}
+        followAgentDescription={facts.agentModelLabel}
         onFollowAgentModel={agentId ? actions.handleFollowAgentModel : undefined}
         onRefreshModels={actions.handleRefreshModels}
         refreshBusy={shown.modelRefreshBusy}

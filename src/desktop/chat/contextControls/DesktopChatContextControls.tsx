@@ -30,6 +30,7 @@ function ContextControls({ chat }: { chat: Chat }) {
   const { visible, canSwitch } = resolveDesktopModelControl({
     modelCount: facts.models.length,
     configuredModelId: facts.modelId,
+    isListed: facts.followsAgentModel || !!facts.currentModel,
     canFollowAgentModel: !!facts.agentIdentityId,
     manager: facts.isManager,
   });

@@ -29,7 +29,8 @@ export function DesktopModelMenu({ chat, ...popover }: Props) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [search, setSearch] = useState('');
-  const { models, modelId, modelLabel, followsAgentModel, agentIdentityId } = useModelState(chat);
+  const { models, modelId, agentModelLabel, followsAgentModel, agentIdentityId } =
+    useModelState(chat);
   const { modelSelectorBusy, modelRefreshBusy } = useModelState(chat.sessionActions);
   const { handleRefreshModels, handleFollowAgentModel, handleModelSelect } = chat.sessionActions;
   const namedModels = models.map((model) => ({ ...model, name: modelName(model) }));
@@ -83,7 +84,7 @@ export function DesktopModelMenu({ chat, ...popover }: Props) {
         {agentIdentityId && (
           <MenuRow
             label={t('model_follow_agent')}
-            description={modelLabel}
+            description={agentModelLabel}
             selected={followsAgentModel}
             disabled={modelSelectorBusy}
             onPress={() => void handleFollowAgentModel()}
