@@ -6,6 +6,7 @@ import type { Session, SessionPatch } from '@/model/session/session';
 import { HOME } from '../../../local-service/server';
 import type { ChatFacts } from './chatSession';
 import { type ChatRecords, describeChat } from './describeChat';
+import { modelChoices } from './modelChoices';
 import { projectSessionList } from './sessionProjection';
 
 const session = (fields: Partial<Session>) =>
@@ -122,6 +123,20 @@ describe('the model', () => {
       seen.push([chat.getState().modelLabel, sent?.modelId ?? DEFAULT]);
     }
     expect(seen).toEqual(expected.map((id) => [id, id]));
+  });
+
+  it.each([
+    ['a listed model', { currentModel: { id: 'a', name: 'A' }, modelId: 'a' }, '[a]'],
+    ['a model that the machine does not list', { modelId: 'old' }, '[old] a'],
+    ['a default without a name', {}, '[agent-default] a'],
+    ["its agent's model", { modelId: 'old', followsAgentModel: true }, 'a'],
+    ['a machine that lists no models', { modelId: 'old', models: [] }, ''],
+  ])('is selected in the selector of a session with %s', (_, facts, expected) => {
+    const models = [{ id: 'a', name: 'A' }];
+    const none = { currentModel: undefined, modelId: undefined, followsAgentModel: false };
+    const { choices, selectedId } = modelChoices({ models, ...none, modelLabel: 'M', ...facts });
+    const shown = choices.map(({ id }) => (id === selectedId ? `[${id}]` : id));
+    expect(shown.join(' ')).toBe(expected);
   });
 
   it('stays when the default changes, once the person has chosen the default by its name', async () => {

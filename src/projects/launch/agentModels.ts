@@ -9,7 +9,7 @@ type WithAgents = Pick<Machine, 'agents'> | null | undefined;
 /** The greatest number of models that are shown side by side. */
 export const INLINE_MODEL_LIMIT = 10;
 
-/** The id that this app gives to the default model of an agent that offers modes, but no models. */
+/** The id that this app gives to an agent's default if the machine doesn't list the default as a model. */
 export const AGENT_DEFAULT = 'agent-default';
 
 const NO_MODELS: Models = [];

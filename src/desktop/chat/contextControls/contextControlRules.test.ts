@@ -7,14 +7,13 @@ import {
 } from './contextControlRules';
 
 test.each([
-  ['one model', 1, 'a', true, false, false, 'status'],
-  ['one model of a named agent', 1, 'a', true, true, false, 'menu'],
-  ['one model, but the session has another', 1, 'old', false, false, false, 'menu'],
-  ['several models of a manager', 3, 'a', true, true, true, 'status'],
-  ['a model of a machine that lists none', 0, 'a', false, true, false, 'status'],
-  ['no model at all', 0, ' ', false, true, false, 'hidden'],
-])('the control for %s', (_, modelCount, configuredModelId, isListed, follow, manager, mode) => {
-  const session = { modelCount, configuredModelId, isListed, canFollowAgentModel: follow, manager };
+  ['one model', 1, 'a', false, false, 'status'],
+  ['one model of a named agent', 1, 'a', true, false, 'menu'],
+  ['several models of a manager', 3, 'a', true, true, 'status'],
+  ['a model that the machine does not list', 0, 'a', false, false, 'status'],
+  ['no model at all', 0, ' ', true, false, 'hidden'],
+])('the control for %s', (_, modelCount, configuredModelId, canFollowAgentModel, manager, mode) => {
+  const session = { modelCount, configuredModelId, canFollowAgentModel, manager };
   const { visible, canSwitch } = resolveDesktopModelControl(session);
   expect(resolveDesktopContextControlMode({ visible, optionCount: canSwitch ? 2 : 1 })).toBe(mode);
 });

@@ -9,17 +9,17 @@ export interface DesktopModelControlState {
 export function resolveDesktopModelControl(session: {
   modelCount: number;
   configuredModelId: string | null | undefined;
-  /** Whether the current choice is one of the choices in the menu. The machine may not list the session's model. */
-  isListed: boolean;
   /** Whether the session can use the model of its named agent, which is one more choice. */
   canFollowAgentModel: boolean;
   /** Whether the session is a manager. A manager's model can't be changed here. */
   manager: boolean;
 }): DesktopModelControlState {
-  const { modelCount, configuredModelId, isListed, canFollowAgentModel, manager } = session;
+  const { modelCount, configuredModelId, canFollowAgentModel, manager } = session;
   const visible = modelCount > 0 || !!configuredModelId?.trim();
-  const otherChoices = modelCount + Number(canFollowAgentModel) - Number(isListed);
-  return { visible, canSwitch: modelCount > 0 && !manager && otherChoices > 0 };
+  return {
+    visible,
+    canSwitch: visible && !manager && modelCount + Number(canFollowAgentModel) > 1,
+  };
 }
 
 export function resolveDesktopContextControlMode(control: {
