@@ -45,8 +45,15 @@ interface Choice {
 /** The model in a text that a screen shows. */
 const modelIn = (label = '') => MODELS.find((id) => label.includes(id));
 
-/** A person who uses the app on one of the devices. `seen`: what was shown as each text was sent. */
-function openDevice(phone: TestPhone, seen: Map<string, Choice>) {
+interface Memory {
+  /** What the chat showed as each text was sent. */
+  seen: Map<string, Choice>;
+  /** All models that were ever chosen for a session. Sessions that began with the agent's default are left out. */
+  chosen: Map<string, string[]>;
+}
+
+/** A person who uses the app on one of the devices. */
+function openDevice(phone: TestPhone, { seen }: Memory) {
   let chat: OpenChat = phone.app.openChat('a');
   const connection = createSlowConnection(phone.clock);
   phone.disturb = ({ kind }) =>
@@ -93,29 +100,34 @@ type Device = ReturnType<typeof openDevice>;
 async function startRun(world: World) {
   const { service, control, phone } = world;
   control.addMachine(userId, { id: 'machine_studio', name: 'Studio' });
-  for (const [at, id] of MACHINES.entries()) {
-    control.installAgents(id, agentsOf(8 * at));
-    world.addSession(id === HOME.machineId ? 'a' : 'b', { machineId: id, agentType: 'codex' });
-  }
+  for (const [at, id] of MACHINES.entries()) control.installAgents(id, agentsOf(8 * at));
+  world.addSession('a', { agentType: 'codex', modelId: 'middle' });
+  world.addSession('b', { agentType: 'codex', machineId: 'machine_studio' });
   // The session of a named agent, which follows this agent's model.
   const follows = { modelSource: 'agent', agentDefaultModelId: 'large' } as const;
   world.addSession('named', { agentIdentityId: 'bo', ...follows });
   const second = new TestPhone(service, { manualClock: true });
   await second.launch();
-  const seen = new Map<string, Choice>();
+  const memory: Memory = {
+    seen: new Map(),
+    chosen: new Map([
+      ['a', ['middle']],
+      ['named', ['large']],
+    ]),
+  };
   const devices: Device[] = [];
   for (const each of [phone, second]) {
     await each.signIn();
     await each.idle();
     await Promise.all(MACHINES.map((id) => each.app.refreshMachineAgents(id, 'failed')));
-    devices.push(openDevice(each, seen));
+    devices.push(openDevice(each, memory));
     await each.idle();
   }
   let words = 0;
   return {
     ...world,
+    ...memory,
     devices,
-    seen,
     newWord: () => `word${words++}`,
     async pass(ms: number): Promise<void> {
       await Promise.all(devices.map((device) => device.phone.pass(ms)));
@@ -130,15 +142,17 @@ type Step = (run: Run, device: Device, pick: number) => unknown;
 const FAULTS: Fault[] = [{ type: 'refuse', status: 500 }, { type: 'loseAnswer' }];
 const REQUESTS = ['chat.enqueue', 'PATCH /sessions/*', 'POST /sessions/*', 'GET *', 'agents.*'];
 
-function chooseModel({ chat }: Device, pick: number): void {
+function chooseModel({ chosen }: Run, { chat }: Device, pick: number): void {
   const model = choose(chat().getState().models, pick);
-  if (model) void chat().sessionActions.handleModelSelect(model.id);
+  if (!model) return;
+  chosen.get(chat().session.sessionId)?.push(model.id);
+  void chat().sessionActions.handleModelSelect(model.id);
 }
 
 /** What the persons at the two devices do. `pick` is a random number for details. */
 const CHOICES: Record<string, Step> = {
   write: ({ newWord }, { write }) => write(newWord()),
-  model: (_, device, pick) => chooseModel(device, pick),
+  model: chooseModel,
   followAgent: (_, { chat }) => void chat().sessionActions.handleFollowAgentModel(),
   effort: (_, { effort }) => effort()?.cycle(),
   openChat(_, { phone, openChat }, pick) {
@@ -146,15 +160,15 @@ const CHOICES: Record<string, Step> = {
     if (session) openChat(session.id);
   },
   /** The message still waits on the device when the person makes another choice. */
-  async writeAndChoose({ control, newWord }, device, pick) {
-    control.setMachineOnline(device.shown().machineId ?? '', false);
+  async writeAndChoose(run, device, pick) {
+    run.control.setMachineOnline(device.shown().machineId ?? '', false);
     await device.phone.idle();
-    device.write(newWord());
-    chooseModel(device, pick);
+    device.write(run.newWord());
+    chooseModel(run, device, pick);
     device.effort()?.cycle();
   },
   /** The first message of a new session runs with what the launch has shown. */
-  async launch({ newWord }, { phone, openChat, shown, write }, pick) {
+  async launch({ newWord, chosen }, { phone, chat, openChat, shown, write }, pick) {
     const machine = choose(phone.app.useMachinesStore.getState().machines, pick);
     if (!machine) return;
     const launch = phone.app.createMachineLaunch(
@@ -183,6 +197,7 @@ const CHOICES: Record<string, Step> = {
       sessionMode,
       model: selectedModel,
     });
+    if (selectedModel) chosen.set(chat().session.sessionId, [selectedModel]);
     write(newWord());
   },
 };
@@ -190,7 +205,7 @@ const CHOICES: Record<string, Step> = {
 const MISHAPS: Record<string, Step> = {
   changeLists({ control }, { phone }, pick) {
     const machineId = choose(MACHINES, pick) ?? '';
-    control.installAgents(machineId, agentsOf(pick));
+    control.installAgents(machineId, agentsOf(pick >> 1));
     phone.app.refreshMachineAgents(machineId, 'failed').catch(() => {});
   },
   fail: ({ control }, _, pick) =>
@@ -235,6 +250,14 @@ async function catchUp({ control, devices, pass }: Run): Promise<void> {
   while (devices.some(isWaiting));
 }
 
+/** No list of a machine replaces the model that a person has chosen. */
+function checkModels({ devices, chosen }: Run): void {
+  for (const { chat, shown } of devices) {
+    const models = chosen.get(chat().session.sessionId);
+    if (models) expect(models, 'the models chosen for the session').toContain(shown().model);
+  }
+}
+
 async function live(steps: Plan): Promise<void> {
   const world = await openWorld({ manualClock: true });
   const run = await startRun(world);
@@ -244,6 +267,7 @@ async function live(steps: Plan): Promise<void> {
       const device = devices[at];
       if (device) await STEPS[name]?.(run, device, pick);
       await pass(pauseMs);
+      checkModels(run);
     }
     await catchUp(run);
 
