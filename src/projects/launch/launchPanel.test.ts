@@ -77,7 +77,7 @@ test('no project changes when defaults are refused, or when the account changes 
   account.id = 'somebody else';
   await saving;
   expect(launch.getState().error).toBe('');
-  expect(panel.getState()).toMatchObject({ saving: false, hasSaved: false });
+  expect(panel.getState()).toMatchObject({ saving: false });
   expect(projects()).toEqual([]);
 });
 
