@@ -48,6 +48,9 @@ function CreateProjectContent({ accountId }: { accountId: string }) {
   const [isBusy, setIsBusy] = useState(false);
   const [isCovered, setIsCovered] = useState(false);
   const machine = machines.find(({ id }) => id === chosenId) ?? machines[0];
+  // The machine that was shown first stays selected when the list's order changes, because the person may
+  // have typed a folder of this machine.
+  if (machine && machine.id !== chosenId) setChosenId(machine.id);
 
   function addMachine(): void {
     close();
