@@ -74,13 +74,9 @@ export function selectLaunchModel(
   return resolveModelId(models, wanted === undefined ? remembered : wanted);
 }
 
-/** On the desktop, null is a choice: the agent's default. Only undefined selects the remembered model. */
-export function selectDesktopLaunchModel(
-  models: Models,
-  explicit: ModelId,
-  remembered: string | null,
-): string | null {
-  const model = findModel(models, explicit === undefined ? remembered : explicit);
+/** On the desktop, null is a choice: the agent's default. It also replaces a model that isn't listed. */
+export function selectDesktopLaunchModel(models: Models, wanted: string | null): string | null {
+  const model = findModel(models, wanted);
   return model ? modelSelectionValue(model) : null;
 }
 
