@@ -3,6 +3,7 @@ import type { RoomSummary } from '@/model/room/room';
 import { formatSessionClockTime } from '@/model/text/clockLabel';
 import { formatAsSessionPreview, formatRoomPreview } from '@/rooms/preview/roomPreview';
 import { useRoomPreviewMessage } from '@/rooms/preview/useRoomPreviewMessage';
+import { useToday } from '@/ui/time/useToday';
 import type { AgentRoomSession } from './agentRooms';
 
 /**
@@ -15,6 +16,7 @@ export function useAgentRoom(
   resolvePreview?: Parameters<typeof useRoomPreviewMessage>[2],
 ) {
   const { t, i18n } = useTranslation();
+  useToday();
   const latest = useRoomPreviewMessage(roomId, room?.latestMessage, resolvePreview);
   // While the room is unknown, show an empty preview instead of "no messages".
   const message = room && latest;

@@ -9,6 +9,7 @@ import { watchThumbnails } from '@/chat-page/page/message/attachments';
 import { createDisclosures } from '@/chat-page/page/message/disclosures';
 import { createImagePreviews } from '@/chat-page/page/message/imagePreviews';
 import { createMessageRendering } from '@/chat-page/page/message/rendering';
+import { keepTimesCurrent } from '@/chat-page/page/message/timeSeparator';
 import { ScrollFollow } from '@/chat-page/page/scroll/scrollFollow';
 import { Transcript } from '@/chat-page/page/scroll/transcript';
 import { VirtualWindow } from '@/chat-page/page/scroll/virtualWindow';
@@ -80,6 +81,7 @@ export function createPage(scrollRoot: HTMLElement, container: HTMLElement) {
   document.addEventListener('copy', view.drawSelected);
   if (pageSettings().desktop) watchKeys(view.drawSelected);
   watchThumbnails(container);
+  keepTimesCurrent(container);
 
   let pendingFrame: number | undefined;
   /** Whether the next drawing shows something that the reader has asked for. */

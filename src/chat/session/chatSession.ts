@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
+import { wakeAt } from '@/model/async/wakeAt';
 import { UnsentError } from '@/model/machine/machineAnswer';
 import type { RelayConnectivitySnapshot } from '@/model/relay/relayConnectivity';
 import { readable } from '@/model/screen/screenModel';
@@ -144,15 +145,13 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
 
   /** If nothing is heard of a run for minutes, it counts as over. A timer checks this. */
   function followRun() {
-    let expiry: ReturnType<typeof setTimeout> | undefined;
+    let cancel: () => void;
     (function update() {
       restoreRunPhase();
       const { session } = facts();
-      const now = Date.now();
-      const next = session ? nextSessionActivityExpiry([session], now) : null;
-      if (next !== null) expiry = setTimeout(update, next - now);
+      cancel = wakeAt(session ? nextSessionActivityExpiry([session], Date.now()) : null, update);
     })();
-    return () => clearTimeout(expiry);
+    return () => cancel();
   }
 
   function holdMachine([machineId]: readonly [string | undefined]) {

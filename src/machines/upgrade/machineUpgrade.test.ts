@@ -2,17 +2,25 @@ import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest'
 import { createMachineUpgrade, type UpgradeCalls } from '@/machines/upgrade/machineUpgrade';
 import { upgradeProgressIndex } from '@/machines/upgrade/upgradeSteps';
 import type { Machine } from '@/model/machine/machine';
-import { type MachineUpgradeState, useMachinesStore } from '@/model/stores/machinesStore';
+import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
+import { type MachineUpgradeEvent, useMachinesStore } from '@/model/stores/machinesStore';
+import { accountRuntime } from '@/sync/account/accountRuntime';
+
+type Report = Omit<MachineUpgradeEvent, 'machineId'>;
 
 const machines = useMachinesStore.getState();
-const report = (record: MachineUpgradeState) =>
-  machines.handleUpgradeEvent({ machineId: 'm1', ...record });
+const report = (record: Report) => machines.handleUpgradeEvent({ machineId: 'm1', ...record });
 const pass = (ms = 0) => vi.advanceTimersByTimeAsync(ms);
+const connect = (phase: 'connected' | 'recovering') =>
+  vi
+    .spyOn(accountRuntime, 'getConnectivitySnapshot')
+    .mockReturnValue({ ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT, phase });
 
 beforeEach(() => {
   vi.useFakeTimers();
   const machine = { id: 'm1', online: true, cliVersion: '0.3.70' } as Machine;
   useMachinesStore.setState({ machines: [machine], upgradeStates: {} });
+  connect('connected');
 });
 afterEach(() => void vi.useRealTimers());
 
@@ -66,7 +74,7 @@ test('one request starts the upgrade, and only the machine’s reports move the 
   expect(step()).toEqual({ kind: 'success', from: '0.3.70', to: '0.4.0' });
 });
 
-test.each<[MachineUpgradeState, object]>([
+test.each<[Report, object]>([
   [
     { state: 'healthy', to: '0.4.0' },
     { kind: 'success', to: '0.4.0' },
@@ -91,7 +99,7 @@ test.each<[MachineUpgradeState, object]>([
   expect(step()).toMatchObject(shown);
 });
 
-test.each<MachineUpgradeState>([
+test.each<Report>([
   { state: 'success', to: '0.3.70' },
   { state: 'rolledback', to: '0.3.75' },
 ])('the report %j no longer counts when there is a newer version', async (record) => {
@@ -102,7 +110,7 @@ test.each<MachineUpgradeState>([
   expect(calls.start).toHaveBeenCalledOnce();
 });
 
-test.each<[MachineUpgradeState, installed: string, shown: string]>([
+test.each<[Report, installed: string, shown: string]>([
   [{ state: 'rolledback', to: '0.4.0' }, '0.4.0', 'upToDate'],
   [{ state: 'failed', error: 'disk' }, '0.4.0', 'upToDate'],
   [{ state: 'success', to: '0.4.0' }, '0.3.70', 'ready'],
@@ -206,7 +214,7 @@ test('an upgrade can be retried ten minutes after its last report', async () => 
   const { model, press, step } = await open();
   await press();
   report({ state: 'downloading' });
-  await pass(599_999);
+  await pass(595_000);
   report({ state: 'downloading' });
   await pass(599_999);
   expect(step().kind).toBe('upgrading');
@@ -225,6 +233,47 @@ test("if the last reports are lost, the machine's new version shows that the upg
   machines.updateMachineStatus('m1', true, { cliVersion: '0.4.0' });
   await pass(60_000);
   expect(step()).toEqual({ kind: 'success', from: '0.3.70', to: '0.4.0' });
+});
+
+test.each([
+  ['0.4.0', { kind: 'success', from: '0.3.70', to: '0.4.0' }],
+  ['0.3.70', { kind: 'failed', key: 'machine_upgrade_unknown_error' }],
+])(
+  'while the machine recovers its tasks, version %s decides only after ten silent minutes',
+  async (cliVersion, end) => {
+    const { press, step } = await open();
+    await press();
+    report({ state: 'recovering', to: '0.4.0' });
+    machines.updateMachineStatus('m1', true, { cliVersion });
+    await pass(599_999);
+    expect(step().kind).toBe('upgrading');
+    await pass(1);
+    expect(step()).toEqual(end);
+  },
+);
+
+test('after a sleep, the reports have two minutes from the new connection on to arrive', async () => {
+  const { press, step } = await open();
+  await press();
+  report({ state: 'restarting' });
+  vi.setSystemTime(Date.now() + 900_000);
+  await pass(10_000);
+  connect('recovering');
+  await pass(300_000);
+  connect('connected');
+  await pass(115_000);
+  expect(step().kind).toBe('upgrading');
+  await pass(5000);
+  expect(step()).toEqual({ kind: 'failed', key: 'machine_upgrade_restart_timeout' });
+});
+
+test('a dialog that is opened an hour after the last report doesn’t wait for the next one', async () => {
+  report({ state: 'recovering', to: '0.4.0' });
+  machines.updateMachineStatus('m1', true, { cliVersion: '0.4.0' });
+  await pass(3_600_000);
+  const { step } = await open();
+  await pass(120_000);
+  expect(step()).toMatchObject({ kind: 'success', to: '0.4.0' });
 });
 
 test('a dialog that is opened again after the restart doesn’t wait for the restart', async () => {

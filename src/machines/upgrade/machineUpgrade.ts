@@ -13,9 +13,8 @@ import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import type { Proof } from '@/service/change';
+import { createSilenceWatch } from './silence';
 
-/** An upgrade without progress for this long counts as failed, because its last report may be lost. */
-const PROGRESS_TIMEOUT_MS = 600_000;
 /**
  * If no report arrives for this long, the machine's stored version is checked. The stored version is up to
  * date by then, because the app asks for changes more often than this.
@@ -49,7 +48,7 @@ export type MachineUpgradeModel = ReturnType<typeof createMachineUpgrade>;
 export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
   const store = createStore(() => INITIAL);
   const requests = currentOnly();
-  let progressTimer: ReturnType<typeof setTimeout> | undefined;
+  const silence = createSilenceWatch(() => dispatch({ type: 'timedOut' }));
   let versionTimer: ReturnType<typeof setInterval> | undefined;
   let stopListeners: (() => void)[] = [];
   /** Stops receiving the machine's reports. Null after receiving them has failed. */
@@ -69,13 +68,11 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
 
     // A repeated report of "restarting" doesn't count as progress.
     const isStillRestarting = [before, after].every(({ reported }) => reported === 'restarting');
-    if (!isStillRestarting) clearTimeout(progressTimer);
+    if (!isStillRestarting && event.type !== 'versionChecked')
+      silence.hasProgress(event.type === 'opened' ? event.record?.receivedAt : undefined);
     clearInterval(versionTimer);
-    if (after.step.kind === 'upgrading') {
-      if (!isStillRestarting)
-        progressTimer = setTimeout(dispatch, PROGRESS_TIMEOUT_MS, { type: 'timedOut' });
+    if (after.step.kind === 'upgrading')
       versionTimer = setInterval(checkVersion, VERSION_CHECK_MS, after.step.latest);
-    }
     if (effect) void carryOut(effect);
   }
 
@@ -140,6 +137,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       });
       stopListeners = [stopListening, () => endObservation?.()];
       store.setState(INITIAL);
+      silence.start();
       observe();
       dispatch({ type: 'opened', version: version(), record: lastReport() });
       // The machine may have restarted while the dialog was closed. Its version shows whether it has.
@@ -151,7 +149,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     stop() {
       for (const end of stopListeners.splice(0)) end();
       requests.cancel();
-      clearTimeout(progressTimer);
+      silence.stop();
       clearInterval(versionTimer);
     },
 

@@ -31,7 +31,8 @@ export type MachineUpgradeStep =
   | { kind: 'checking'; toStart: boolean }
   | { kind: 'upToDate' }
   | { kind: 'ready'; latest: string; changeType: VersionChange }
-  | { kind: 'upgrading'; latest: string }
+  /** `isInstalled`: the machine has the new version, but it may still be recovering its tasks. */
+  | { kind: 'upgrading'; latest: string; isInstalled?: boolean }
   | { kind: 'success'; from: string; to: string }
   /** `text` is the error's own message. If it is missing, the text of `key` is shown. */
   | { kind: 'failed'; key: FailureKey; text?: string; rolledBack?: boolean };
@@ -145,13 +146,17 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
     case 'reported':
       return [withReport(upgrade, event.record)];
     case 'versionChecked':
+      if (step.kind !== 'upgrading' || event.version !== event.latest) return [upgrade];
       // The machine doesn't repeat its reports. If the last ones were lost, its version shows that the
-      // upgrade has worked.
-      return step.kind === 'upgrading' && event.version === event.latest
-        ? to({ kind: 'success', from: upgrade.from, to: event.version })
-        : [upgrade];
+      // upgrade has worked. But while it recovers its tasks, only a report can tell how that ends.
+      if (upgrade.reported !== 'recovering')
+        return to({ kind: 'success', from: upgrade.from, to: event.version });
+      return step.isInstalled
+        ? [upgrade]
+        : to({ kind: 'upgrading', latest: event.latest, isInstalled: true });
     case 'timedOut': {
       if (step.kind !== 'upgrading') return [upgrade];
+      if (step.isInstalled) return to({ kind: 'success', from: upgrade.from, to: step.latest });
       const isRestarting = upgrade.reported === 'restarting';
       const key = isRestarting
         ? 'machine_upgrade_restart_timeout'

@@ -60,19 +60,21 @@ it('keeps the fields that a status report leaves out', () => {
 });
 
 it('replaces the progress of an upgrade, and stores the new version after a finished one', () => {
+  const receivedAt = expect.any(Number);
   const event = { machineId: 'm1', from: '0.3.65', to: '0.4.0', version: '0.4.0', progress: 40 };
   store().handleUpgradeEvent({ ...event, state: 'restarting' });
   store().handleUpgradeEvent({ ...event, state: 'downloading' });
   expect(store().upgradeStates.m1).toEqual({
     state: 'downloading',
+    receivedAt,
     version: '0.4.0',
     progress: 40,
   });
   expect(store().machines[0]?.cliVersion).toBe('0.3.65');
   store().handleUpgradeEvent({ ...event, state: 'healthy' });
-  expect(store().upgradeStates.m1).toEqual({ state: 'healthy', to: '0.4.0' });
+  expect(store().upgradeStates.m1).toEqual({ state: 'healthy', receivedAt, to: '0.4.0' });
   // A state that this client doesn't know. Every object has a member with this name.
   store().handleUpgradeEvent({ ...event, state: '__proto__' });
-  expect(store().upgradeStates.m1).toEqual({ state: '__proto__' });
+  expect(store().upgradeStates.m1).toEqual({ state: '__proto__', receivedAt });
   expect(store().machines[0]?.cliVersion).toBe('0.4.0');
 });

@@ -21,7 +21,10 @@ export interface MachineUpgradeEvent {
   progress?: number;
 }
 
-export type MachineUpgradeState = Omit<MachineUpgradeEvent, 'machineId'>;
+export interface MachineUpgradeState extends Omit<MachineUpgradeEvent, 'machineId'> {
+  /** Epoch milliseconds. */
+  receivedAt: number;
+}
 
 interface MachinesState {
   machines: Machine[];
@@ -61,7 +64,7 @@ type MachinesStore = MachinesState & MachinesActions;
  * The fields of an upgrade event that are stored, by the event's state. Each event replaces all fields of the
  * previous event.
  */
-const UPGRADE_FIELDS: Record<string, (keyof MachineUpgradeState)[]> = {
+const UPGRADE_FIELDS: Record<string, (keyof MachineUpgradeEvent)[]> = {
   success: ['to'],
   healthy: ['to'],
   rolledback: ['to', 'reason'],
@@ -178,6 +181,7 @@ function toUpgradeState(event: MachineUpgradeEvent): MachineUpgradeState {
   const fields = ownValue(UPGRADE_FIELDS, event.state) ?? [];
   return {
     state: event.state,
+    receivedAt: Date.now(),
     ...Object.fromEntries(
       fields.flatMap((field) => (event[field] === undefined ? [] : [[field, event[field]]])),
     ),

@@ -23,6 +23,7 @@ import {
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
 import { useRedrawAt } from '@/ui/time/useRedrawAt';
+import { useToday } from '@/ui/time/useToday';
 
 /** The texts around a session's title in a list. */
 export interface SessionDisplay {
@@ -80,6 +81,7 @@ export interface SessionDisplayInput extends SessionListSummaryOptions {
 /** The texts of a row in the list of a project. That list already shows machine and folder. */
 export function useSessionDisplay(session: Session): SessionDisplay {
   const { t, i18n } = useTranslation();
+  useToday();
   const { id } = session;
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const draft = useSyncExternalStore(subscribeChatDrafts, () => getChatDraftPreview(accountId, id));

@@ -14,7 +14,6 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
-import { useRedrawAt } from '@/ui/time/useRedrawAt';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
 import { useModel, useModelState } from '@/ui/useModel';
 import { createBrowserAuthorizations } from './browserAuthorizations';
@@ -37,16 +36,12 @@ export function useRoomBrowserAccess(roomId: string) {
   return { count, sessions };
 }
 
-const MINUTE_MS = 60_000;
-
 /** The sheet that lists the browsers signed in to a room as this person, and signs them out. */
 export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions }) {
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { isOpen, rows, loading, error, endingIds } = useModelState(sessions);
   const isEnding = endingIds.length > 0;
-  // The texts "… minutes ago" change every minute.
-  useRedrawAt(isOpen ? (Math.floor(Date.now() / MINUTE_MS) + 1) * MINUTE_MS : null);
 
   const label = t('spaces_browser_session_revoke_all');
   async function endAll() {

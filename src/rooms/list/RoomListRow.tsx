@@ -22,7 +22,7 @@ import { Text } from '@/ui/Text';
 import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { useRedrawAt } from '@/ui/time/useRedrawAt';
+import { useToday } from '@/ui/time/useToday';
 
 interface RoomListRowProps {
   room: RoomSummary;
@@ -74,8 +74,7 @@ export function RoomListRow(props: RoomListRowProps) {
     unreadCount > 0 && t('agents_unread'),
     draft && t('draft_label'),
   ];
-  // At midnight, the time of a message changes to its date.
-  useRedrawAt(new Date().setHours(24, 0, 0, 0));
+  useToday();
 
   const remove = async () => {
     if (await confirmRoomChange(recordDeletionOf(room))) props.onDelete();

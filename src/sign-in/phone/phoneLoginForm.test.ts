@@ -48,6 +48,17 @@ test('a sent code blocks the next one for a minute', async () => {
   expect(form.getState().countdown).toBe(0);
 });
 
+test('the wait for another code goes on while the phone sleeps, also if its clock is put back', async () => {
+  const form = filledForm();
+  await form.handleSendCode();
+  vi.setSystemTime(Date.now() + 40_000);
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(form.getState().countdown).toBe(19);
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await vi.advanceTimersByTimeAsync(59_000);
+  expect(form.getState().countdown).toBe(0);
+});
+
 test('a code request is given up after 8 seconds', async () => {
   const form = filledForm();
   service.answer(SEND, {}, 200, 60_000);

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { startStopwatch } from '@/model/async/stopwatch';
 import { readable } from '@/model/screen/screenModel';
 import { outageOf } from '@/service/http/outage';
 import { DEFAULT_AUTH_REDIRECT } from '@/service/sign-in/authRedirect';
@@ -104,10 +105,11 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
     if (!mounted) return;
     clearInterval(ticking);
     setState({ countdown: RESEND_AFTER_SECONDS });
+    const passed = startStopwatch();
     ticking = setInterval(() => {
-      const countdown = getState().countdown - 1;
+      const countdown = Math.max(RESEND_AFTER_SECONDS - Math.round(passed() / 1000), 0);
       setState({ countdown });
-      if (countdown <= 0) clearInterval(ticking);
+      if (countdown === 0) clearInterval(ticking);
     }, 1000);
   }
 

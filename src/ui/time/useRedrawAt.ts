@@ -6,7 +6,6 @@ import { wakeAt } from '@/model/async/wakeAt';
  * something that expires.
  */
 export function useRedrawAt(moment: number | null): void {
-  const [wakings, redraw] = useReducer((count: number) => count + 1, 0);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(wakings): a timer that fired too early is set again
-  useEffect(() => wakeAt(moment, redraw), [moment, wakings]);
+  const [, redraw] = useReducer((count: number) => count + 1, 0);
+  useEffect(() => wakeAt(moment, redraw), [moment]);
 }

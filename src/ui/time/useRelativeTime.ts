@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
-import { useCallback } from 'react';
+import { useCallback, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
+import { currentMinute, followMinutes } from './minutes';
 
 /** Empty for an invalid time. A time in the future counts as "just now". */
 export function relativeTime(time: string, t: TFunction, now = Date.now()): string {
@@ -14,9 +15,11 @@ export function relativeTime(time: string, t: TFunction, now = Date.now()): stri
 }
 
 /**
- * Returns a function that says how long ago an ISO time was. The function changes only with the language.
+ * Returns a function that says how long ago an ISO time was. The function changes only with the language, but the
+ * component is rendered again each minute.
  */
 export function useRelativeTime(): (time: string) => string {
   const { t } = useTranslation();
+  useSyncExternalStore(followMinutes, currentMinute);
   return useCallback((time) => relativeTime(time, t), [t]);
 }

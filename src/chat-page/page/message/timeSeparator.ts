@@ -1,5 +1,7 @@
+import { all } from '@/chat-page/page/dom';
 import { pageText } from '@/chat-page/page/texts';
 import { escapeHtml } from '@/model/text/escapeHtml';
+import { followMinutes, today } from '@/ui/time/minutes';
 
 const MINUTE_MS = 60_000;
 
@@ -8,7 +10,18 @@ export function isTimeSeparated(earlier: number, later: number): boolean {
 }
 
 export function timeSeparatorHtml(ts: number, now = new Date()): string {
-  return `<div class="time-separator"><span>${escapeHtml(timeText(new Date(ts), now))}</span></div>`;
+  return `<div class="time-separator"><span data-ts="${ts}">${escapeHtml(timeText(new Date(ts), now))}</span></div>`;
+}
+
+/** Writes the times in the document again when the day changes, and leaves everything else as it is. */
+export function keepTimesCurrent(container: HTMLElement): void {
+  let day = today();
+  followMinutes(() => {
+    if (day === today()) return;
+    day = today();
+    for (const time of all(container, '.time-separator > span'))
+      time.textContent = timeText(new Date(Number(time.dataset.ts)), new Date());
+  });
 }
 
 /** Says only as much of the date as differs from today's. */

@@ -16,6 +16,7 @@ import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { useAnnouncement } from '@/ui/status/useAnnouncement';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useToday } from '@/ui/time/useToday';
 
 export interface DesktopRoomMessageActions {
   onMention(member: RoomMember): void;
@@ -147,6 +148,7 @@ interface HoverLineProps {
  */
 function HoverLine({ createdAt, text, isShown }: HoverLineProps) {
   const { t } = useTranslation();
+  useToday();
   const styles = useStyles();
   const [status, copy] = useCopyFeedback(text ?? '', COPIED_FOR_MS);
   useAnnouncement(status === 'copied' ? t('copied') : null);
