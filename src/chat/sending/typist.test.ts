@@ -5,7 +5,13 @@ import { isStuck } from '@/chat/uploads/uploadTask';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
-import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
+import {
+  interruptOnPhone,
+  isTimeStep,
+  lines,
+  type TypedField,
+  typeLines,
+} from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 
 const { userId, machineId } = HOME;
@@ -208,7 +214,7 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
           pass: phone.pass.bind(phone),
           hasRefused: () => chat.alerts.length > 0,
           async interrupt(interruption) {
-            if (interruption.what !== 'putClockBack' && interruptions++ === plan.restartsBefore) {
+            if (!isTimeStep(interruption.what) && interruptions++ === plan.restartsBefore) {
               await rest(world, sessionId);
               taken += received(world, sessionId).join('');
               sessionId = control.restartRoomAgent(ROOM, 'a');

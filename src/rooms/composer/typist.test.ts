@@ -4,7 +4,13 @@ import type { Client } from '@/sync/testing/buildClient';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
-import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
+import {
+  interruptOnPhone,
+  isTimeStep,
+  lines,
+  type TypedField,
+  typeLines,
+} from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 import type { RoomComposerModel } from './roomComposerModel';
 
@@ -47,8 +53,8 @@ const surfaces: Surface[] = [
     open: (app) => app.openGuestRoom(GUEST, ROOM),
     // A guest's text is lost when the page is closed or another guest signs in. Here, the page
     // stays open, and the guest only loses access to the room for a while.
-    interrupt: (phone, { what, awayMs }, screen) =>
-      interruptOnPhone(phone, { what: what === 'putClockBack' ? what : 'leave', awayMs }, screen),
+    interrupt: (phone, { what, ...details }, screen) =>
+      interruptOnPhone(phone, { what: isTimeStep(what) ? what : 'leave', ...details }, screen),
   },
 ];
 

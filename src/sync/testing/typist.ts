@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import type { TestPhone } from '@/sync/testing/testPhone';
+import { TIME_STEPS } from '@/sync/testing/timeSteps';
 
 /** A composer in which the test types like a person. */
 export interface TypedField {
@@ -15,10 +16,19 @@ export interface TypedField {
   interrupt?(interruption: Interruption): Promise<unknown>;
 }
 
-const INTERRUPTIONS = ['leave', 'signOut', 'lendPhone', 'restart', 'putClockBack'] as const;
+const INTERRUPTIONS = [
+  'leave',
+  'signOut',
+  'lendPhone',
+  'restart',
+  'setClock',
+  'sleepLong',
+] as const;
 
 export interface Interruption {
   what: (typeof INTERRUPTIONS)[number];
+  /** A random number for the details. */
+  pick: number;
   /** How long the person is away. */
   awayMs: number;
 }
@@ -35,6 +45,7 @@ const word = fc.constantFrom('ok', 'okra', 'o', 'yes', 'see', 'see you', '好', 
 
 const interruption = fc.record({
   what: fc.constantFrom(...INTERRUPTIONS),
+  pick: fc.nat(99),
   awayMs: fc.constantFrom(0, 500, 5000, 30_000),
   beforeKey: fc.nat(30),
 });
@@ -67,15 +78,17 @@ export async function typeLines(field: TypedField, toType: readonly Line[]): Pro
 }
 
 const ANOTHER_PERSON = '+8613900000777';
-const HOUR_MS = 3_600_000;
+
+/** Whether only the device's time changes, so that the person can go on writing. */
+export const isTimeStep = (what: Interruption['what']) => what in TIME_STEPS;
 
 /** Interrupts a person who is writing in a screen, and then opens the screen again. */
 export async function interruptOnPhone(
   phone: TestPhone,
-  { what, awayMs }: Interruption,
+  { what, pick, awayMs }: Interruption,
   screen: { close(): void; open(): Promise<unknown> },
 ): Promise<void> {
-  if (what === 'putClockBack') return phone.clock.putBack(HOUR_MS);
+  if (what === 'setClock' || what === 'sleepLong') return TIME_STEPS[what](phone, pick);
   if (what === 'restart') await phone.launch();
   else if (what === 'leave') screen.close();
   else {
