@@ -88,6 +88,25 @@ test('the file drawer lists, previews and references files, and opens at the pro
   await preview.getByRole('heading', { name: 'Ideas' }).waitFor();
 });
 
+test('a person who loses the right to change a file, and then the whole chat, can still copy their unsaved text', async () => {
+  const { page, control } = await openChatWithFiles(openApp, { files: { 'plan.md': '# Old' } });
+  await pressFileBrowser(page);
+  await at(page, 'file-entry-plan-md').click();
+  await at(page, 'file-preview-edit').click();
+  await at(page, 'file-preview-draft').fill('# Mine');
+  const unsaved = at(page, 'unsent-words').getByText('# Mine');
+
+  control.changeSession('sess_files', { canManage: false });
+  await unsaved.waitFor();
+  await at(page, 'file-entry-plan-md').click();
+  await at(page, 'file-browser-preview').getByText('Old').waitFor();
+  await unsaved.waitFor();
+
+  control.deleteSession('sess_files');
+  await at(page, 'chat-not-found').waitFor();
+  await unsaved.waitFor();
+});
+
 test('while the machine is offline, the drawer stays closed, and a notice says why', async () => {
   const { page } = await openChatWithFiles(openApp, { online: false });
   await pressFileBrowser(page);

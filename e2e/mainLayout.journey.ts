@@ -63,7 +63,9 @@ test('signing out deletes the drafts of the account, and no others', async () =>
   });
   await at(page, 'settings-account').click();
   await at(page, 'logout').click();
-  await page.getByRole('dialog').getByRole('button', { name: '退出登录' }).click();
+  const question = page.getByRole('dialog');
+  await question.getByText('这台设备上的草稿和还没发出的消息会被删除。').waitFor();
+  await question.getByRole('button', { name: '退出登录' }).click();
   const accounts = () =>
     page.evaluate((key) => Object.keys(JSON.parse(localStorage.getItem(key) ?? '')), DRAFTS);
   await expect.poll(accounts).toEqual(['other']);

@@ -28,7 +28,7 @@ export async function openPhone(
   install(disk, opening, service);
   await opening.arrange?.(service.control);
 
-  const line: Line = { isCut: false };
+  const line: Line = { isCut: false, serviceUrl: service.url };
   const start = ({ url, ...launch }: PhoneStart) =>
     startApp(platform, browser, disk, line, { ...launch, url: url && addressOf(url) });
   let app = start(opening);
@@ -143,11 +143,12 @@ export async function openPhone(
       return waitFor(() => app.webViews.pageOf(view.tag), 'the page of a web view');
     },
 
-    async restart(next = {}) {
+    async restart(next = {}, change) {
       // The system lets an app in the background finish writing, but not an app in front.
       if (app.system.activity === 'background') await writingEnds();
       await app.end();
       earlierFaults.push(...app.faults.take());
+      change?.(folder);
       app = start(next);
     },
     takeFaults: () => [...earlierFaults.splice(0), ...app.faults.take()],

@@ -148,9 +148,9 @@ export interface Phone {
 
   /**
    * Kills the app and starts it again with the same disk. An app in the background may finish writing first.
-   * An app in front is killed at once.
+   * An app in front is killed at once. While the app is closed, `change` may change its files in `folder`.
    */
-  restart(start?: PhoneStart): Promise<void>;
+  restart(start?: PhoneStart, change?: (folder: string) => void): Promise<void>;
   /** The faults since the last call, which a phone would have shown or reported. */
   takeFaults(): string[];
   close(): Promise<void>;

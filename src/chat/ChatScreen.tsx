@@ -122,8 +122,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
         />
       )}
       <ChatSheets chat={chat} workspace={props} />
-      <ChatFileDrawer chat={chat}>{toastView}</ChatFileDrawer>
-      {isUnavailable && toastView}
+      {isUnavailable ? toastView : <ChatFileDrawer chat={chat}>{toastView}</ChatFileDrawer>}
     </Screen>
   );
 }

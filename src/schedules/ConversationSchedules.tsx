@@ -2,7 +2,10 @@ import { useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
+import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import type { DocumentEntry } from '@/storage/documents/accountDocument';
+import { type ScheduleDraft, scheduleDraftOf } from '@/storage/documents/scheduleDrafts';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
@@ -23,6 +26,13 @@ import {
   type ScheduleListState,
 } from './scheduleList';
 
+/** A page in a browser stores no unsent text, because other people may use the browser too. */
+const NOT_STORED: DocumentEntry<ScheduleDraft> = {
+  get: () => undefined,
+  save() {},
+  remove() {},
+};
+
 interface ConversationSchedulesProps extends ScheduleScope {
   /** The names of agents by identity id. A room's tasks show the agent's name. */
   agentNames?: Readonly<Record<string, string>>;
@@ -39,10 +49,18 @@ interface ConversationSchedulesProps extends ScheduleScope {
 /** The scheduled tasks of a session or a room. Draws nothing if there are none. */
 export function ConversationSchedules(props: ConversationSchedulesProps) {
   const { sessionId, roomId, onEmpty } = props;
-  const userId = useAuthStore((auth) => auth.user?.id);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(userId): another account has other tasks
+  const userId = useAuthStore((auth) => auth.user?.id ?? '');
   const [state, list] = useModel(
-    () => createScheduleList({ sessionId, roomId }, scheduleClient, confirmDiscard),
+    () =>
+      createScheduleList(
+        { sessionId, roomId },
+        {
+          client: scheduleClient,
+          draftOf: (taskId) =>
+            surface === 'browser' ? NOT_STORED : scheduleDraftOf(userId, taskId),
+          confirmDiscard,
+        },
+      ),
     [sessionId, roomId, userId],
   );
   const connectivity = useAppConnectivityStatus();

@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { isAliveSchedule, pauseActionOf } from '@/model/session/schedule';
+import type { ScheduleField } from '@/storage/documents/scheduleDrafts';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Field, type FieldProps } from '@/ui/input/Field';
 import { Row } from '@/ui/list/Row';
@@ -14,7 +15,6 @@ import {
   canSaveSchedule,
   type OpenSchedule,
   replacedText,
-  type ScheduleField,
   type ScheduleList,
   type ScheduleListState,
 } from './scheduleList';

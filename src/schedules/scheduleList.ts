@@ -10,6 +10,8 @@ import {
   type ScheduleChanges,
 } from '@/model/session/schedule';
 import { onNetworkReturn } from '@/platform/onNetworkReturn';
+import type { DocumentEntry } from '@/storage/documents/accountDocument';
+import type { ScheduleDraft, ScheduleField } from '@/storage/documents/scheduleDrafts';
 import { hasChanges, newestOf, type ScheduleClient, type ScheduleScope } from './scheduleClient';
 import { scheduleEditTime, toTimeDescription } from './scheduleTime';
 
@@ -17,26 +19,9 @@ const POLL_MS = 15_000;
 /** After a failed load, the list is loaded again sooner. */
 const RETRY_MS = 5000;
 
-export interface ScheduleField {
-  text: string;
-  /** The text when the person opened the task. */
-  opened: string;
-  /** The text in the last loaded version of the task. */
-  saved: string;
-  /** Whether another device has saved a different text while the person was editing this field. */
-  isContested?: boolean;
-}
-
-interface ScheduleFields {
-  prompt: ScheduleField;
-  time: ScheduleField;
-}
-
 /** The task whose sheet is open, in its last loaded version, with the person's edits. */
-export interface OpenSchedule extends ScheduleFields {
+export interface OpenSchedule extends ScheduleDraft {
   task: Schedule;
-  /** The changes that were sent last. They may have been saved although the answer was lost. */
-  sent?: ScheduleChanges;
 }
 
 export interface ScheduleListState {
@@ -108,14 +93,20 @@ export const isEmptyList = ({ tasks, loading, failure, open }: ScheduleListState
 
 export type ScheduleList = ReturnType<typeof createScheduleList>;
 
+interface ScheduleListPorts {
+  client: ScheduleClient;
+  /** Where the edits of a task are stored until they are saved or discarded. */
+  draftOf(taskId: string): DocumentEntry<ScheduleDraft>;
+  confirmDiscard(): Promise<boolean>;
+}
+
 /**
  * The scheduled tasks of one session or room. No event reports changes, so the list is loaded
  * regularly.
  */
 export function createScheduleList(
   scope: ScheduleScope,
-  client: ScheduleClient,
-  confirmDiscard: () => Promise<boolean>,
+  { client, draftOf, confirmDiscard }: ScheduleListPorts,
 ) {
   const store = createStore<ScheduleListState>()(() => ({
     tasks: [],
@@ -139,6 +130,14 @@ export function createScheduleList(
     if (poll?.everyMs === everyMs) return;
     clearInterval(poll?.timer);
     poll = everyMs ? { everyMs, timer: setInterval(load, everyMs) } : undefined;
+  }
+
+  /** Shows a task with the person's edits, and stores them. */
+  function showEdited(open: OpenSchedule): void {
+    update({ open });
+    const { task, ...edits } = open;
+    if (isEdited(open)) draftOf(task.id).save(edits);
+    else draftOf(task.id).remove();
   }
 
   /** Shows the loaded tasks, also in the open sheet. */
@@ -171,11 +170,16 @@ export function createScheduleList(
     // answer is therefore ignored.
     const isCurrent = loads.begin();
     update({ busy: true, failure: null, loading: false });
+    const draft = draftOf(task.id);
+    const stored = draft.get();
     const failure = await failureKeyOf(client.mutate(task, action, changes), 'schedules_failed');
+    const endsEditing = !failure && (action === 'update' || action === 'delete');
+    // The person may have left the list during the change, opened it again and typed more.
+    if (endsEditing && draft.get() === stored) draft.remove();
     if (isCurrent()) {
       const { open } = getState();
       // After a pause, the sheet stays open if it contains unsaved texts.
-      const closesSheet = action === 'update' || action === 'delete' || !open || !isEdited(open);
+      const closesSheet = endsEditing || !open || !isEdited(open);
       if (!failure && closesSheet) update({ open: null });
       // Another device may have changed the task first. The sheet then shows the new version.
       await reload();
@@ -205,13 +209,15 @@ export function createScheduleList(
 
     act: (task: Schedule, action: Exclude<ScheduleAction, 'update'>) => mutate(task, action),
 
+    /** Shows the task, with edits that were neither saved nor discarded. */
     openTask(task: Schedule): void {
-      update({ open: openedTask(task) });
+      const edits = draftOf(task.id).get();
+      showEdited(edits ? renewed({ ...edits, task }, task) : openedTask(task));
     },
 
-    edit(name: keyof ScheduleFields, text: string): void {
+    edit(name: 'prompt' | 'time', text: string): void {
       const { open } = getState();
-      if (open) update({ open: { ...open, [name]: { ...open[name], text } } });
+      if (open) showEdited({ ...open, [name]: { ...open[name], text } });
     },
 
     async save(): Promise<void> {
@@ -220,14 +226,16 @@ export function createScheduleList(
       const { task, prompt, time } = open;
       const newTime = isChanged(time) && { timeDescription: timeToSend(open) };
       const sent = { prompt: prompt.text, ...newTime };
-      update({ open: { ...open, sent } });
+      showEdited({ ...open, sent });
       await mutate(task, 'update', sent);
     },
 
     async closeTask(): Promise<void> {
       const { open, busy } = getState();
       if (!open || busy) return;
-      if (!isEdited(open) || (await confirmDiscard())) update({ open: null });
+      if (isEdited(open) && !(await confirmDiscard())) return;
+      draftOf(open.task.id).remove();
+      update({ open: null });
     },
   };
 }

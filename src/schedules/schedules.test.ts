@@ -6,6 +6,7 @@ import { createChange } from '@/service/change';
 import { ApiError } from '@/service/http/apiError';
 import { createApiClient } from '@/service/http/httpClient';
 import { changesThrough } from '@/service/http/serviceChanges';
+import { scheduleDraftOf } from '@/storage/documents/scheduleDrafts';
 import { HOME, startLocalService } from '../../local-service/server';
 import { createActiveSchedules } from './activeSchedules';
 import { createScheduleClient } from './scheduleClient';
@@ -38,7 +39,9 @@ async function openTasks() {
   const client = createScheduleClient(api, createChange(changesThrough(api)));
   const read = vi.spyOn(client, 'list');
   const confirmDiscard = vi.fn(async () => false);
-  const list = createScheduleList({ sessionId }, client, confirmDiscard);
+  const draftOf = (taskId: string) => scheduleDraftOf(url, taskId);
+  const open = () => createScheduleList({ sessionId }, { client, draftOf, confirmDiscard });
+  const list = open();
   onTestFinished(() => {
     list.stop();
     return close();
@@ -46,7 +49,18 @@ async function openTasks() {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] });
   await list.start();
   const sent = () => control.requests('POST /schedules').map(({ body }) => body);
-  return { list, state: list.getState, control, client, once, daily, read, sent, confirmDiscard };
+  return {
+    list,
+    open,
+    state: list.getState,
+    control,
+    client,
+    once,
+    daily,
+    read,
+    sent,
+    confirmDiscard,
+  };
 }
 
 test.each([
@@ -147,6 +161,38 @@ test('if another device has changed an edited field, its text is shown before â€
   expect(sent()[2]).not.toHaveProperty('timeDescription');
   expect(state()).toMatchObject({ failure: null, open: null });
   expect(state().tasks[1]).toMatchObject({ prompt: 'Mine', timeDescription: 'Every hour' });
+});
+
+test('an edit is shown again when its task is opened anew, until it is saved or discarded', async () => {
+  const { list, open, state, client, daily, confirmDiscard } = await openTasks();
+  const reopened = async () => {
+    const next = open();
+    await next.start();
+    const task = next.getState().tasks.find(({ id }) => id === daily.id) as Schedule;
+    next.openTask(task);
+    onTestFinished(next.stop);
+    const { prompt, time } = next.getState().open as OpenSchedule;
+    return { next, texts: [prompt.text, replacedText(prompt), time.text] };
+  };
+  list.openTask(daily);
+  list.edit('prompt', 'Mine');
+  list.stop();
+  await client.mutate(daily, 'update', { prompt: 'Theirs', timeDescription: 'Every hour' });
+  const { next, texts } = await reopened();
+  expect(texts).toEqual(['Mine', 'Theirs', 'Every hour']);
+
+  // The answer to the save is still missing when the person types more in a new list.
+  const saving = next.save();
+  next.stop();
+  list.openTask(daily);
+  list.edit('prompt', 'Mine, longer');
+  await saving;
+  expect((await reopened()).texts).toEqual(['Mine, longer', null, 'Every hour']);
+
+  confirmDiscard.mockResolvedValue(true);
+  await list.closeTask();
+  expect(state().open).toBeNull();
+  expect((await reopened()).texts).toEqual(['Mine', null, 'Every hour']);
 });
 
 test("if the answer was lost, the person's own change is not mistaken for one by another device", async () => {

@@ -8,6 +8,8 @@ import { HOME } from '../../local-service/server';
 
 const { userId, machineId } = HOME;
 
+const TASK = { id: 'task', sessionId: 'chat', prompt: 'Report' };
+
 type World = Omit<Awaited<ReturnType<typeof machineWithFiles>>, 'close'>;
 
 /** A text field as its screen shows it. */
@@ -93,6 +95,27 @@ const KINDS: Record<string, Kind> = {
       return openAgentForm(world, form);
     },
   },
+  'scheduled task': {
+    async open({ phone: { app } }) {
+      const list = app.createScheduleList(
+        { sessionId: 'chat' },
+        {
+          client: app.scheduleClient,
+          draftOf: (taskId) => app.scheduleDraftOf(userId, taskId),
+          confirmDiscard: agrees,
+        },
+      );
+      await list.start();
+      const task = list.getState().tasks[0];
+      if (task) list.openTask(task);
+      return {
+        write: (text) => list.edit('prompt', text),
+        text: () => list.getState().open?.prompt.text ?? null,
+        close: list.stop,
+      };
+    },
+    change: ({ control }) => control.addSchedule({ ...TASK, version: 2, prompt: 'Theirs' }),
+  },
   file: {
     async open({ phone: { app }, service, machine }) {
       const drafts = app.fileDraftsOf(userId, machineId);
@@ -161,6 +184,7 @@ async function writeEverywhere() {
   world.addSession('chat');
   control.addRoom(userId, { id: 'room', name: 'Launch' });
   const work = { machineId, workDir: 'project' };
+  control.addSchedule(TASK);
   control.addAgent(userId, { ...work, displayName: 'a', runtimeAdapter: 'claude' }, 'agent');
   await phone.pass(1000);
   const { app } = phone;
@@ -204,6 +228,15 @@ test.each(Object.entries(ABSENCES))(
     expect(phone.listed.map(({ id }) => id).sort()).toEqual(['chat', 'new']);
   },
 );
+
+test('before a sign-out, the app knows of unsent texts of every kind', async () => {
+  const { phone } = await writeEverywhere();
+  const { UNSENT_WRITING, hasUnsentWords } = phone.app;
+  const found = UNSENT_WRITING.filter(({ hasWords }) => hasWords(userId));
+  // There is no waiting message. Answered questions never count, because their answers were sent.
+  expect(found).toHaveLength(UNSENT_WRITING.length - 2);
+  expect(hasUnsentWords('somebody else')).toBe(false);
+});
 
 test('an unsent text stays on screen when another device deletes the record it belongs to', async () => {
   const world = await writeEverywhere();

@@ -23,12 +23,6 @@ export function keepUnsavedText(
   isSignedIn: () => boolean,
 ): () => void {
   const kept = draft.get();
-  if (kept) {
-    // Another device may have changed the agent since. Restore only the person's edits, not the
-    // fields that they left unchanged.
-    const newer = wordsOf(form.getState().unedited);
-    form.choose({ type: 'fields', fields: keepEdits(newer, kept.words, kept.unedited) });
-  }
   const end = form.subscribe(() => {
     // A sign-out empties the form. Its empty values must not be stored.
     if (!isSignedIn()) return;
@@ -37,6 +31,13 @@ export function keepUnsavedText(
     if (deepEqual(words, unedited)) draft.remove();
     else draft.save({ words, unedited });
   });
+  if (kept) {
+    // Another device may have changed the agent since. Restore only the person's edits, not the
+    // fields that they left unchanged.
+    const newer = wordsOf(form.getState().unedited);
+    const { words, unedited = newer } = kept;
+    form.choose({ type: 'fields', fields: keepEdits(newer, words, unedited) });
+  }
   return () => {
     end();
     if (isSignedIn()) draft.remove();

@@ -31,8 +31,8 @@ import {
 import { createComposerField } from './composerField';
 import { draftAfterRestart, readStoredContents } from './storedContents';
 
-/** The ids of messages whose text moves between the draft and the outbound cache (see `ChatDraft`). */
-type Moving = Pick<ChatDraft, 'becomes' | 'leaving' | 'returned'>;
+/** What the draft notes about messages whose text moves to the outbound cache or back (see `ChatDraft`). */
+type Moving = Pick<ChatDraft, 'becomes' | 'leaving' | 'returned' | 'isOverdue'>;
 
 const EMPTY: ChatDraft = { text: '', attachments: [] };
 
@@ -129,8 +129,8 @@ export function createComposerDraft(
    */
   function write(draft: ComposerContents, moved: Moving = {}): void {
     if (isWithoutHeir()) return;
-    const { becomes = newMessageId(), leaving, returned } = stored();
-    const moving = { becomes, leaving, returned, ...moved };
+    const { becomes = newMessageId(), leaving, returned, isOverdue } = stored();
+    const moving = { becomes, leaving, returned, isOverdue, ...moved };
     known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
     saveChatDraft(accountId, sessionId, known);
   }
@@ -203,7 +203,7 @@ export function createComposerDraft(
 
   /** If the app ended while a text moved between the draft and the outbound cache, finishes the move. */
   function finishMoves(): void {
-    const { returned } = stored();
+    const { returned, isOverdue } = stored();
     const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
       advanceOutgoingMessage({ accountId, sessionId, id }, { type });
     for (const message of getChatOutboundMessages(accountId, sessionId))
@@ -211,7 +211,7 @@ export function createComposerDraft(
 
     const restart = draftAfterRestart(address, newMessageId());
     if (!restart) return;
-    saveChatDraft(accountId, sessionId, { ...restart.draft, ...whereabouts() });
+    saveChatDraft(accountId, sessionId, { ...restart.draft, isOverdue, ...whereabouts() });
     for (const message of restart.returning) advance(message, 'refused');
     if (restart.draft.leaving.length > 0) storeLeaving().catch(() => {});
   }
@@ -279,6 +279,9 @@ export function createComposerDraft(
     origin,
     waitForFiles: uploads.waitForFiles,
 
+    /** Whether the draft contains messages that could not be sent in time. */
+    overdue: { getState: () => !!stored().isOverdue, subscribe: subscribeChatDrafts },
+
     /** The id that the draft will have as a message. */
     nextMessageId: () => stored().becomes ?? newMessageId(),
 
@@ -303,7 +306,10 @@ export function createComposerDraft(
     storeLeaving,
 
     /** Puts messages that were not sent back into the composer, in front of what has been typed since. */
-    async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {
+    async restore(
+      messages: readonly { id: string; typed: ComposerContents }[],
+      areOverdue = false,
+    ): Promise<void> {
       const { leaving, returned = [] } = stored();
       // If the files of two messages fail at once, the later message is given back twice: with the
       // earlier message, and by itself.
@@ -312,6 +318,7 @@ export function createComposerDraft(
       const moved = {
         leaving: leaving?.filter(({ id }) => !back.some((message) => message.id === id)),
         returned: [...returned, ...back.map(({ id }) => id)],
+        ...(areOverdue && { isOverdue: true as const }),
       };
       if (end) {
         returning = joinContents([returning ?? NO_CONTENTS, failed]);

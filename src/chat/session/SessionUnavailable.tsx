@@ -11,6 +11,7 @@ import { RecordGone } from '@/ui/frame/RecordGone';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModelState } from '@/ui/useModel';
+import { UnsavedFiles } from './UnsavedFiles';
 
 interface Props {
   chat: Chat;
@@ -26,6 +27,8 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
   const { t } = useTranslation();
   const { sessionState, absenceText } = useModelState(chat);
   const draft = useModelState(chat.draft, ({ text }) => text);
+  const unanswered = useModelState(chat.sender.unansweredText);
+  const words = [unanswered, draft].filter(Boolean).join('\n\n');
   const { bottom } = useSafeAreaInsets();
   // If both functions are missing, the chat is embedded in another screen. `RecordGone` is then left out,
   // because the page's address belongs to the surrounding screen, which still exists.
@@ -64,15 +67,14 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
       )}
       {/* Waiting messages are stored nowhere else, so they are still shown. */}
       <WaitingMessages chat={chat} desktop={desktop} />
-      {!!draft.trim() && (
-        <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
-          <UnsentWords text={draft} />
-        </View>
-      )}
+      <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
+        <UnsavedFiles chat={chat} />
+        <UnsentWords text={words} />
+      </View>
     </>
   );
 }
 
 const styles = StyleSheet.create({
-  words: { ...chatWidth, flexShrink: 1, paddingHorizontal: 12, paddingTop: 8 },
+  words: { ...chatWidth, flexShrink: 1, gap: 8, paddingHorizontal: 12, paddingTop: 8 },
 });

@@ -4,12 +4,14 @@ import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { saveNativeBytes } from '@/files/transfer/saveToDevice';
 import { i18n } from '@/i18n/setup';
 import { alert, confirm } from '@/platform/dialogs';
+import { fileDrafts } from '@/storage/documents/fileDrafts';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
 import { FolderView } from './FolderView';
-import { createFilePanel, type FilePanelInputs } from './filePanelModel';
+import { createFilePanel, draftsIn, type FilePanelInputs } from './filePanelModel';
 import { NoticeBar } from './NoticeBar';
 import { PreviewView } from './PreviewView';
+import { UnsavedTexts } from './UnsavedTexts';
 import { useDesktopFileDrop } from './useDesktopFileDrop';
 import { usePrompt } from './usePrompt';
 
@@ -51,7 +53,10 @@ export function FilePanel({
   );
   const isPreviewing = useModelState(panel.preview, ({ file }) => file !== null);
   const isUploading = useModelState(panel.uploads, ({ uploadPct }) => uploadPct !== null);
-  const { workDir, refreshToken } = inputs;
+  const { workDir, refreshToken, drafts } = inputs;
+  const unsaved = useModelState(fileDrafts, () =>
+    mayChange ? [] : draftsIn(workDir, drafts.all()),
+  );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(workDir): the folder may become known late
   useEffect(() => void panel.showWorkDir(), [panel, workDir]);
@@ -81,18 +86,28 @@ export function FilePanel({
   const bar = notice && <NoticeBar {...notice} testID="download-status-banner" />;
   return (
     <View ref={target} style={styles.panel}>
-      {/* The list stays mounted below an open file, so that it keeps its scroll position. */}
-      <View
-        aria-hidden={isPreviewing}
-        style={styles.panel}
-        testID={isPreviewing ? undefined : 'file-browser-panel'}
-      >
-        <FolderView {...view} isCovered={isPreviewing} notice={!isPreviewing && bar} />
+      <View style={styles.panel}>
+        {/* The list stays mounted below an open file, so that it keeps its scroll position. */}
+        <View
+          aria-hidden={isPreviewing}
+          style={styles.panel}
+          testID={isPreviewing ? undefined : 'file-browser-panel'}
+        >
+          <FolderView {...view} isCovered={isPreviewing} notice={!isPreviewing && bar} />
+        </View>
+        {isPreviewing && <PreviewView {...view} notice={bar} />}
       </View>
-      {isPreviewing && <PreviewView {...view} notice={bar} />}
+      {unsaved.length > 0 && (
+        <View style={styles.unsaved}>
+          <UnsavedTexts drafts={unsaved} />
+        </View>
+      )}
       {promptDialog}
     </View>
   );
 }
 
-const useStyles = themedStyles((colors) => ({ panel: { flex: 1, backgroundColor: colors.bg } }));
+const useStyles = themedStyles((colors) => ({
+  panel: { flex: 1, backgroundColor: colors.bg },
+  unsaved: { maxHeight: '50%', gap: 8, padding: 12 },
+}));

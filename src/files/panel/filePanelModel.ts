@@ -44,6 +44,10 @@ interface Device extends Pick<Dialogs, 'alert' | 'confirm'> {
   save: SaveFile<DocumentSaveResult>;
 }
 
+/** Drafts have absolute paths. If `workDir` is empty or begins with "~", all drafts count. */
+export const draftsIn = (workDir: string, drafts: readonly FileDraft[]): readonly FileDraft[] =>
+  drafts.filter(({ path }) => /^(~|$)/.test(workDir) || isPathWithinOrEqual(path, workDir));
+
 interface FilePanelState {
   notice: DownloadNotice | null;
   /** The path whose reference has just been inserted. */
@@ -56,7 +60,7 @@ export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
 /**
  * The model of the open panel. It connects the models of the list, the open file, downloads and uploads. If
- * the person may not change the files, earlier drafts stay on this device but are not shown.
+ * the person may not change the files, earlier drafts stay on this device, and can only be copied.
  */
 export function createFilePanel(inputs: () => FilePanelInputs, device: Device, mayChange: boolean) {
   const { t } = device;
@@ -144,10 +148,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     /** Opens the file in this folder that was edited last and not saved, if there is one. */
     start(): void {
       const { drafts, workDir } = inputs();
-      // Drafts have absolute paths. If `workDir` is empty or begins with "~", all drafts count.
-      const isHere = ({ path }: FileDraft) =>
-        /^(~|$)/.test(workDir) || isPathWithinOrEqual(path, workDir);
-      const held = mayChange && drafts.all().findLast(isHere);
+      const held = mayChange && draftsIn(workDir, drafts.all()).at(-1);
       if (held) void open({ path: held.path, name: held.name });
     },
     stop(): void {

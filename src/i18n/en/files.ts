@@ -35,6 +35,7 @@ export const files = {
   file_deleted_meanwhile:
     '{{name}} is no longer on the machine. Keep your version and save it there again?',
   file_keep_mine: 'Keep mine',
+  file_unsaved_text: 'Your unsaved version of {{name}}',
   file_take_new: 'Use the new one',
 
   // References and selected text

@@ -48,6 +48,7 @@ export const settings = {
   account_delete_unknown:
     'The service has not confirmed the deletion. If your account is deleted, you will be signed out. Otherwise, try again in a few minutes.',
   logout: 'Logout',
+  logout_deletes_drafts: 'Drafts and unsent messages on this device will be deleted.',
 
   // Signed-in devices
   devices_title: 'Signed-in Devices',

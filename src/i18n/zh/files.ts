@@ -49,6 +49,7 @@ export const files = {
   file_changed_meanwhile: '在你编辑期间，机器上的 {{name}} 已被修改。保留哪个版本？',
   file_deleted_meanwhile: '机器上已经没有 {{name}}。是否保留你的版本并重新保存？',
   file_keep_mine: '保留我的版本',
+  file_unsaved_text: '你还没保存的 {{name}}',
   file_take_new: '使用新版本',
 
   // References and selected text

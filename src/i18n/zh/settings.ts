@@ -70,6 +70,7 @@ export const settings = {
   account_delete_unknown:
     '服务尚未确认注销结果。如果账号已注销，你将自动退出登录；否则请几分钟后重试。',
   logout: '退出登录',
+  logout_deletes_drafts: '这台设备上的草稿和还没发出的消息会被删除。',
   logout_confirm: '确定要退出登录吗？',
 
   // Signed-in devices

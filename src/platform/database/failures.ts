@@ -1,3 +1,5 @@
+import type { DatabaseDriver } from './types';
+
 /** Errors are recognised by SQLite's own message, the only part that every SQLite library passes on. */
 const says = (words: RegExp) => (error: unknown) => words.test(String(error));
 
@@ -14,5 +16,16 @@ export const isDiskFailure = says(
  * a check of the file is certain.
  */
 export const isDamagedFile = says(
-  /database disk image is malformed|malformed database schema|file is not a database/,
+  /database disk image is malformed|malformed database schema|file is not a database|unsupported file format/,
 );
+
+/** Checks the whole file. Throws if the disk fails. */
+export async function isIntact(file: Pick<DatabaseDriver, 'all'>): Promise<boolean> {
+  try {
+    const [finding] = await file.all<object>('PRAGMA integrity_check(1)', []);
+    return Object.values(finding ?? {})[0] === 'ok';
+  } catch (error) {
+    if (isDamagedFile(error)) return false;
+    throw error;
+  }
+}

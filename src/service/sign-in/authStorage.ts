@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/model/account/authUser';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { keyValue } from '@/platform/keyValue';
 import type { KeyValueStore } from '@/platform/keyValue/types';
 import * as secrets from '@/platform/secrets';
@@ -75,19 +76,29 @@ export const authStorage: KeyValueStore = secrets.isKeychain
   ? createKeychainAuthStorage(secrets, keyValue)
   : keyValue;
 
+/** The device could not store a sign-in, for example because its disk is full or its keychain is locked. */
+export class CannotSaveError extends Error {
+  override name = 'CannotSaveError';
+
+  constructor(cause: unknown) {
+    super(errorMessage(cause), { cause });
+  }
+}
+
 const TEST_WRITE_KEY = 'vantorel_auth_trial';
 const TEST_WRITE_SIZE = 8192;
 const RETRY_PAUSES_MS = [10, 30];
 
 /**
- * Throws an error if nothing can be saved, for example because the disk is full. Call this before a request
- * with a sign-in code, because a code works only once. If the sign-in could not be stored afterwards, the
- * person would need another code.
+ * Throws a `CannotSaveError` if no sign-in can be stored. Call this before a request with a sign-in code, because
+ * a code works only once. If the sign-in could not be stored afterwards, the person would need another code.
  */
 export async function ensureCanSave(): Promise<void> {
-  await retryStorage(
-    () => keyValue.setItem(TEST_WRITE_KEY, ' '.repeat(TEST_WRITE_SIZE)),
-    RETRY_PAUSES_MS,
-  );
-  await keyValue.removeItem(TEST_WRITE_KEY);
+  const record = JSON.stringify({ user: ' '.repeat(TEST_WRITE_SIZE) });
+  try {
+    await retryStorage(() => authStorage.setItem(TEST_WRITE_KEY, record), RETRY_PAUSES_MS);
+    await authStorage.removeItem(TEST_WRITE_KEY);
+  } catch (error) {
+    throw new CannotSaveError(error);
+  }
 }

@@ -8,7 +8,7 @@ import {
   type DesktopCredentialStatus,
   setDesktopAuthRecoveryStatus,
 } from '@/service/sign-in/authRecovery';
-import { authStorage } from '@/service/sign-in/authStorage';
+import { authStorage, CannotSaveError } from '@/service/sign-in/authStorage';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /**
@@ -27,7 +27,7 @@ interface AuthSession {
 export interface AuthState extends AuthSession {
   /**
    * Changes the state at once, and then writes the sign-in to the disk. If that fails, the sign-in is
-   * undone and the promise rejects. Renewed tokens of a signed-in person are never undone, because the old
+   * undone and the promise rejects with a `CannotSaveError`. Renewed tokens of a signed-in person are never undone, because the old
    * ones may no longer be valid. They are written as soon as the disk allows it.
    */
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
@@ -119,7 +119,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
           // Therefore, the previous write is repeated.
           void keep(oldWrite, true).catch(() => {});
         }
-        throw error;
+        throw new CannotSaveError(error);
       }
     },
 

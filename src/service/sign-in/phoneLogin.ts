@@ -1,12 +1,11 @@
 import type { AuthUser } from '@/model/account/authUser';
 import { readSignIn } from '@/model/read/readAuthUser';
-import { isDiskFailure } from '@/platform/database/failures';
 import { ApiError } from '@/service/http/apiError';
 import { api, changePublicly } from '@/service/http/httpClient';
 import { type Outage, outageOf } from '@/service/http/outage';
 import { repeatPublicly } from '@/service/http/repeatPublicly';
 import { requestTimeoutError } from '@/service/http/requestDeadline';
-import { ensureCanSave } from '@/service/sign-in/authStorage';
+import { CannotSaveError, ensureCanSave } from '@/service/sign-in/authStorage';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   getDesktopCredentialBridge,
@@ -107,8 +106,8 @@ export async function requestPhoneCode(phone: string, proof?: CaptchaProof): Pro
 
 /** Resolves when the sign-in is stored on the disk. */
 export async function signInWithPhone(phone: string, code: string): Promise<AuthUser> {
-  const device = await getAuthDeviceMetadata();
   await ensureCanSave();
+  const device = await getAuthDeviceMetadata();
   const request = { phone: internationalPhone(phone), code, ...device };
   const answer = getDesktopCredentialBridge()
     ? await loginWithDesktopPhone(request)
@@ -205,7 +204,7 @@ export function getVerifyCodeErrorTranslationKey(error: unknown) {
   return (
     lookUp(DESKTOP_FAILURES, textField(error, 'code')) ??
     lookUp(VERIFY_FAILURES, serviceErrorCode(error)) ??
-    (isDiskFailure(error) ? 'device_cannot_save' : undefined) ??
+    (error instanceof CannotSaveError ? 'device_cannot_save' : undefined) ??
     outageOf(error) ??
     'error_verify_code'
   );

@@ -28,8 +28,8 @@ export const qrLoginDeepLink = (qrId: string): string => `qr:${qrId}`;
 
 /** Asks the service for the id to show as a QR code. A phone that scans the code can sign this device in. */
 export async function createQrLogin(): Promise<string> {
-  const device = await getAuthDeviceMetadata();
   await ensureCanSave();
+  const device = await getAuthDeviceMetadata();
   const { qrId } = getDesktopCredentialBridge()
     ? await createDesktopQrLogin({ installationId: device.installationId })
     : await changePublicly(

@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { AuthUser } from '@/model/account/authUser';
 import { confirm } from '@/platform/dialogs';
+import { hasUnsentWords } from '@/storage/documents/unsentWriting';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { tell } from '@/ui/status/tell';
@@ -37,10 +38,12 @@ export function ProfileAccountCard({ user, onUnfolded }: Props) {
     [user.id, router],
   );
   const cancelLabel = t('cancel');
+  const lossOfDrafts = () => (hasUnsentWords(user.id) ? t('logout_deletes_drafts') : undefined);
 
   async function requestLogout() {
     const title = t('logout');
-    if (await confirm({ title, cancelLabel, confirmLabel: title, destructive: true })) {
+    const question = { title, message: lossOfDrafts(), cancelLabel, confirmLabel: title };
+    if (await confirm({ ...question, destructive: true })) {
       setLeaving(true);
       await signOut(user.id);
     }
@@ -48,7 +51,8 @@ export function ProfileAccountCard({ user, onUnfolded }: Props) {
 
   async function requestDeleteAccount() {
     const title = t('account_delete');
-    const warning = { message: t('account_delete_warning'), confirmLabel: t('confirm') };
+    const message = [t('account_delete_warning'), lossOfDrafts()].filter(Boolean).join('\n\n');
+    const warning = { message, confirmLabel: t('confirm') };
     const last = { message: t('account_delete_confirm'), confirmLabel: title, destructive: true };
     for (const question of [warning, last]) {
       if (!(await confirm({ title, cancelLabel, ...question }))) return;

@@ -186,9 +186,9 @@ test.each([
 test.each([
   ['before the sign-in, and no code is used up', /./, []],
   ['only when the sign-in is stored', /^vantorel_auth$/, [VERIFY]],
-])('the person is told if the disk is full %s', async (_, keys, calls) => {
+])('the person is told if the device can save nothing %s', async (_, keys, calls) => {
   const write = vi.spyOn(keyValue, 'setItem').mockImplementation(async (key) => {
-    if (keys.test(key)) throw new Error('Error code 13: database or disk is full');
+    if (keys.test(key)) throw new Error('The keychain is locked');
   });
   service.answer(VERIFY, { token: 'a1', refreshToken: 'r1', user });
   const form = filledForm();

@@ -3,7 +3,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readSignIn } from '@/model/read/readAuthUser';
 import { readable } from '@/model/screen/screenModel';
-import { isDiskFailure } from '@/platform/database/failures';
+import { CannotSaveError } from '@/service/sign-in/authStorage';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { offerAccountNicknameSetup } from '@/service/sign-in/nicknameSetup';
 import {
@@ -45,7 +45,7 @@ export function createQrLoginSession(onSignedIn: () => void) {
   function fail(error: unknown, failure: 'error_create_qr' | 'qr_login_failed'): void {
     clearInterval(ticking);
     store.setState({
-      failure: isDiskFailure(error) ? 'device_cannot_save' : failure,
+      failure: error instanceof CannotSaveError ? 'device_cannot_save' : failure,
       failureCode: qrLoginFailureCode(error),
     });
   }

@@ -1,7 +1,7 @@
 import { singleFlight } from '@/model/async/singleFlight';
 import { deepEqual } from '@/model/value/deepEqual';
 import { deleteDatabase, openDatabase } from '@/platform/database';
-import { isDamagedFile, isDiskFailure } from '@/platform/database/failures';
+import { isDamagedFile, isDiskFailure, isIntact } from '@/platform/database/failures';
 import { type Database, MEMORY_DATABASE } from '@/platform/database/types';
 import { publishEveryReadySession } from '@/storage/bodies/personalSessionBodySchema';
 import { copyEverything, copyWhatIsOnlyHere } from '@/storage/database/rescue';
@@ -103,18 +103,13 @@ export async function openLastingDatabase(
    * the failed connection may have misread an intact file. Throws if the disk fails.
    */
   async function isFileUsable(owner: unknown): Promise<boolean> {
-    let file: Database | undefined;
+    const file = await openDatabase(name);
     try {
-      file = await openDatabase(name);
-      const finding = await file.get<object>('PRAGMA integrity_check(1)');
+      if (!(await isIntact(file))) return false;
       const fileOwner = await file.get(OWNER).catch(() => null);
-      const isOfOtherAccount = owner && fileOwner && !deepEqual(owner, fileOwner);
-      return !isOfOtherAccount && Object.values(finding ?? {})[0] === 'ok';
-    } catch (error) {
-      if (isDamagedFile(error)) return false;
-      throw error;
+      return !owner || !fileOwner || deepEqual(owner, fileOwner);
     } finally {
-      await file?.close().catch(() => {});
+      await file.close().catch(() => {});
     }
   }
 

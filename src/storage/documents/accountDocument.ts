@@ -8,13 +8,21 @@ export type UnsentKey =
   | 'vantorel:chatDrafts:v2'
   | 'vantorel:chatOutboundMessages:v2'
   | 'vantorel:fileDrafts:v1'
-  | 'vantorel:roomDrafts:v1';
+  | 'vantorel:roomDrafts:v1'
+  | 'vantorel:scheduleDrafts:v1';
 
 /**
- * For each account, the values by the id of their session, room, agent, machine or message. A document is never
- * changed in place: each change returns a new object. An account without values has no entry.
+ * For each account, the values by the id of what they belong to, for example a session or a machine. A document
+ * is never changed in place: each change returns a new object. An account without values has no entry.
  */
 export type AccountDocument<Value> = Readonly<Record<string, Readonly<Record<string, Value>>>>;
+
+/** The value of one id of an account. */
+export interface DocumentEntry<Value> {
+  get(): Value | undefined;
+  save(value: Value): void;
+  remove(): void;
+}
 
 /** `parseValue` returns null for a stored value that cannot be used. */
 export function accountDocument<Value>(
@@ -27,8 +35,14 @@ export function accountDocument<Value>(
   });
   return {
     ...accounts,
+    hasAccount: (accountId: string): boolean => accountId in accounts.get(),
     clearAccount: (accountId: string): void =>
       accounts.update((document) => withoutAccount(document, accountId)),
+    entry: (accountId: string, id: string): DocumentEntry<Value> => ({
+      get: () => accounts.get()[accountId]?.[id],
+      save: (value) => accounts.update((document) => withEntry(document, accountId, id, value)),
+      remove: () => accounts.update((document) => withoutEntry(document, accountId, id)),
+    }),
   };
 }
 

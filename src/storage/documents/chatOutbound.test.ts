@@ -6,6 +6,7 @@ import {
   flushChatOutboundStorage,
   getChatOutboundMessages,
   getLatestSendingChatOutboundPreview,
+  hasWaitingChatMessages,
   markChatOutboundSessionDeleted,
   type OutboundChatMessageInput,
   removeChatOutboundMessage,
@@ -47,13 +48,30 @@ test.each([
   expect(fresh.getChatOutboundSessionIds('u')).toEqual(['s']);
 });
 
-test('after seven days a message is dropped, but only if its machine has accepted it', () => {
+test('after seven days a start of the app drops a message, but only if its machine has accepted it', async () => {
   vi.useFakeTimers({ now: 100 * DAY });
   const accepted = { deliveryState: 'committed' } as const;
   saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }), accepted);
   saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }), accepted);
   saveChatOutboundMessage('u', 's', message('c', { ts: 90 * DAY }));
-  expect(getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
+  await flushChatOutboundStorage();
+  const stored = (await getItem(KEY)) ?? '';
+  vi.resetModules();
+  await (await import('@/platform/keyValue')).setItem(KEY, stored);
+  const fresh = await import('@/storage/documents/chatOutbound');
+  await fresh.hydrateChatOutboundStorage();
+  expect(fresh.getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
+});
+
+test.each([
+  ['waits for its machine', {}, 'local_pending', true],
+  ['may have been lost', { mayHaveArrived: true }, 'unconfirmed', true],
+  ['was accepted', {}, 'queued', false],
+  ['was deleted', { withdrawn: true }, 'unconfirmed', false],
+  ['was stopped on its way', { withdrawn: true, stopped: true }, 'unconfirmed', true],
+] as const)('whether a message that %s counts as waiting', (_, flags, deliveryState, isWaiting) => {
+  saveChatOutboundMessage('u', 's', message('a', flags), { deliveryState });
+  expect(hasWaitingChatMessages('u')).toBe(isWaiting);
 });
 
 test('saving a message again keeps its delivery fields and the order of the messages', () => {

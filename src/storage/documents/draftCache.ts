@@ -23,6 +23,7 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
     hydrate: drafts.hydrate,
     subscribe: drafts.subscribe,
     clear: drafts.clear,
+    hasAccount: drafts.hasAccount,
     clearAccount: drafts.clearAccount,
     flush: drafts.flush,
     remove,

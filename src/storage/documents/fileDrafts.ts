@@ -9,6 +9,8 @@ export interface FileDraft {
   text: string;
   /** SHA-256 of the file before the user changed its text. */
   origin: string;
+  /** The conversation beside which the user has changed the text. Missing in drafts of earlier versions. */
+  sessionId?: string;
 }
 
 /** The drafts of one machine, the latest change at the end. */
@@ -19,7 +21,7 @@ export interface FileDrafts {
 }
 
 const readDrafts = listOf(
-  record<FileDraft>({ path: id, name: id, text: needed(text), origin: id }),
+  record<FileDraft>({ path: id, name: id, text: needed(text), origin: id, sessionId: text }),
 );
 
 const drafts = accountDocument<readonly FileDraft[]>(
@@ -30,8 +32,13 @@ const drafts = accountDocument<readonly FileDraft[]>(
 export const hydrateFileDraftStorage = drafts.hydrate;
 export const clearAllFileDrafts = drafts.clear;
 export const clearFileDraftAccount = drafts.clearAccount;
+export const hasFileDrafts = drafts.hasAccount;
 
-export function fileDraftsOf(accountId: string, machineId: string): FileDrafts {
+/** All drafts of all accounts, for screens that show them. */
+export const fileDrafts = { getState: drafts.get, subscribe: drafts.subscribe };
+
+/** `sessionId` is the conversation beside which the files are shown. */
+export function fileDraftsOf(accountId: string, machineId: string, sessionId?: string): FileDrafts {
   const all = () => drafts.get()[accountId]?.[machineId] ?? [];
 
   function change(path: string, added: readonly FileDraft[]): void {
@@ -45,7 +52,7 @@ export function fileDraftsOf(accountId: string, machineId: string): FileDrafts {
 
   return {
     all,
-    save: (draft) => change(draft.path, [draft]),
+    save: (draft) => change(draft.path, [{ ...draft, sessionId }]),
     remove: (path) => change(path, []),
   };
 }

@@ -28,7 +28,7 @@ export interface RoomMessageTrace {
   attachmentIds: string[];
   /** The newest message of the room that was known when the request was sent. */
   after: RoomSequence;
-  /** When the request was sent, by the clock of this device. */
+  /** When the request was sent, by the service's clock. Earlier versions took this device's clock. */
   at: number;
 }
 
@@ -93,6 +93,7 @@ export const subscribeRoomDrafts = drafts.subscribe;
 export const getRoomDraft = drafts.get;
 export const removeRoomDraft = drafts.remove;
 export const clearRoomDraftAccount = drafts.clearAccount;
+export const hasRoomDrafts = drafts.hasAccount;
 export const clearAllRoomDrafts = drafts.clear;
 
 /** Saves the draft, or removes the stored one if the new one has neither text nor files. */

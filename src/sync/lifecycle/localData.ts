@@ -120,6 +120,7 @@ function emptyPersonalStores(): void {
     access: {},
     previews: {},
     previewTimestamps: {},
+    ownPreviews: {},
     loading: true,
   });
   useProjectsStore.getState().setProjects([]);

@@ -1,6 +1,6 @@
 import type { PhonePlatform } from '../../phone';
 import type { Engine } from '../engine';
-import type { Line } from '../line';
+import { type Line, resolve } from '../line';
 import { bytesOf, type Foreign, Opaque } from '../realm';
 import type { Parts } from './expoModules';
 
@@ -75,7 +75,8 @@ export function createRequests(platform: PhonePlatform, { emitOn }: Engine, line
     constructor(readonly response: NativeResponse) {
       super();
     }
-    async start(url: string, { method, headers, redirect }: Foreign, body?: Foreign) {
+    async start(address: string, { method, headers, redirect }: Foreign, body?: Foreign) {
+      const url = resolve(address, line);
       if (!isHere(url)) throw new Error(`Unable to resolve host "${new URL(url).hostname}"`);
       if (line.isCut) throw new Error(`Failed to connect to ${new URL(url).host}`);
       running.add(this.#abort);

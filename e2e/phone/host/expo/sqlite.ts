@@ -36,7 +36,8 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
     constructor(path: string, _options: Foreign, serialized?: Foreign) {
       super();
       if (serialized) throw new Misuse('This phone opens no database from memory yet.');
-      this.file = new Sqlite(path);
+      // Unlike this library's usual mode, the phone's library allows the setting `writable_schema`.
+      this.file = new Sqlite(path).unsafeMode();
       open.add(this.file);
     }
     initAsync() {}
@@ -147,6 +148,9 @@ export function sqlite(platform: PhonePlatform, disk: Pick<Disk, 'databases' | '
     ensureDatabasePathExistsAsync() {},
     ensureDatabasePathExistsSync() {},
     deleteDatabaseAsync(path: string) {
+      if ([...open].some(({ name }) => name === path)) {
+        throw new Error(`Unable to delete database ${path} that is currently open`);
+      }
       rmSync(path);
     },
   };

@@ -1,7 +1,7 @@
 import WebSocket from 'ws';
 import type { PhonePlatform } from '../../phone';
 import type { Engine } from '../engine';
-import type { Line } from '../line';
+import { type Line, resolve } from '../line';
 import type { Foreign } from '../realm';
 import { fromApp } from '../realm';
 
@@ -31,7 +31,8 @@ export function createSockets(platform: PhonePlatform, { emit, hasEnded }: Engin
   }
 
   const module = {
-    connect(url: string, protocols: Foreign, options: Foreign, id: number) {
+    connect(address: string, protocols: Foreign, options: Foreign, id: number) {
+      const url = resolve(address, line);
       if (line.isCut) {
         const message = `Failed to connect to ${new URL(url).host}`;
         return void setImmediate(() => emitEvent('websocketFailed', { id, message }));

@@ -1,0 +1,15 @@
+import type { Chat } from '@/chat/chat';
+import { UnsavedTexts } from '@/files/panel/UnsavedTexts';
+import { fileDrafts } from '@/storage/documents/fileDrafts';
+import { useModelState } from '@/ui/useModel';
+
+/** The unsaved texts of files that the person has edited beside a conversation which can't be opened any more. */
+export function UnsavedFiles({ chat }: { chat: Chat }) {
+  const { accountId, sessionId } = chat.session;
+  const drafts = useModelState(fileDrafts, ({ [accountId]: byMachine = {} }) =>
+    Object.values(byMachine)
+      .flat()
+      .filter((draft) => draft.sessionId === sessionId),
+  );
+  return <UnsavedTexts drafts={drafts} />;
+}
