@@ -4,13 +4,7 @@ import type { Client } from '@/sync/testing/buildClient';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
-import {
-  interruptOnPhone,
-  isTimeStep,
-  lines,
-  type TypedField,
-  typeLines,
-} from '@/sync/testing/typist';
+import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 import type { RoomComposerModel } from './roomComposerModel';
 
@@ -52,9 +46,10 @@ const surfaces: Surface[] = [
     path: '/room-browser/messages',
     open: (app) => app.openGuestRoom(GUEST, ROOM),
     // A guest's text is lost when the page is closed or another guest signs in. Here, the page
-    // stays open, and the guest only loses access to the room for a while.
+    // stays open, and the guest only loses access to the room for a while. The device does not sleep
+    // either, because a guest's access ends after eight hours.
     interrupt: (phone, { what, ...details }, screen) =>
-      interruptOnPhone(phone, { what: isTimeStep(what) ? what : 'leave', ...details }, screen),
+      interruptOnPhone(phone, { what: what === 'setClock' ? what : 'leave', ...details }, screen),
   },
 ];
 
