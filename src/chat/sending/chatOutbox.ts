@@ -309,7 +309,7 @@ export function createChatOutbox(
     [chat.getState().sessionState === 'missing', store.getState().isBusy] as const;
 
   function noteAbsence([isGone]: ReturnType<typeof absenceKeys>): void {
-    if (isGone) for (const message of outbound()) advance(message, { type: 'conversationGone' });
+    if (isGone) for (const message of outbound()) advance(message, { type: 'abandoned' });
   }
 
   const planKeys = () => {

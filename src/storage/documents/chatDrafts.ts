@@ -97,8 +97,8 @@ export const getChatDraft = drafts.get;
 export const getChatDrafts = drafts.all;
 export const removeChatDraft = drafts.remove;
 export const clearChatDraftAccount = drafts.clearAccount;
-export const hasChatDrafts = drafts.hasAccount;
 export const clearAllChatDrafts = drafts.clear;
+export const hasChatDrafts = drafts.hasAccount;
 
 /** Saves the draft, or removes the stored one if the new one is empty. */
 export const saveChatDraft: (

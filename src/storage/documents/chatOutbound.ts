@@ -57,8 +57,8 @@ export interface OutboundChatMessage {
   /** Whether files of the message are still uploading. If the app is closed, these uploads are lost. */
   awaitsFiles?: true;
   /**
-   * Only together with `mayHaveArrived`: the conversation was gone before the machine's answer came. If the
-   * conversation returns, perhaps days later, the app doesn't send the message again by itself.
+   * Only together with `mayHaveArrived`: before the machine's answer came, the conversation was gone, or an update
+   * has rebuilt the synced data. The app doesn't send the message again by itself.
    */
   overdue?: true;
 }
@@ -168,6 +168,8 @@ export const hydrateChatOutboundStorage = outbound.hydrate;
 /** Settles when all saved messages are on disk; fails if they could not be written. */
 export const flushChatOutboundStorage = outbound.flush;
 export const subscribeChatOutboundMessages = outbound.subscribe;
+
+export const getChatOutboundAccountIds = (): string[] => Object.keys(outbound.get());
 
 export const getChatOutboundSessionIds = (accountId: string): string[] =>
   Object.keys(outbound.get()[accountId] ?? {});

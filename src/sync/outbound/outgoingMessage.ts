@@ -24,7 +24,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *      state; outdated reports don't count
  *
  *   sending, unconfirmed ── unreached ──▶ local_pending
- *   sending, local_pending ── conversationGone, unless the message was never sent ──▶ unconfirmed
+ *   sending, local_pending ── abandoned, unless the message was never sent ──▶ unconfirmed
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
  *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
  *
@@ -35,7 +35,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *
  * If the conversation is gone before the machine has answered, the message is marked as `overdue`: the machine's
  * share may have ended, and may begin again days later. The machine is then asked about the message. If it doesn't
- * have the message, the text returns to the composer.
+ * have the message, the text returns to the composer. The same happens if an update rebuilds the synced data.
  *
  * Four parts of the app send events: sending, the panel of waiting messages (queue control), the reconciler
  * and the history. Events may arrive late, so the more reliable source counts: first the replica, then the
@@ -64,8 +64,8 @@ export type OutgoingMessageEvent =
   | { type: 'unreached' }
   /** The machine has refused the message, or the message was never sent. */
   | { type: 'refused' }
-  /** This person can't read the conversation any more. */
-  | { type: 'conversationGone' }
+  /** The conversation is gone for this person, or an update rebuilds the synced data. */
+  | { type: 'abandoned' }
   /** The session was opened. `isUnderWay`: whether an earlier attempt to send the message still runs. */
   | { type: 'reopened'; isUnderWay?: boolean }
   // Queue control
@@ -194,7 +194,7 @@ export function stepOutgoingMessage(
       if (!isUnacknowledged(cached)) return unchanged;
       return cached.withdrawn ? GONE : giveBack(cached);
 
-    case 'conversationGone':
+    case 'abandoned':
       // A message that was never sent goes on waiting.
       if (!isUnacknowledged(cached) || !cached.mayHaveArrived || cached.overdue) return unchanged;
       return enter('unconfirmed', { ...cached, overdue: true });

@@ -21,6 +21,8 @@ const INTERRUPTIONS = [
   'signOut',
   'lendPhone',
   'restart',
+  /** Restarts the app in a version that rebuilds the synced data. */
+  'update',
   'setClock',
   'sleepLong',
 ] as const;
@@ -31,7 +33,13 @@ export interface Interruption {
   pick: number;
   /** How long the person is away. */
   awayMs: number;
+  /** How many of the last writes to the key-value store a restart undoes. */
+  lostWrites: number;
 }
+
+/** Whether what was typed before may be missing afterwards, or may be sent once more. */
+export const losesWrites = ({ what, lostWrites }: Interruption): boolean =>
+  what === 'restart' && lostWrites > 0;
 
 interface Line {
   text: string;
@@ -47,6 +55,7 @@ const interruption = fc.record({
   what: fc.constantFrom(...INTERRUPTIONS),
   pick: fc.nat(99),
   awayMs: fc.constantFrom(0, 500, 5000, 30_000),
+  lostWrites: fc.oneof(fc.constant(0), fc.nat(30)),
   beforeKey: fc.nat(30),
 });
 
@@ -85,11 +94,14 @@ export const isTimeStep = (what: Interruption['what']) => what in TIME_STEPS;
 /** Interrupts a person who is writing in a screen, and then opens the screen again. */
 export async function interruptOnPhone(
   phone: TestPhone,
-  { what, pick, awayMs }: Interruption,
+  interruption: Interruption,
   screen: { close(): void; open(): Promise<unknown> },
 ): Promise<void> {
+  const { what, pick, awayMs, lostWrites } = interruption;
   if (what === 'setClock' || what === 'sleepLong') return TIME_STEPS[what](phone, pick);
-  if (what === 'restart') await phone.launch();
+  if (losesWrites(interruption)) phone.restoreDocuments(phone.earlierDocuments.at(-lostWrites));
+  if (what === 'update') await phone.app.db.setSyncCacheVersion('older');
+  if (what === 'restart' || what === 'update') await phone.launch();
   else if (what === 'leave') screen.close();
   else {
     const signedOut = phone.signOut();
