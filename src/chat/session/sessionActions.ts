@@ -44,6 +44,7 @@ export function createChatSessionActions(
   const closeDetails = () => set({ showSessionDetails: false });
   const marks = createSessionMarks(runtime);
 
+  /** The change of the model that is being saved. */
   let modelChange: Promise<boolean> | undefined;
 
   async function saveModel(change: SessionModelChange): Promise<boolean> {
