@@ -79,11 +79,13 @@ export function createChatSender(
     const message = { id, ts, content, attachments };
     if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);
+    const facts = chat.getState();
     const written = {
       ...message,
       writtenAt: serviceNow(),
       origin: draft.origin(),
-      choice: shownChoice(chat.getState()),
+      // Right after the app's start, the session may not be loaded yet. Then the chat doesn't show a model.
+      choice: facts.session && shownChoice(facts),
       place: draft.place(),
     };
     const submitted = { message: written, reachable: isDirect, awaitsFiles };
