@@ -13,3 +13,6 @@ export function noteServiceTime(time: number): void {
  * Until the first answer, and in a browser that hides the header, this is the device's own time.
  */
 export const serviceNow = (): number => Date.now() + aheadMs;
+
+/** `serviceNow` as an ISO time. */
+export const serviceTime = (): string => new Date(serviceNow()).toISOString();
