@@ -94,10 +94,12 @@ it('a mark that was made offline does not undo a newer one of another device', a
   phone.setOnline(true);
   expect(await agreed(), 'an old "read" and a newer "unread"').toMatchObject({ unread: 1 });
 
+  // Each answer of the service sets a device's clock right.
+  for (const device of [phone, other]) await device.engine.onReconnect();
   phone.setOnline(false);
-  phone.clock.putBack(10_000);
   await press(phone, 'toggleUnread');
   await press(phone, 'toggleUnread');
+  await other.pass(10_000);
   await press(other, 'toggleUnread');
   phone.setOnline(true);
   expect(await agreed(), 'an old "unread" and a newer "read"').toMatchObject({ unread: 0 });

@@ -1,6 +1,6 @@
 import type { Session } from '@/model/session/session';
 import { isSessionPinned } from '@/model/session/sessionList';
-import { serviceTime } from '@/service/http/serviceClock';
+import { serviceNowText } from '@/service/http/serviceClock';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { newestWatermark } from '@/sync/engine/waitingChanges';
 import { isShownUnread } from './sessionUnreadCounts';
@@ -14,7 +14,7 @@ export type MarkingRuntime = Pick<
 export const markAllRead = (
   runtime: Pick<MarkingRuntime, 'markSessionRead'>,
   session: Session,
-): Promise<void> => runtime.markSessionRead(session.id, serviceTime(), newestWatermark(session));
+): Promise<void> => runtime.markSessionRead(session.id, serviceNowText(), newestWatermark(session));
 
 /** Pins a session, or marks it as read or unread. If the service refuses this, the row shows the old state again. */
 export const createSessionMarks = (runtime: MarkingRuntime) => ({

@@ -12,7 +12,7 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
-import { serviceTime } from '@/service/http/serviceClock';
+import { serviceNowText } from '@/service/http/serviceClock';
 import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBodyRows';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
@@ -95,7 +95,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   /** Whether the person can see the newest messages. */
   const isLookedAt = () => isInFront() && !catchUp();
   const readMark = createReadMark(isLookedAt, (watermark) =>
-    ports.runtime.markSessionRead(sessionId, serviceTime(), watermark),
+    ports.runtime.markSessionRead(sessionId, serviceNowText(), watermark),
   );
   const openings = currentOnly();
   const syncs = currentOnly();

@@ -8,7 +8,7 @@ import {
   type SessionUserState,
 } from '@/model/session/session';
 import { isProjectVisibleSession } from '@/model/session/sessionList';
-import { serviceTime } from '@/service/http/serviceClock';
+import { serviceNowText } from '@/service/http/serviceClock';
 import { logFailure } from '@/sync/engine/logFailure';
 import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeReportedSession';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
@@ -29,7 +29,7 @@ function withDraftChanges(stored: Session, copy: Session): Session {
   if (stored.localCreationState !== 'draft') return stored;
   // The service has just created the session. Without a read mark, it would never count a reply as unread.
   if (copy.localCreationState === 'created')
-    return withChange(stored, { lastReadAt: serviceTime() });
+    return withChange(stored, { lastReadAt: serviceNowText() });
   const { title, modelId, modelSource } = copy;
   const change = {
     ...(title !== stored.title && { title }),

@@ -9,7 +9,7 @@ import {
 } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 import { deepEqual } from '@/model/value/deepEqual';
-import { serviceTime } from '@/service/http/serviceClock';
+import { serviceNowText } from '@/service/http/serviceClock';
 
 /**
  * The user's own changes of a session. Each is stored on this device first, and waits there until the service has
@@ -129,7 +129,7 @@ export function withChange(session: Session, change: SessionChange): Session {
   }
   const { lastReadAt, readWatermark } = change;
   const read = isFirst && {
-    lastReadAt: lastReadAt ?? serviceTime(),
+    lastReadAt: lastReadAt ?? serviceNowText(),
     readWatermark: readWatermark ?? newestWatermark(session),
   };
   const isWaiting = Object.keys(waiting).length > 0;
