@@ -5,7 +5,6 @@ import {
   normalizeSession,
   type Session,
   type SessionReport,
-  type SessionUserState,
 } from '@/model/session/session';
 import { isOrdinaryVisibleSession } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
@@ -53,8 +52,8 @@ export function createReportMerger({
     const isLate = at > 0 && at < (newestUserState.get(stored.id) ?? 0);
     if (!isLate) newestUserState.set(stored.id, at);
     if (!isLate || !stored.userState) return report;
-    const { pinnedAt: _, manualUnread: __, ...others } = userState ?? {};
-    return { ...report, userState: userState ? (others as SessionUserState) : undefined };
+    const others = userState && { ...userState, pinnedAt: undefined, manualUnread: undefined };
+    return { ...report, userState: others ?? undefined };
   }
 
   return (stored: Session | undefined, report: SessionReport): Session => {

@@ -200,7 +200,7 @@ function isFromBefore(stored: Session, report: SessionReport, field: WaitingFiel
   if (value === undefined || (isOutdated && (field === 'title' || field === 'modelId')))
     return true;
   const isReplaced = !!stored.userState?.waiting?.[field]?.includes(value || null);
-  // A title that the service was not told by a user is the agent's own, or will be replaced by it.
+  // Unless a user has given it, the service's title is only a proposal of the agent.
   if (field === 'title') return isReplaced || !report.titleLockedByUser;
   const readAt = toMs(report.userState?.lastReadAt);
   const isReadSince = field === 'manualUnread' && readAt > toMs(stored.userState?.lastReadAt);
