@@ -53,8 +53,8 @@ export const startingAgent = (
   });
 
 /**
- * On the phone, null and undefined both mean that no particular model is wanted. Then the model that was
- * last chosen for this agent is selected.
+ * Null stands for the agent's default. If no model is given at all, the one that was last chosen for this
+ * agent is selected.
  */
 export function selectLaunchModel(
   machineId: string,
@@ -65,16 +65,12 @@ export function selectLaunchModel(
   const last = getLastLaunch(machineId);
   const lastModel = last?.agentType === agentType ? last.modelId : null;
   const remembered = getLastPreferredModel(machineId, agentType) ?? lastModel;
-  return resolveModelId(models, wanted ?? remembered);
+  return resolveModelId(models, wanted === undefined ? remembered : wanted);
 }
 
-/** On the desktop, null is a choice: the agent's default. Only undefined selects the remembered model. */
-export function selectDesktopLaunchModel(
-  models: Models,
-  explicit: ModelId,
-  remembered: string | null,
-): string | null {
-  const model = findModel(models, explicit === undefined ? remembered : explicit);
+/** On the desktop, null is a choice: the agent's default. It also replaces a model that isn't listed. */
+export function selectDesktopLaunchModel(models: Models, wanted: string | null): string | null {
+  const model = findModel(models, wanted);
   return model ? modelSelectionValue(models, model) : null;
 }
 
