@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import type {
-  Session,
-  SessionActivity,
-  SessionPatch,
-  SessionUserState,
+import {
+  mergeReadWatermark,
+  type Session,
+  type SessionActivity,
+  type SessionPatch,
+  type SessionUserState,
 } from '@/model/session/session';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
@@ -150,7 +151,9 @@ export class Sessions {
       userId,
       ...(pinned !== undefined && { pinnedAt: pinned ? now : null }),
       ...(manualUnread !== undefined && { manualUnread }),
-      ...(lastReadAt !== undefined && { lastReadAt }),
+      ...(lastReadAt !== undefined && {
+        lastReadAt: mergeReadWatermark(userState?.lastReadAt, lastReadAt),
+      }),
       ...(read && {
         lastReadBodyRevision: read.bodyRevision,
         lastReadVisibleMessageCount: read.visibleMessageCount,

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
+import { AGENT_DEFAULT } from '@/projects/launch/agentModels';
 import { saveLastLaunch } from '@/projects/launch/launchMemory';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
@@ -98,7 +99,9 @@ export function createChatSessionActions(
       const { session, isManager, followsAgentModel, agentType, workDir } = chat.getState();
       if (!session || store.getState().modelSelectorBusy) return;
       set({ showModelSelector: false });
-      if (isManager || (modelId === chat.getState().modelId && !followsAgentModel)) return;
+      // A press on the default model stores it, so that the session keeps it when the default changes.
+      const isChosen = modelId === (session.modelId || AGENT_DEFAULT) && !followsAgentModel;
+      if (isManager || isChosen) return;
       saveLastLaunch(session.machineId, { agentType, workDir, modelId });
       await changeModel({ modelId, modelSource: 'session' });
     },

@@ -97,6 +97,7 @@ export const getChatDraft = drafts.get;
 export const getChatDrafts = drafts.all;
 export const removeChatDraft = drafts.remove;
 export const clearChatDraftAccount = drafts.clearAccount;
+export const clearAllChatDrafts = drafts.clear;
 export const hasChatDrafts = drafts.hasAccount;
 
 /** Saves the draft, or removes the stored one if the new one is empty. */

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { clear, getItem } from '@/platform/keyValue';
 import {
+  clearAllChatOutboundMessages,
   clearChatOutboundAccount,
   flushChatOutboundStorage,
   getChatOutboundMessages,
@@ -19,12 +20,12 @@ const START = Date.now();
 
 const message = (id: string, fields: Partial<OutboundChatMessageInput> = {}) =>
   ({ id, role: 'user', ts: START, content: `text of ${id}`, ...fields }) as const;
+const saved = (id = 'a') => getChatOutboundMessages('u', 's').find((entry) => entry.id === id);
 
 beforeEach(async () => {
   vi.useRealTimers();
-  for (const account of ['u', 'v']) clearChatOutboundAccount(account);
-  await flushChatOutboundStorage();
   await clear();
+  await clearAllChatOutboundMessages();
 });
 
 test.each([
@@ -84,9 +85,9 @@ test('saving a message again keeps its delivery fields and the order of the mess
 });
 
 test('a message of a deleted session is not saved', () => {
-  markChatOutboundSessionDeleted('deleted');
-  saveChatOutboundMessage('u', 'deleted', message('a'));
-  expect(getChatOutboundMessages('u', 'deleted')).toEqual([]);
+  markChatOutboundSessionDeleted('s');
+  saveChatOutboundMessage('u', 's', message('a'));
+  expect(saved()).toBeUndefined();
 });
 
 test("a message is removed by its `id`, not by its machine's id, and an account without messages is removed too", async () => {

@@ -259,3 +259,8 @@ export function markChatOutboundSessionDeleted(sessionId: string): void {
 export const isChatSessionDeleted = (sessionId: string): boolean => deletedSessions.has(sessionId);
 
 export const clearChatOutboundAccount = outbound.clearAccount;
+
+export async function clearAllChatOutboundMessages(): Promise<void> {
+  deletedSessions.clear();
+  await outbound.clear();
+}

@@ -22,6 +22,7 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
   return {
     hydrate: drafts.hydrate,
     subscribe: drafts.subscribe,
+    clear: drafts.clear,
     hasAccount: drafts.hasAccount,
     clearAccount: drafts.clearAccount,
     flush: drafts.flush,

@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest';
 import { getItem } from '@/platform/keyValue';
 import {
-  clearChatDraftAccount,
+  clearAllChatDrafts,
   getChatDraft,
   getChatDraftPreview,
   removeChatDraft,
@@ -9,17 +9,14 @@ import {
   subscribeChatDrafts,
 } from '@/storage/documents/chatDrafts';
 import {
-  clearRoomDraftAccount,
+  clearAllRoomDrafts,
   getRoomDraft,
   getRoomDraftPreview,
   saveRoomDraft,
   subscribeRoomDrafts,
 } from '@/storage/documents/roomDrafts';
 
-beforeEach(() => {
-  clearChatDraftAccount('u');
-  clearRoomDraftAccount('u');
-});
+beforeEach(() => Promise.all([clearAllChatDrafts(), clearAllRoomDrafts()]));
 
 const file = {
   path: '/w/a.png',

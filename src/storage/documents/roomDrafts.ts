@@ -99,6 +99,7 @@ export const subscribeRoomDrafts = drafts.subscribe;
 export const getRoomDraft = drafts.get;
 export const removeRoomDraft = drafts.remove;
 export const clearRoomDraftAccount = drafts.clearAccount;
+export const clearAllRoomDrafts = drafts.clear;
 export const hasRoomDrafts = drafts.hasAccount;
 
 /** Saves the draft, or removes the stored one if the new one has neither text nor files. */
