@@ -292,6 +292,28 @@ describe('actions', () => {
     expect(control.requests('chat.enqueue')).toMatchObject([{ body: { modelId: 'large' } }]);
   });
 
+  it('keep a new model that is still being saved when the chat is closed and opened again', async () => {
+    const { control, phone, open } = await startChatWorld();
+    const chat = await open();
+    const release = phone.hold('request', 'PATCH /sessions/a');
+    void chat.sessionActions.handleModelSelect('large');
+    chat.close();
+    expect((await open()).getState().modelId).toBe('large');
+    release();
+    await phone.idle();
+    expect((await open()).getState().modelId).toBe('large');
+    expect(control.session('a')?.modelId).toBe('large');
+  });
+
+  it('remember a new model for the next launch, but not one that was refused', async () => {
+    const { control, phone, open } = await startChatWorld();
+    const { sessionActions } = await open();
+    await sessionActions.handleModelSelect('small');
+    control.next('PATCH /sessions/a', { type: 'refuse', status: 403 });
+    await sessionActions.handleModelSelect('large');
+    expect(phone.app.getLastLaunch(HOME.machineId)?.modelId).toBe('small');
+  });
+
   it('show that a refresh of the models was refused', async () => {
     const { control, open } = await startChatWorld();
     const chat = await open();
