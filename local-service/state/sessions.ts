@@ -1,6 +1,6 @@
 import { randomUUID } from 'node:crypto';
 import {
-  mergeReadWatermark,
+  mergeSessionPatch,
   type Session,
   type SessionActivity,
   type SessionPatch,
@@ -151,9 +151,7 @@ export class Sessions {
       userId,
       ...(pinned !== undefined && { pinnedAt: pinned ? now : null }),
       ...(manualUnread !== undefined && { manualUnread }),
-      ...(lastReadAt !== undefined && {
-        lastReadAt: mergeReadWatermark(userState?.lastReadAt, lastReadAt),
-      }),
+      ...(lastReadAt !== undefined && { lastReadAt }),
       ...(read && {
         lastReadBodyRevision: read.bodyRevision,
         lastReadVisibleMessageCount: read.visibleMessageCount,
@@ -163,8 +161,11 @@ export class Sessions {
       }),
       updatedAt: now,
     };
-    this.replace(id, { userState: next, updatedAt: now });
-    const payload = { sessionId: id, userState: next };
+    // A read mark never moves back, even if a device sends an old one late.
+    const { userState: furthest } = mergeSessionPatch(this.known(id), { userState: next });
+    const merged = furthest && { ...furthest, readSyncPending: undefined };
+    this.replace(id, { userState: merged, updatedAt: now });
+    const payload = { sessionId: id, userState: merged };
     this.outbox.toAccount(userId, 'session.user-state', payload);
   }
 

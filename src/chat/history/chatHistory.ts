@@ -12,10 +12,12 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
+import { serviceNowText } from '@/service/http/serviceClock';
 import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBodyRows';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { newestWatermark } from '@/sync/engine/waitingChanges';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { idsOfOutgoingMessage, type OutgoingMessage } from '@/sync/outbound/outgoingMessage';
@@ -24,7 +26,7 @@ import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFa
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
-import { createReadMark, watermarkOf } from './readMark';
+import { createReadMark } from './readMark';
 
 export interface ChatHistoryPorts {
   bodies: Pick<PersonalSessionBodyStore, 'getState' | 'getMessages' | 'subscribe'>;
@@ -93,7 +95,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   /** Whether the person can see the newest messages. */
   const isLookedAt = () => isInFront() && !catchUp();
   const readMark = createReadMark(isLookedAt, (watermark) =>
-    ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
+    ports.runtime.markSessionRead(sessionId, serviceNowText(), watermark),
   );
   const openings = currentOnly();
   const syncs = currentOnly();
@@ -224,7 +226,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       isBehind = Math.max(revision, completeRevision) < (session?.bodyRevision ?? 0);
       if (ongoing || isBehind || !session) return;
       const token = `${sessionId}:${revision}:${messages.length}`;
-      readMark.loaded({ token, watermark: watermarkOf(session, revision) });
+      readMark.loaded({ token, watermark: newestWatermark(session, revision) });
     } catch {
       recordPersonalSessionHistoryError('cache', 'local_history_read_failed');
       if (!isCurrent() || !isOpen()) return;

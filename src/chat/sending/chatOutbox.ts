@@ -5,13 +5,16 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
+import type { Session } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
+import { markAllRead } from '@/projects/sessionMarks';
 import { serviceNow } from '@/service/http/serviceClock';
 import {
   flushChatOutboundStorage,
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
 import type { applySessionActivity } from '@/sync/applySessionActivity';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
@@ -43,6 +46,7 @@ export interface ChatOutboxPorts {
   askConsent(): Promise<boolean>;
   ensureLocalSession(sessionId: string): Promise<void>;
   applySessionActivity: typeof applySessionActivity;
+  runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
   /** Sends any request to the service, since each answer tells the service's time. */
   askServiceTime(): Promise<unknown>;
 }
@@ -54,8 +58,8 @@ export interface ChatOutboxHooks {
 }
 
 /**
- * A message that has waited longer is not sent any more. Its text returns to the composer, and so do the messages
- * that were written after it: they may rely on it.
+ * A message that has waited longer is not sent any more. Its text returns to the composer. All later messages return
+ * with it, because they may make no sense without it.
  */
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
 const RETRY_PAUSE_MS = 3000;
@@ -93,6 +97,8 @@ export function createChatOutbox(
   const tasks = keyedQueue();
   /** For each message id, the composer's contents from which the message was made, with thumbnails. */
   const typedAs = new Map<string, ComposerContents>();
+  /** For each message id, the session's record at the first attempt to send the message. */
+  const recordBefore = new Map<string, Session | undefined>();
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
   /** Whether this outbox has asked the service for its time. */
@@ -175,7 +181,18 @@ export function createChatOutbox(
     advance({ id }, { type: 'withdrawn' });
   }
 
+  /**
+   * A session without a user state never counts as unread, and the person may leave before the conversation is
+   * marked as read. So everything from before the message is marked as read, and the reply will count as unread.
+   */
+  function markEarlierRead({ id }: Addressed): void {
+    const before = recordBefore.get(id);
+    if (before && !before.userState && !chat.getState().session?.userState)
+      markAllRead(ports.runtime, before).catch(() => {});
+  }
+
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
+    if (!recordBefore.has(message.id)) recordBefore.set(message.id, chat.getState().session);
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
     mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun(message.id));
@@ -192,6 +209,7 @@ export function createChatOutbox(
         advance(message, { type: 'leaving' });
         return flushChatOutboundStorage();
       },
+      isOverdue: () => isOverdue(message),
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
     if (outcome.type === 'refused') await refuse(message);
@@ -205,6 +223,7 @@ export function createChatOutbox(
     if (!state) return;
     console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
     if (!chat.isSignedIn() || isWithdrawn) return;
+    markEarlierRead(message);
     const at = new Date(message.ts).toISOString();
     // If the answer is late, the session's row may already show the agent's reply, which must stay there.
     const isNewest = isFirst && previewId() === previewBefore;
@@ -244,8 +263,9 @@ export function createChatOutbox(
   }
 
   /**
-   * Whether only the person may still send the message. The service is asked for its time if a wrong clock of the
-   * device could decide: right after the app's start, and if the clock was perhaps corrected a moment ago.
+   * Whether the message has waited for too long, so that only the person may send it. The device's clock may be wrong
+   * right after the app's start, or may just have been corrected. In these cases the service is first asked for its
+   * time.
    */
   async function isOverdue({ id, overdue, ts, writtenAt = ts }: OutgoingMessage): Promise<boolean> {
     if (overdue) return true;
@@ -280,6 +300,7 @@ export function createChatOutbox(
     const now = find(message.id);
     if (!now) {
       typedAs.delete(message.id);
+      recordBefore.delete(message.id);
       refusedQuestions.delete(message.id);
     } else if (isOwed(now) && now.lastAttemptAt === message.lastAttemptAt)
       advance(message, { type: 'unanswered' });
@@ -304,7 +325,7 @@ export function createChatOutbox(
         await attempt(next.message);
     });
 
-  /** Changes also when an attempt has ended, which may have begun before the conversation was gone. */
+  /** The conversation may disappear while a message is being sent, so `noteAbsence` also runs after each sending. */
   const absenceKeys = () =>
     [chat.getState().sessionState === 'missing', store.getState().isBusy] as const;
 

@@ -78,12 +78,13 @@ export function hasSessionUnread(
 ): boolean {
   const { userState, attentionCount = 0 } = session;
   if (isInternalSession(session) || !userState) return false;
-  if (userState.manualUnread || attentionCount > (userState.lastReadAttentionCount ?? 0)) {
-    return true;
-  }
-  // The latest event can be a different one although the count is the same.
+  const readCount = userState.lastReadAttentionCount ?? 0;
+  if (userState.manualUnread || attentionCount > readCount) return true;
+  // If both counts are equal, the latest event can still be a new one. If more events were read than this device
+  // has received, the user has read them on another device. The two ids are then different, but nothing is unread.
   return (
     attentionCount > 0 &&
+    attentionCount === readCount &&
     (session.lastAttentionId ?? null) !== (userState.lastReadAttentionId ?? null)
   );
 }
