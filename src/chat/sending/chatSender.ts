@@ -84,8 +84,8 @@ export function createChatSender(
       ...message,
       writtenAt: serviceNow(),
       origin: draft.origin(),
-      // Right after the app's start, the session may not be loaded yet. Then the chat doesn't show a model.
-      choice: facts.session && shownChoice(facts),
+      // Until the session and its machine are loaded, the chat can't show the model and the effort.
+      choice: facts.machine && shownChoice(facts),
       place: draft.place(),
     };
     const submitted = { message: written, reachable: isDirect, awaitsFiles };

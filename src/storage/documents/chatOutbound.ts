@@ -56,8 +56,8 @@ export interface OutboundChatMessage {
   /** What the user chose for a new session, if the session had no messages when this one was written. */
   origin?: SessionLaunchPayload;
   /**
-   * Missing in messages of older versions, and if the session was not loaded yet. They are sent with what the session
-   * uses when they leave.
+   * Missing in messages of older versions, and in those that were written before the session and its machine were
+   * loaded. They are sent with what the session uses when they leave.
    */
   choice?: MessageChoice;
   /** The room and the agent, if the session belongs to an agent in a room. */
