@@ -16,6 +16,7 @@ import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBod
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import type { ReadWatermark } from '@/sync/engine/sessionUserStates';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { idsOfOutgoingMessage, type OutgoingMessage } from '@/sync/outbound/outgoingMessage';
@@ -24,6 +25,7 @@ import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFa
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
+import { readLateCounts } from './readLateCounts';
 import { createReadMark, watermarkOf } from './readMark';
 
 export interface ChatHistoryPorts {
@@ -92,9 +94,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   const catchUp = () => ports.catchUps.of(sessionId);
   /** Whether the person can see the newest messages. */
   const isLookedAt = () => isInFront() && !catchUp();
-  const readMark = createReadMark(isLookedAt, (watermark) =>
-    ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark),
-  );
+  const markRead = (watermark: ReadWatermark) =>
+    ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark);
+  const readMark = createReadMark(isLookedAt, markRead);
   const openings = currentOnly();
   const syncs = currentOnly();
   const endings = currentOnly();
@@ -366,6 +368,18 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     });
   }
 
+  function showAsRead(): () => void {
+    const end = showSessionAsRead(sessionId);
+    return () => {
+      end();
+      const readTo = readMark.drawnRevision();
+      if (readTo === null) return;
+      readLateCounts(sessionId, readTo, (session) => {
+        if (chat.isSignedIn()) markRead(watermarkOf(session, readTo)).catch(() => {});
+      });
+    };
+  }
+
   const shownTurns = () => ports.turnsIn(conversation().messages);
 
   function close(): void {
@@ -410,7 +424,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         whenever(
           [store, useChatStore, { subscribe: subscribeAppActivity }],
           () => [isInFront()],
-          ([isOnShow]) => (isOnShow ? showSessionAsRead(sessionId) : undefined),
+          ([isOnShow]) => (isOnShow ? showAsRead() : undefined),
         ),
         followSession(),
         whenever(
