@@ -9,14 +9,17 @@ import { walk } from './support/keyboard';
 const openApp = phoneApp();
 
 /** Opens a session of the demo. The account has consented to sending data to its agents. */
-async function openChat(sessionId: string, { online = true } = {}) {
+async function openChat(
+  sessionId: string,
+  { online = true, stored = {} as Record<string, string> } = {},
+) {
   const app = await openApp({
     demo: true,
     signedIn: true,
     language: 'en',
     arrange: (control) => control.setMachineOnline(HOME.machineId, online),
     path: `/chat/${sessionId}`,
-    stored: CONSENTED,
+    stored: { ...CONSENTED, ...stored },
   });
   await at(app.page, 'composer-model').waitFor();
   return app;
@@ -249,6 +252,28 @@ test('while the machine is offline, a session can be renamed, but no files can b
   await at(page, 'chat-header-details-btn').click();
   await at(page, 'session-files').click();
   await page.getByRole('dialog').getByText('Machine is offline').waitFor();
+});
+
+test('a message that has waited for a week is in the composer, which says why until it is sent', async () => {
+  const ts = Date.now() - 8 * 24 * 3_600_000;
+  const waiting = {
+    id: 'old',
+    role: 'user',
+    content: 'Deploy',
+    ts,
+    deliveryState: 'local_pending',
+  };
+  const messages = JSON.stringify({ [HOME.userId]: { sess_checkout: [waiting] } });
+  const { page, control } = await openChat('sess_checkout', {
+    stored: { 'vantorel:chatOutboundMessages:v2': messages },
+  });
+  await at(page, 'chat-overdue').getByText('Not sent').waitFor();
+  expect(await at(page, 'chat-input').inputValue()).toBe('Deploy');
+  expect(control.requests('chat.enqueue')).toEqual([]);
+  await page.reload();
+  await at(page, 'chat-overdue').waitFor();
+  await at(page, 'chat-send').click();
+  await at(page, 'chat-overdue').waitFor({ state: 'detached' });
 });
 
 test('the tasks of an agent in a room are changed, paused and deleted', async () => {

@@ -68,6 +68,9 @@ const obstacles = {
   async 'refuses the lock'(page: Page) {
     await page.addInitScript(refuse('navigator.locks.request'));
   },
+  async 'never opens IndexedDB'(page: Page) {
+    await page.addInitScript('indexedDB.open = () => ({})');
+  },
   async 'has not closed the files of the last page yet'(page: Page) {
     const other = await page.context().newPage();
     await other.goto(`${new URL(page.url()).origin}/metadata.json`);

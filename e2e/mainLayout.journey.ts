@@ -66,9 +66,17 @@ test('signing out deletes the drafts of the account, and no others', async () =>
   const question = page.getByRole('dialog');
   await question.getByText('这台设备上的草稿和还没发出的消息会被删除。').waitFor();
   await question.getByRole('button', { name: '退出登录' }).click();
-  const accounts = () =>
-    page.evaluate((key) => Object.keys(JSON.parse(localStorage.getItem(key) ?? '')), DRAFTS);
-  await expect.poll(accounts).toEqual(['other']);
+  const stored = () =>
+    page.evaluate(async (key) => {
+      const opening = indexedDB.open('vantorel');
+      await new Promise((open) => opening.addEventListener('success', open));
+      const copy = opening.result.transaction('documents').objectStore('documents').get(key);
+      await new Promise((read) => copy.addEventListener('success', read));
+      opening.result.close();
+      return [localStorage.getItem(key), copy.result?.text];
+    }, DRAFTS);
+  const isOtherDraft = expect.stringMatching(/^{"writtenAt":\d+,"other":{"s1":{[^}]*}}}$/);
+  await expect.poll(stored).toEqual([isOtherDraft, isOtherDraft]);
 });
 
 test('the quick switcher searches, forgets its text and opens a session', async () => {

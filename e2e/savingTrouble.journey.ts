@@ -67,3 +67,26 @@ test.each(cases)(
     expect(await notice(page).count()).toBe(0);
   },
 );
+
+test('a full localStorage stops neither typing nor sending', async () => {
+  const { page, control } = await surfaces.phone({
+    ...signedIn,
+    arrange: (control) => addTalk(control, 1),
+  });
+  await transcript(page).getByText('Answer 1').waitFor();
+  await page.evaluate(() => {
+    for (let size = 2 ** 23; size >= 1; size /= 2) {
+      try {
+        localStorage.setItem(`file ${size}`, 'x'.repeat(size));
+      } catch {}
+    }
+  });
+  await at(page, 'chat-input').fill('Is there room?');
+  await page.reload();
+  await expect.poll(() => at(page, 'chat-input').inputValue()).toBe('Is there room?');
+  await at(page, 'chat-send').click();
+  await expect
+    .poll(() => control.received('talk').map(({ text }) => text))
+    .toEqual(['Is there room?']);
+  expect(await notice(page).count()).toBe(0);
+});

@@ -122,6 +122,10 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     shareMachine: (id: string, accountId: string, permission: 'use' | 'view' = 'use'): void => {
       machines.redeem(accountId, machines.share(id, null, permission).token);
     },
+    /** Ends all shares of a machine, as its owner could do. */
+    endShares: (id: string): void => {
+      for (const grant of machines.grantsOf(id)) machines.revoke(id, grant.id);
+    },
     /** Whether a machine is still carrying out a request, or upgrading its daemon. */
     areMachinesBusy: (): boolean =>
       relay.requestsUnderWay > 0 || machines.all().some(({ daemon }) => daemon.updater.isRunning),
@@ -165,6 +169,8 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     addExternalSession: (machineId: string, session: ExternalSession): void => {
       machines.get(machineId).daemon.externalSessions.push(session);
     },
+    /** The machine loses the conversation, as after an update that has not taken over its data. */
+    forgetConversation: (sessionId: string): void => daemonOf(sessionId).forget(sessionId),
     /** With "machine", messages get a new id on this machine. Otherwise they keep the client's id. */
     setMessageIds: (machineId: string, ids: 'client' | 'machine'): void => {
       machines.get(machineId).daemon.messageIds = ids;

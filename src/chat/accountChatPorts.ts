@@ -2,6 +2,7 @@ import { randomUUID } from '@/platform/crypto';
 import { getNetworkReport } from '@/platform/network';
 import { announce } from '@/platform/screenReader';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { getProfile } from '@/service/sign-in/profile';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -49,6 +50,7 @@ export const accountChatPorts: Omit<
   syncVisibleBody: syncVisiblePersonalSessionBody,
   ensureLocalSession,
   applySessionActivity,
+  askServiceTime: getProfile,
   newMessageId: () => `user-${randomUUID()}`,
   getCachedPreview: getCachedAttachmentPreview,
   announce,

@@ -10,6 +10,7 @@ import {
   deriveCompactAgentParticipation,
 } from '@/model/room/roomAgents';
 import { isRecord } from '@/model/value/isRecord';
+import { serviceNow } from '@/service/http/serviceClock';
 
 type UserId = string | null | undefined;
 
@@ -214,7 +215,7 @@ export const isRoomVideoAttachment = ({
  */
 export function roomAttachmentExpiryKind(
   attachment: Pick<RoomMessageAttachment, 'mediaKind' | 'status' | 'expiresAt'>,
-  now = Date.now(),
+  now = serviceNow(),
 ): 'image' | 'attachment' | null {
   const hasExpired = Date.parse(attachment.expiresAt ?? '') <= now;
   if (attachment.status !== 'expired' && !hasExpired) return null;

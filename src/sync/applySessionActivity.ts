@@ -1,14 +1,20 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { toMs } from '@/model/text/time';
+import { toServiceTime } from '@/service/http/serviceClock';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
-/** Shows and stores that something has just happened in a session, such as a message of the user. */
+/**
+ * Shows and stores that something has just happened in a session, such as a message of the user. `deviceTime` is
+ * the time of it by this device's clock. It is converted, because the machine's times will be compared with it.
+ */
 export function applySessionActivity(
   sessionId: string,
-  at: string,
+  deviceTime: string,
   preview?: string,
   { markRead = false, userMessage = false } = {},
 ): void {
+  const at = new Date(toServiceTime(toMs(deviceTime))).toISOString();
   const listed = () => useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
   const before = listed();
   useSessionsStore.getState().applyActivity(sessionId, at, preview, {

@@ -16,6 +16,8 @@ import { useDictatedInput } from './useDictatedInput';
 
 export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStripProps {
   input: string;
+  /** Whether the input contains messages that could not be sent in time. */
+  isOverdue: boolean;
   onInputChange(text: string): void;
   onInputFocus?(): void;
   textInputRef: RefObject<TextInput | null>;
@@ -45,6 +47,11 @@ export function ChatComposer(props: ChatComposerProps) {
         uploadTasks={uploadTasks}
         onCancelUpload={onCancelUpload}
         onPreviewUpload={onPreviewUpload}
+      />
+      <ErrorLine
+        text={props.isOverdue && t('composer_overdue')}
+        style={styles.trouble}
+        testID="chat-overdue"
       />
       {dictated.isReadOnly && (
         <ErrorLine text={dictated.trouble} style={styles.trouble} testID="chat-voice-error" />

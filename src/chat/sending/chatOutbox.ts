@@ -4,8 +4,9 @@ import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readable } from '@/model/screen/screenModel';
-import { whenever } from '@/model/screen/whenever';
+import { endAll, whenever } from '@/model/screen/whenever';
 import { toMs } from '@/model/text/time';
+import { serviceNow } from '@/service/http/serviceClock';
 import {
   flushChatOutboundStorage,
   getChatOutboundMessages,
@@ -27,6 +28,7 @@ import {
   type OutgoingMessageEvent,
   unsentFrom,
 } from '@/sync/outbound/outgoingMessage';
+import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
 import {
   buildSessionPreview,
   PENDING_RUN_ACK_GRACE_MS,
@@ -41,6 +43,8 @@ export interface ChatOutboxPorts {
   askConsent(): Promise<boolean>;
   ensureLocalSession(sessionId: string): Promise<void>;
   applySessionActivity: typeof applySessionActivity;
+  /** Sends any request to the service, since each answer tells the service's time. */
+  askServiceTime(): Promise<unknown>;
 }
 
 export interface ChatOutboxHooks {
@@ -49,7 +53,10 @@ export interface ChatOutboxHooks {
   onAcknowledged(): void;
 }
 
-/** A message that has waited longer is not sent any more. Its text returns to the composer. */
+/**
+ * A message that has waited longer is not sent any more. Its text returns to the composer, and so do the messages
+ * that were written after it: they may rely on it.
+ */
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
 const RETRY_PAUSE_MS = 3000;
 /** A message counts as refused when the machine has refused this often in a row to report its status. */
@@ -88,6 +95,8 @@ export function createChatOutbox(
   const typedAs = new Map<string, ComposerContents>();
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
+  /** Whether this outbox has asked the service for its time. */
+  let knowsTime = false;
   let graceTimer: ReturnType<typeof setTimeout> | undefined;
   let end: (() => void) | undefined;
 
@@ -113,10 +122,18 @@ export function createChatOutbox(
   const canReach = () => chat.getState().isReachable && !!chat.identity();
 
   /** Puts messages back into the composer, in order. */
-  async function giveBack(returning: readonly OutgoingMessage[]): Promise<void> {
+  async function giveBack(
+    returning: readonly OutgoingMessage[],
+    areOverdue?: boolean,
+  ): Promise<void> {
+    // The person may just have deleted the message.
+    if (returning.length === 0) return;
     const typed = (message: OutgoingMessage) =>
       typedAs.get(message.id) ?? contentsOfMessage(message);
-    await draft.restore(returning.map((message) => ({ id: message.id, typed: typed(message) })));
+    await draft.restore(
+      returning.map((message) => ({ id: message.id, typed: typed(message) })),
+      areOverdue,
+    );
     for (const { id } of returning) {
       advance({ id }, { type: 'refused' });
       typedAs.delete(id);
@@ -124,7 +141,8 @@ export function createChatOutbox(
   }
 
   /** Gives back a message and the unsent messages after it, which were written to follow it. */
-  const giveBackFrom = ({ id }: Addressed) => giveBack(unsentFrom(outbound(), id));
+  const giveBackFrom = ({ id }: Addressed, areOverdue?: boolean) =>
+    giveBack(unsentFrom(outbound(), id), areOverdue);
 
   /**
    * Whether a message that may have reached the machine counts as refused after this error. To be called
@@ -161,6 +179,8 @@ export function createChatOutbox(
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
     mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun(message.id));
+    const previewId = () => chat.getState().session?.lastMessagePreviewMessageId;
+    const previewBefore = previewId();
     const outcome = await deliverMessage(chat, {
       message,
       isFirst,
@@ -186,7 +206,10 @@ export function createChatOutbox(
     console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
     if (!chat.isSignedIn() || isWithdrawn) return;
     const at = new Date(message.ts).toISOString();
-    ports.applySessionActivity(sessionId, at, buildSessionPreview(message), { userMessage: true });
+    // If the answer is late, the session's row may already show the agent's reply, which must stay there.
+    const isNewest = isFirst && previewId() === previewBefore;
+    const preview = isNewest ? buildSessionPreview(message) : undefined;
+    ports.applySessionActivity(sessionId, at, preview, { userMessage: true });
     hooks.onAcknowledged();
   }
 
@@ -220,11 +243,24 @@ export function createChatOutbox(
     return status.state === 'not_found';
   }
 
+  /**
+   * Whether only the person may still send the message. The service is asked for its time if a wrong clock of the
+   * device could decide: right after the app's start, and if the clock was perhaps corrected a moment ago.
+   */
+  async function isOverdue({ id, overdue, ts, writtenAt = ts }: OutgoingMessage): Promise<boolean> {
+    if (overdue) return true;
+    const hasWaited = () => serviceNow() - writtenAt > LONGEST_WAIT_MS;
+    if (!hasWaited() && (knowsTime || typedAs.has(id))) return false;
+    await ports.askServiceTime().catch(() => {});
+    knowsTime = true;
+    return hasWaited();
+  }
+
   async function settle(message: OutgoingMessage): Promise<void> {
     const isFirst = !message.mayHaveArrived;
     if (message.withdrawn) return void (await takeBack(message, true));
-    if (Date.now() - message.ts > LONGEST_WAIT_MS) {
-      if (isFirst || (await isUnknownToMachine(message))) await giveBack([message]);
+    if (await isOverdue(message)) {
+      if (isFirst || (await isUnknownToMachine(message))) await giveBackFrom(message, true);
       return;
     }
     if (!(await askConsent())) return giveBackFrom(message);
@@ -268,6 +304,14 @@ export function createChatOutbox(
         await attempt(next.message);
     });
 
+  /** Changes also when an attempt has ended, which may have begun before the conversation was gone. */
+  const absenceKeys = () =>
+    [chat.getState().sessionState === 'missing', store.getState().isBusy] as const;
+
+  function noteAbsence([isGone]: ReturnType<typeof absenceKeys>): void {
+    if (isGone) for (const message of outbound()) advance(message, { type: 'abandoned' });
+  }
+
   const planKeys = () => {
     const next = store.getState().isBusy ? undefined : findNext();
     return [next?.message.id, next?.message.lastAttemptAt, next?.message.withdrawn] as const;
@@ -281,6 +325,18 @@ export function createChatOutbox(
 
   return {
     ...readable(store),
+    /**
+     * The texts of messages whose answer is missing. Usually these messages are rows of the conversation. If the
+     * conversation is gone, only this text shows them.
+     */
+    unansweredText: {
+      getState: () =>
+        unsentMessages(accountId, sessionId)
+          .filter(({ deliveryState }) => deliveryState !== 'local_pending')
+          .map(typedText)
+          .join('\n\n'),
+      subscribe: subscribeChatOutboundMessages,
+    },
     outbound,
     find,
     advance,
@@ -334,7 +390,10 @@ export function createChatOutbox(
       // `whenever` calls `findNext` at once, which finds no message while `end` is undefined.
       end = () => {};
       const sources = [chat, store, { subscribe: subscribeChatOutboundMessages }];
-      end = whenever(sources, planKeys, plan);
+      end = endAll(
+        whenever([chat, store], absenceKeys, noteAbsence),
+        whenever(sources, planKeys, plan),
+      );
     },
     /** An attempt that is under way runs to its end. */
     stop(): void {

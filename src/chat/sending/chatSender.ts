@@ -4,6 +4,7 @@ import { type ChatUploadTask, isStuck, isUnfinished } from '@/chat/uploads/uploa
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { useChatStore } from '@/model/stores/chatStore';
+import { serviceNow } from '@/service/http/serviceClock';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { isOwed } from '@/sync/outbound/outgoingMessage';
 import { type ChatOutboxHooks, type ChatOutboxPorts, createChatOutbox } from './chatOutbox';
@@ -78,7 +79,8 @@ export function createChatSender(
     const message = { id, ts, content, attachments };
     if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);
-    const written = { ...message, origin: draft.origin(), place: draft.place() };
+    const context = { writtenAt: serviceNow(), origin: draft.origin(), place: draft.place() };
+    const written = { ...message, ...context };
     const submitted = { message: written, reachable: isDirect, awaitsFiles };
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });

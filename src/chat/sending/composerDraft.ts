@@ -31,10 +31,16 @@ import {
 import { createComposerField } from './composerField';
 import { draftAfterRestart, readStoredContents } from './storedContents';
 
-/** The ids of messages whose text moves between the draft and the outbound cache (see `ChatDraft`). */
-type Moving = Pick<ChatDraft, 'becomes' | 'leaving' | 'returned'>;
+/** What the draft notes about messages whose text moves to the outbound cache or back (see `ChatDraft`). */
+type Moving = Pick<ChatDraft, 'becomes' | 'leaving' | 'returned' | 'isOverdue'>;
 
 const EMPTY: ChatDraft = { text: '', attachments: [] };
+
+/**
+ * The ids that drafts have got since the app's start. Any other id was stored by an earlier run, and the machine
+ * may have a message with that id: after a restored backup, for example, old drafts are back that were sent since.
+ */
+const newIds = new Set<string>();
 
 const textOf = (draft: ChatDraft) => toPersistedDraft(contentsOfDraft(draft));
 
@@ -98,6 +104,23 @@ export function createComposerDraft(
     return own?.machineId ? own : (storedTexts().find((text) => text.place)?.place ?? own);
   }
 
+  function newDraftId(): string {
+    const id = newMessageId();
+    newIds.add(id);
+    return id;
+  }
+
+  /**
+   * The id that the draft will have as a message if it gets these contents. The machine ignores a message with an
+   * id that it knows. So a draft of an earlier run keeps its id only until its text or its files change.
+   */
+  function idWith(draft: ComposerContents): string {
+    const { becomes, ...before } = stored();
+    const isUnchanged =
+      !draft.attachments.some(isUnfinished) && deepEqual(toPersistedDraft(draft), textOf(before));
+    return becomes && (isUnchanged || newIds.has(becomes)) ? becomes : newDraftId();
+  }
+
   const isSessionGone = () => isChatSessionDeleted(sessionId) || !!stored().isOrphan;
 
   /**
@@ -129,8 +152,8 @@ export function createComposerDraft(
    */
   function write(draft: ComposerContents, moved: Moving = {}): void {
     if (isWithoutHeir()) return;
-    const { becomes = newMessageId(), leaving, returned } = stored();
-    const moving = { becomes, leaving, returned, ...moved };
+    const { leaving, returned, isOverdue } = stored();
+    const moving = { becomes: idWith(draft), leaving, returned, isOverdue, ...moved };
     known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
     saveChatDraft(accountId, sessionId, known);
   }
@@ -203,15 +226,15 @@ export function createComposerDraft(
 
   /** If the app ended while a text moved between the draft and the outbound cache, finishes the move. */
   function finishMoves(): void {
-    const { returned } = stored();
+    const { returned, isOverdue } = stored();
     const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
       advanceOutgoingMessage({ accountId, sessionId, id }, { type });
     for (const message of getChatOutboundMessages(accountId, sessionId))
       if (returned?.includes(message.id)) advance(message, 'withdrawn');
 
-    const restart = draftAfterRestart(address, newMessageId());
+    const restart = draftAfterRestart(address, newDraftId());
     if (!restart) return;
-    saveChatDraft(accountId, sessionId, { ...restart.draft, ...whereabouts() });
+    saveChatDraft(accountId, sessionId, { ...restart.draft, isOverdue, ...whereabouts() });
     for (const message of restart.returning) advance(message, 'refused');
     if (restart.draft.leaving.length > 0) storeLeaving().catch(() => {});
   }
@@ -254,8 +277,9 @@ export function createComposerDraft(
   function inheritFirst(): void {
     const left = takeLeftBehind();
     if (!left) return;
-    const draft = toPersistedDraft(joinContents([left, readStoredContents(address)]));
-    saveChatDraft(accountId, sessionId, { ...stored(), ...draft, ...whereabouts() });
+    const draft = joinContents([left, readStoredContents(address)]);
+    const saved = { ...stored(), ...toPersistedDraft(draft), becomes: idWith(draft) };
+    saveChatDraft(accountId, sessionId, { ...saved, ...whereabouts() });
   }
 
   /**
@@ -279,6 +303,9 @@ export function createComposerDraft(
     origin,
     waitForFiles: uploads.waitForFiles,
 
+    /** Whether the draft contains messages that could not be sent in time. */
+    overdue: { getState: () => !!stored().isOverdue, subscribe: subscribeChatDrafts },
+
     /** The id that the draft will have as a message. */
     nextMessageId: () => stored().becomes ?? newMessageId(),
 
@@ -294,7 +321,7 @@ export function createComposerDraft(
       const leaving = [...(stored().leaving ?? []), { id, ...toPersistedDraft(sent) }];
       show(NO_CONTENTS);
       field.sent(sent.text);
-      write(whole(), { becomes: newMessageId(), leaving });
+      write(whole(), { becomes: newDraftId(), leaving });
       // The message is stored now, and not only when it is sent: if the person opens another chat, this
       // composer takes no part in sending any more.
       storeLeaving().catch(() => {});
@@ -303,7 +330,10 @@ export function createComposerDraft(
     storeLeaving,
 
     /** Puts messages that were not sent back into the composer, in front of what has been typed since. */
-    async restore(messages: readonly { id: string; typed: ComposerContents }[]): Promise<void> {
+    async restore(
+      messages: readonly { id: string; typed: ComposerContents }[],
+      areOverdue = false,
+    ): Promise<void> {
       const { leaving, returned = [] } = stored();
       // If the files of two messages fail at once, the later message is given back twice: with the
       // earlier message, and by itself.
@@ -312,6 +342,7 @@ export function createComposerDraft(
       const moved = {
         leaving: leaving?.filter(({ id }) => !back.some((message) => message.id === id)),
         returned: [...returned, ...back.map(({ id }) => id)],
+        ...(areOverdue && { isOverdue: true as const }),
       };
       if (end) {
         returning = joinContents([returning ?? NO_CONTENTS, failed]);

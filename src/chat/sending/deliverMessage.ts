@@ -1,4 +1,5 @@
 import type { ChatSession } from '@/chat/session/chatSession';
+import { wasNotSent } from '@/model/machine/machineAnswer';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import * as read from '@/model/read/fields';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
@@ -107,7 +108,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const named = ack.deliveryState === 'queued' && Reflect.get(ack, 'queueMessageId');
     return { type: 'acknowledged', ack, queueMessageId: entry?.id ?? read.nonEmptyText(named) };
   } catch (error) {
-    if (wasTurnedAway) return { type: 'unreached' };
+    if (wasTurnedAway || (!mayHaveArrived && wasNotSent(error))) return { type: 'unreached' };
     const isRefused = mayHaveArrived
       ? attempt.isRefusal(error)
       : shouldRestoreComposerAfterSendError(error);

@@ -919,6 +919,30 @@ describe('the first message of a new session', () => {
     expect(phone.listed.map((session) => session.id)).toContain(id);
   });
 
+  it('is sent, and its session listed, when its machine was removed from the account and is back', async () => {
+    const { control, phone, chat, id, received, until } = await launch();
+    control.setMachineOnline(machineId, false);
+    await phone.idle();
+    await chat.say('Go');
+    chat.close();
+    control.removeMachine(machineId);
+    await phone.idle();
+    const everListed = new Set<string>();
+    phone.app.useSessionsStore.subscribe(({ sessions }) => {
+      for (const session of sessions) everListed.add(session.id);
+    });
+    control.addMachine(userId, { id: 'another' });
+    await phone.engine.refreshMachines();
+    await phone.idle();
+    expect([...everListed]).toEqual([]);
+
+    control.addMachine(userId, { id: machineId });
+    await phone.pass(60_000);
+    expect(phone.listed.map((session) => session.id)).toContain(id);
+    await until(() => received(id).length);
+    expect(received(id)).toEqual(['Go']);
+  });
+
   it.each(['before the session is made', 'after it is made', 'after a refusal'])(
     'is sent after a forced sign-out %s',
     async (when) => {

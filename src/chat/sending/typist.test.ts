@@ -5,7 +5,13 @@ import { isStuck } from '@/chat/uploads/uploadTask';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
-import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
+import {
+  interruptOnPhone,
+  lines,
+  losesWrites,
+  type TypedField,
+  typeLines,
+} from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 
 const { userId, machineId } = HOME;
@@ -180,7 +186,9 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
         return takesMs;
       };
 
+      /** After writes were lost: what was typed since then. */
       let typed = '';
+      let hasLost = false;
       /** What the agent received before it was restarted. */
       let taken = '';
       let line = 0;
@@ -213,6 +221,10 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
               taken += received(world, sessionId).join('');
               sessionId = control.restartRoomAgent(ROOM, 'a');
             }
+            if (losesWrites(interruption)) {
+              typed = '';
+              hasLost = true;
+            }
             await interruptOnPhone(phone, interruption, screen);
           },
         },
@@ -222,7 +234,10 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
       await rest(world, sessionId);
 
       taken += received(world, sessionId).join('');
-      expect(letters(taken + chat.text())).toBe(letters(typed));
+      const all = letters(taken + chat.text());
+      const expected = letters(typed);
+      // Of what was typed before writes were lost, some may be missing or be there twice.
+      expect(hasLost ? all.slice(all.length - expected.length) : all).toBe(expected);
     } finally {
       await world.close();
     }

@@ -27,6 +27,8 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
   const { t } = useTranslation();
   const { sessionState, absenceText } = useModelState(chat);
   const draft = useModelState(chat.draft, ({ text }) => text);
+  const unanswered = useModelState(chat.sender.unansweredText);
+  const words = [unanswered, draft].filter(Boolean).join('\n\n');
   const { bottom } = useSafeAreaInsets();
   // If both functions are missing, the chat is embedded in another screen. `RecordGone` is then left out,
   // because the page's address belongs to the surrounding screen, which still exists.
@@ -67,7 +69,7 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
       <WaitingMessages chat={chat} desktop={desktop} />
       <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
         <UnsavedFiles chat={chat} />
-        <UnsentWords text={draft} />
+        <UnsentWords text={words} />
       </View>
     </>
   );

@@ -4,13 +4,20 @@
  */
 export const LONGEST_WAIT_MS = 5000;
 
-/** Calls `wake` at a moment (epoch milliseconds), and never for null. Returns the function that cancels the call. */
-export function wakeAt(moment: number | null, wake: () => void): () => void {
+/**
+ * Calls `wake` at a moment (epoch milliseconds), and never for null. Returns the function that cancels the call.
+ * `now` tells the time by the clock that has named the moment. By default that is the device's clock.
+ */
+export function wakeAt(
+  moment: number | null,
+  wake: () => void,
+  now: () => number = Date.now,
+): () => void {
   if (moment === null) return () => {};
   let timer: ReturnType<typeof setTimeout>;
   const wait = () => {
-    const ms = Math.min(Math.max(moment - Date.now(), 0), LONGEST_WAIT_MS);
-    timer = setTimeout(() => (Date.now() < moment ? wait() : wake()), ms);
+    const ms = Math.min(Math.max(moment - now(), 0), LONGEST_WAIT_MS);
+    timer = setTimeout(() => (now() < moment ? wait() : wake()), ms);
   };
   wait();
   return () => clearTimeout(timer);

@@ -25,12 +25,10 @@ export const readUploadTicket = read.record<RoomAttachmentUploadTicket>({
       url: neededText,
       method: neededText,
       headers: read.needed(headers),
-      expiresAt: neededText,
     }),
   ),
 });
 
 export const readAttachmentDownload = read.record<RoomAttachmentDownload>({
   downloadUrl: neededText,
-  expiresAt: neededText,
 });

@@ -235,7 +235,6 @@ export interface RoomBrowserSession {
 
 export interface RoomAttachmentDownload {
   downloadUrl: string;
-  expiresAt: string;
 }
 
 export interface RoomAttachmentUploadRequest {
@@ -260,7 +259,6 @@ export interface RoomAttachmentUploadTicket {
     url: string;
     method: string;
     headers: Record<string, string>;
-    expiresAt: string;
   };
 }
 

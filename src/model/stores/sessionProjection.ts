@@ -5,10 +5,16 @@ import { toMs } from '@/model/text/time';
 /** A complete session, or a change of one. */
 export type IncomingSession = SessionPatch & Pick<Session, 'id'>;
 
-/** The newest known preview of each session, and its time. Both maps have session ids as keys. */
+/** The newest known preview of each session, and its time. All maps have session ids as keys. */
 export interface SessionPreviews {
   previews: Record<string, string>;
   previewTimestamps: Record<string, string>;
+  /**
+   * Contains the sessions that show what the person has just sent from this device. The value is the id of the
+   * message that the session's record named as its preview at that time. As soon as the record names another
+   * message, that one is shown. Times can't decide this, because device and machine have different clocks.
+   */
+  ownPreviews: Record<string, string | null>;
 }
 
 /** Keeps the sessions that lists show: ordinary ones, and workers that do not belong to a named agent. */
@@ -78,19 +84,24 @@ export function projectSessionPreviews(
 ): SessionPreviews {
   let next = held;
   for (const session of sessions) {
-    const { id, lastMessagePreviewMessageId, lastMessagePreviewAt: at } = session;
+    const { id, lastMessagePreviewMessageId: messageId, lastMessagePreviewAt: at } = session;
     const text = session.lastMessagePreview?.trim();
-    if (!text || !lastMessagePreviewMessageId || !at) continue;
-    if (!isPreviewCurrent(next.previewTimestamps[id], at)) continue;
-    if (next.previews[id] === text && next.previewTimestamps[id] === at) continue;
+    if (!text || !messageId || !at) continue;
+    const replaced = next.ownPreviews[id];
+    if (replaced === undefined) {
+      if (!isPreviewCurrent(next.previewTimestamps[id], at)) continue;
+      if (next.previews[id] === text && next.previewTimestamps[id] === at) continue;
+    } else if (replaced === messageId) continue;
     if (next === held) {
       next = {
         previews: { ...held.previews },
         previewTimestamps: { ...held.previewTimestamps },
+        ownPreviews: { ...held.ownPreviews },
       };
     }
     next.previews[id] = text;
     next.previewTimestamps[id] = at;
+    delete next.ownPreviews[id];
   }
   return next;
 }

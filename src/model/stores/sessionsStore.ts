@@ -76,6 +76,7 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
   serverSyncing: true,
   previews: {},
   previewTimestamps: {},
+  ownPreviews: {},
 
   setSessions: (list) =>
     set((state) => {
@@ -140,8 +141,8 @@ export function putListedSession(session: Session): void {
   upsertSession(isListed ? { ...session, activity: undefined } : session);
 }
 
-function previewsOf({ previews, previewTimestamps }: SessionsState): SessionPreviews {
-  return { previews, previewTimestamps };
+function previewsOf({ previews, previewTimestamps, ownPreviews }: SessionsState): SessionPreviews {
+  return { previews, previewTimestamps, ownPreviews };
 }
 
 function isListed(incoming: IncomingSession): boolean {
@@ -234,11 +235,13 @@ function withPreview(
   id: string,
   text: string,
   at: string,
+  replaced?: string | null,
 ): Partial<SessionsState> {
   if (state.previews[id] === text && state.previewTimestamps[id] === at) return state;
   return {
     previews: { ...state.previews, [id]: text },
     previewTimestamps: { ...state.previewTimestamps, [id]: at },
+    ...(replaced !== undefined && { ownPreviews: { ...state.ownPreviews, [id]: replaced } }),
   };
 }
 
@@ -249,7 +252,8 @@ function applyActivity(
   preview?: string,
   { userMessageAt, lastReadAt }: ActivityOptions = {},
 ): Partial<SessionsState> {
-  if (!state.sessions.some((session) => session.id === id)) return state;
+  const held = state.sessions.find((session) => session.id === id);
+  if (!held) return state;
   const showsPreview = !!preview && isPreviewCurrent(state.previewTimestamps[id], at);
   const listed = replaceSession(state, id, (session) => ({
     ...session,
@@ -261,7 +265,9 @@ function applyActivity(
     userState:
       lastReadAt === undefined ? session.userState : userStateAfterReading(session, lastReadAt),
   }));
-  const shown = showsPreview ? withPreview(state, id, preview, at) : state;
+  const shown = showsPreview
+    ? withPreview(state, id, preview, at, held.lastMessagePreviewMessageId ?? null)
+    : state;
   if (listed === state) return shown;
   return shown === state ? listed : { ...shown, ...listed };
 }

@@ -1,13 +1,14 @@
+import type * as copies from '@/platform/lastingStore/indexedCopies';
 import { createDatabase } from './createDatabase';
 import { type Database, DatabaseOpenElsewhereError, type OnHolding } from './types';
 import * as ownStart from './worker/startWorker';
 
 declare global {
   /**
-   * The functions of `worker/startWorker`, as loaded by a script in the page's head. The script starts the
-   * worker while the app is still loading. Missing in development.
+   * The functions of `worker/startWorker` and `lastingStore/indexedCopies`, as loaded by a script in the page's
+   * head. The script uses them while the app is still loading. Missing in development.
    */
-  var databaseStart: typeof ownStart | undefined;
+  var databaseStart: (typeof ownStart & typeof copies) | undefined;
 }
 
 const { claimFiles, connect, openedAhead, startWorker } = globalThis.databaseStart ?? ownStart;

@@ -22,7 +22,7 @@ export async function getRoomAttachmentDownloadUrl(
 ): Promise<string> {
   const answer = await roomAccountClient.getAttachmentDownload(roomId, attachmentId);
   const download = readAttachmentDownload(answer);
-  const address = download && usableStorageAddress(download.downloadUrl, download.expiresAt);
+  const address = download && usableStorageAddress(download.downloadUrl);
   if (!address) throw new Error('invalid_room_attachment_download');
   return address;
 }

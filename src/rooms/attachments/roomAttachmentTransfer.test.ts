@@ -21,8 +21,6 @@ vi.mock('@/platform/downloads');
 vi.mock('@/platform/photoLibrary');
 vi.mock('@/platform/files', { spy: true });
 
-const FUTURE = '2999-01-01T00:00:00Z';
-const PAST = '2001-01-01T00:00:00Z';
 /**
  * A view into a larger buffer, as file readers return it. Only the three bytes in the view may be
  * sent.
@@ -54,20 +52,18 @@ afterEach(async () => {
 });
 
 test.each([
-  ['https://storage.example/a?signature=1', FUTURE, true],
-  ['{service}/storage/a', FUTURE, true],
-  ['http://storage.example/a', FUTURE, false],
-  ['http://127.0.0.1:1/storage/a', FUTURE, false],
-  ['blob:{service}/a', FUTURE, false],
-  ['https://me@storage.example/a', FUTURE, false],
-  ['https://:secret@storage.example/a', FUTURE, false],
-  ['https://storage.example/a#b', FUTURE, false],
-  ['/storage/a', FUTURE, false],
-  ['https://storage.example/a', PAST, false],
-  ['https://storage.example/a', 'soon', false],
-])('the address %s until %s may be used: %s', (pattern, expiresAt, usable) => {
+  ['https://storage.example/a?signature=1', true],
+  ['{service}/storage/a', true],
+  ['http://storage.example/a', false],
+  ['http://127.0.0.1:1/storage/a', false],
+  ['blob:{service}/a', false],
+  ['https://me@storage.example/a', false],
+  ['https://:secret@storage.example/a', false],
+  ['https://storage.example/a#b', false],
+  ['/storage/a', false],
+])('the address %s may be used: %s', (pattern, usable) => {
   const address = pattern.replace('{service}', service.url);
-  expect(usableStorageAddress(address, expiresAt)).toBe(usable ? address : null);
+  expect(usableStorageAddress(address)).toBe(usable ? address : null);
 });
 
 describe('uploading', () => {
@@ -114,7 +110,6 @@ describe('uploading', () => {
     ['attachment', { roomId: 'another' }],
     ['attachment', { mimeType: 'text/html' }],
     ['attachment', { id: '' }],
-    ['upload', { expiresAt: PAST }],
     ['upload', { method: 'POST' }],
     ['upload', { url: 'http://storage.example/a' }],
     ['upload', { headers: null }],
@@ -204,7 +199,7 @@ function ticketFor({ body }: RequestInit): Response {
   const headers = { 'content-type': mimeType, 'x-oss-meta-sha256': sha256 };
   return Response.json({
     attachment: { id: 'a/1', roomId, byteSize: '3', sha256, mimeType },
-    upload: { url: 'https://storage.example/a', method: 'PUT', headers, expiresAt: FUTURE },
+    upload: { url: 'https://storage.example/a', method: 'PUT', headers },
   });
 }
 
@@ -242,7 +237,6 @@ describe('saving', () => {
   });
 
   test.each([
-    ['GET */download', { type: 'alter', answer: { expiresAt: PAST } }, 'invalid_room_attachment'],
     ['GET */download', { type: 'alter', answer: { downloadUrl: 7 } }, 'invalid_room_attachment'],
     ['GET /storage/*', { type: 'refuse', status: 403, text: 'abc' }, 'download_failed'],
     ['GET /storage/*', { type: 'refuse', status: 200, text: 'ab' }, 'download_size_changed'],

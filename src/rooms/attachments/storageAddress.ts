@@ -1,19 +1,19 @@
-import { toMs } from '@/model/text/time';
 import { getServerUrl } from '@/service/http/serverAddress';
-
-export const isFutureTimestamp = (time: string): boolean => toMs(time) > Date.now();
 
 /**
  * Checks a signed address of the file storage. Returns the address in normal form, or null if it
  * must not be used. Plain http is accepted only for the service's own origin, because a service in
  * a private network may use http.
+ *
+ * Each address is used as soon as the service has given it. If it has expired all the same, the storage
+ * refuses it.
  */
-export function usableStorageAddress(address: string, expiresAt: string): string | null {
+export function usableStorageAddress(address: string): string | null {
   try {
     const url = new URL(address);
     const isOwnHttp = url.protocol === 'http:' && url.origin === new URL(getServerUrl()).origin;
     const isSafe = (url.protocol === 'https:' || isOwnHttp) && !url.username && !url.password;
-    return isSafe && !url.hash && isFutureTimestamp(expiresAt) ? url.toString() : null;
+    return isSafe && !url.hash ? url.toString() : null;
   } catch {
     return null;
   }

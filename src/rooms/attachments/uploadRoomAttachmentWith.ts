@@ -78,7 +78,7 @@ async function readWithinLimit(source: RoomAttachmentSource) {
 function validateUpload(answer: unknown, roomId: string, request: RoomAttachmentUploadRequest) {
   const { byteSize, sha256, mimeType } = request;
   const ticket = readUploadTicket(answer);
-  const address = ticket && usableStorageAddress(ticket.upload.url, ticket.upload.expiresAt);
+  const address = ticket && usableStorageAddress(ticket.upload.url);
   if (
     !ticket ||
     !address ||

@@ -9,11 +9,12 @@ import { endAll } from '@/model/screen/whenever';
 import { toMs } from '@/model/text/time';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import type { RoomPagePorts } from '@/rooms/settings/roomPagePorts';
+import { serviceNow } from '@/service/http/serviceClock';
 
 const RELOADING_EVENTS = new Set(['room.updated', 'room.sync.request', 'room.membership.updated']);
 
 export const isUnexpired = ({ expiresAt }: { expiresAt: string }): boolean =>
-  toMs(expiresAt) > Date.now();
+  toMs(expiresAt) > serviceNow();
 
 /** The browsers signed in to a room as this account, each until it expires or is signed out. */
 export function createBrowserAuthorizations(
@@ -38,7 +39,8 @@ export function createBrowserAuthorizations(
     stopWaiting();
     const ends = signedIn.map(({ expiresAt }) => toMs(expiresAt));
     // 20 ms later, the browser has certainly expired.
-    stopWaiting = wakeAt(ends.length > 0 ? Math.min(...ends) + 20 : null, () => update());
+    const next = ends.length > 0 ? Math.min(...ends) + 20 : null;
+    stopWaiting = wakeAt(next, () => update(), serviceNow);
   }
 
   async function load(): Promise<void> {

@@ -2,6 +2,7 @@ import { delay } from '@/model/async/delay';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import type { RoomMessage, RoomMessageDraft, RoomSequence } from '@/model/room/room';
 import { hasContentOf } from '@/rooms/conversation/findSent';
+import { serviceNow } from '@/service/http/serviceClock';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { type EnteredRoomMessage, isAsSent, toMessage } from './roomComposerContents';
 
@@ -58,7 +59,7 @@ export async function deliverRoomMessage(
       if (await room().hasSent(trace)) return 'sentBefore';
       trace = undefined;
     }
-    trace ??= { text, attachmentIds, after: room().newest(), at: Date.now() };
+    trace ??= { text, attachmentIds, after: room().newest(), at: serviceNow() };
     await saveTrace(trace);
     if (!isWanted()) return 'failed';
     const kept = await room().send(message);

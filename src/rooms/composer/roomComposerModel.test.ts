@@ -7,7 +7,7 @@ import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSou
 import { ApiError } from '@/service/http/apiError';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
-  clearAllRoomDrafts,
+  clearRoomDraftAccount,
   getRoomDraft,
   type RoomDraft,
   removeRoomDraft,
@@ -119,10 +119,10 @@ beforeEach(() => {
     return `up-${name}`;
   });
 });
-afterEach(async () => {
+afterEach(() => {
   for (const composer of opened.splice(0)) composer.stop();
   closeRoomWritings();
-  await clearAllRoomDrafts();
+  for (const account of ['me', 'other']) clearRoomDraftAccount(account);
 });
 
 describe('mentions', () => {
@@ -654,6 +654,30 @@ describe('the draft', () => {
       const ids = sent().map(({ clientMessageId }) => clientMessageId);
       expect([ids, texts()]).toEqual([['a', 'b'].slice(0, count), ['one', 'two'].slice(0, count)]);
       expect(getRoomDraft('me', 'room')).toBeNull();
+    },
+  );
+
+  test.each([
+    ['the same id if it is unchanged', 'Buy bread', true],
+    ['another id if it was changed', 'Buy bread and milk', false],
+  ])(
+    'that comes back with an old backup, although it was sent since, is sent with %s',
+    async (_, text, isSameId) => {
+      const before = open();
+      before.change('Buy bread');
+      const backup = getRoomDraft('me', 'room') as RoomDraft;
+      await before.submit();
+      closeRoomWritings();
+      saveRoomDraft('me', 'room', backup);
+
+      const composer = open();
+      expect(composer.text()).toBe('Buy bread');
+      await composer.say(text);
+      const [first, second] = sent();
+      expect([second?.text, second?.clientMessageId === first?.clientMessageId]).toEqual([
+        text,
+        isSameId,
+      ]);
     },
   );
 

@@ -69,6 +69,12 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
   const { getState } = store;
   /** The stored draft, as it was when this object last wrote or read it. */
   let known: RoomDraft | null = null;
+  /**
+   * The id with which the contents of the field will be sent. Each change of the text or the files gives them a
+   * new id. So if an old backup brings a draft back that was sent since, the service recognises the draft as long
+   * as it is unchanged.
+   */
+  let becomes = createId();
   let isSaving = false;
   let isClosed = false;
   /** The number of open file pickers. */
@@ -81,13 +87,16 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
 
   function setState(change: Partial<RoomWritingState>): void {
     if (isClosed) return;
+    const before = getState();
     store.setState(change);
+    const { text, attachments } = getState();
+    if (text !== before.text || attachments !== before.attachments) becomes = createId();
     save();
   }
 
   function save(): void {
     isSaving = true;
-    drafts.save(toStored(getState()));
+    drafts.save({ ...toStored(getState()), becomes });
     isSaving = false;
     known = drafts.get();
   }
@@ -97,6 +106,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     const stored = drafts.get();
     if (isSaving || deepEqual(stored, known)) return;
     known = stored;
+    becomes = stored?.becomes ?? createId();
     uploads.stop();
     store.setState({ ...NOTHING_WRITTEN, ...(stored && fromStored(stored, createId)) });
   }
@@ -156,7 +166,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
       // The notice "sentBefore" said that an earlier version has reached the room. A person who
       // sends the changed version anyway wants both in the room, so the changed one gets a new id.
       const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
-      const messages = messagesIn(field, again, createId).flatMap((message) =>
+      const messages = messagesIn(field, again, () => becomes).flatMap((message) =>
         withinLimits(message, maxLength, createId),
       );
       setState({

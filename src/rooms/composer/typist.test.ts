@@ -4,7 +4,14 @@ import type { Client } from '@/sync/testing/buildClient';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
-import { interruptOnPhone, lines, type TypedField, typeLines } from '@/sync/testing/typist';
+import {
+  type Interruption,
+  interruptOnPhone,
+  lines,
+  losesWrites,
+  type TypedField,
+  typeLines,
+} from '@/sync/testing/typist';
 import { HOME } from '../../../local-service/server';
 import type { RoomComposerModel } from './roomComposerModel';
 
@@ -25,7 +32,8 @@ interface Surface {
   on: string;
   path: string;
   open(app: Client): Composing | Promise<Composing>;
-  interrupt: typeof interruptOnPhone;
+  /** What happens there in place of a phone's interruption. */
+  toOwn?(interruption: Interruption): Interruption;
 }
 
 const surfaces: Surface[] = [
@@ -33,13 +41,11 @@ const surfaces: Surface[] = [
     on: 'a phone',
     path: `/rooms/${ROOM}/messages`,
     open: (app) => app.openRoom(userId, ROOM),
-    interrupt: interruptOnPhone,
   },
   {
     on: 'a desktop',
     path: `/rooms/${ROOM}/messages`,
     open: (app) => app.openDesktopRoom(userId, ROOM),
-    interrupt: interruptOnPhone,
   },
   {
     on: "a guest's page",
@@ -47,8 +53,10 @@ const surfaces: Surface[] = [
     open: (app) => app.openGuestRoom(GUEST, ROOM),
     // A guest's text is lost when the page is closed or another guest signs in. Here, the page
     // stays open, and the guest only loses access to the room for a while.
-    interrupt: (phone, { what, awayMs }, screen) =>
-      interruptOnPhone(phone, { what: what === 'putClockBack' ? what : 'leave', awayMs }, screen),
+    toOwn: ({ what, ...given }) => ({
+      ...given,
+      what: what === 'putClockBack' ? what : 'leave',
+    }),
   },
 ];
 
@@ -80,7 +88,7 @@ function meddleWith({ control }: World, post: string, planned: Planned) {
 
 /** Writes in a room. Resolves to the messages that arrived and the text left in the field. */
 async function write(
-  { path, open, interrupt }: Surface,
+  { path, open }: Surface,
   planned: Planned,
   type: (field: Required<TypedField>) => Promise<unknown>,
 ) {
@@ -107,7 +115,7 @@ async function write(
       enter: () => room.composer.submit(),
       pass: (ms) => phone.pass(ms),
       hasRefused: () => state().notice !== null,
-      interrupt: (interruption) => interrupt(phone, interruption, screen),
+      interrupt: (interruption) => interruptOnPhone(phone, interruption, screen),
     });
     const rest = async () => {
       // The last Enter takes effect only after a moment.
@@ -157,7 +165,9 @@ test.each(surfaces)(
   { timeout },
   async (surface) => {
     const property = fc.asyncProperty(lines, fates, async (toType, planned) => {
+      /** After writes were lost: what was typed since then. */
       let typed = '';
+      let hasLost = false;
       const { arrived, text, notice } = await write(surface, planned, (field) =>
         typeLines(
           {
@@ -165,6 +175,14 @@ test.each(surfaces)(
             change(text) {
               typed += letters(text.slice(-1));
               field.change(text);
+            },
+            interrupt(given) {
+              const interruption = surface.toOwn?.(given) ?? given;
+              if (losesWrites(interruption)) {
+                typed = '';
+                hasLost = true;
+              }
+              return field.interrupt(interruption);
             },
           },
           // With its number, no line can be mistaken for another line with the same text.
@@ -176,7 +194,9 @@ test.each(surfaces)(
       // The notice says that the first part of the text in the field has already reached the room.
       // This part is not counted twice.
       const repeated = notice === 'sentBefore' ? taken.length + left.length - typed.length : 0;
-      expect(taken + left.slice(repeated)).toBe(typed);
+      const all = taken + left.slice(hasLost ? 0 : repeated);
+      // Of what was typed before writes were lost, some may be missing or be there twice.
+      expect(hasLost ? all.slice(all.length - typed.length) : all).toBe(typed);
     });
     await checkRuns(property, numRuns);
   },

@@ -14,7 +14,7 @@ export const hasContentOf = (
   attachments.length === sent.attachmentIds.length &&
   attachments.every(({ attachmentId }) => sent.attachmentIds.includes(attachmentId));
 
-/** The clocks of this device and of the service may differ by this much. */
+/** The time of the trace and the service's own time may differ by this much. */
 const CLOCKS_DIFFER_MS = 60_000;
 
 /**

@@ -204,11 +204,12 @@ const HAS_DOT_SEGMENT = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
 
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
   if (HAS_DOT_SEGMENT.test(url)) throw new ApiError(404, 'Not Found');
+  const askedAt = Date.now();
   const response = await fetch(url, { ...uncached, ...init });
   const { ok, status, statusText, headers } = response;
   // A browser hides this header from a page of another origin.
   const answeredAt = toMs(headers.get('date'));
-  if (answeredAt) noteServiceTime(answeredAt);
+  if (answeredAt) noteServiceTime(answeredAt, askedAt);
   if (ok) return { ok, status, text: await response.text() };
   const text = (await response.text().catch(() => '')) || statusText;
   return { ok, status, text };

@@ -1,15 +1,45 @@
 /** How far the service's clock is ahead of this device's clock. */
 let aheadMs = 0;
+/** The time that the last answer named, and when the answer arrived, by `performance.now`. */
+let lastAnswer: { time: number; at: number } | null = null;
 
-/** Call this with the time that an answer of the service names in its `Date` header. */
-export function noteServiceTime(time: number): void {
-  aheadMs = time - Date.now();
+/** The `Date` header names whole seconds, and a busy server may name the one before. */
+const HEADER_LAG_MS = 2000;
+
+/**
+ * Call this with the time that an answer of the service names in its `Date` header, and the device's time at which
+ * the request was sent.
+ *
+ * The service has answered at some moment between then and now. Usually that is less than a second, but a device
+ * may also fall asleep in between. So the known difference of the two clocks only changes if it does not fit.
+ */
+export function noteServiceTime(time: number, askedAt: number): void {
+  const most = time + HEADER_LAG_MS - askedAt;
+  const least = time - Date.now();
+  aheadMs = Math.max(Math.min(aheadMs, most), least);
+  lastAnswer = { time, at: performance.now() };
 }
 
 /**
- * The current time by the service's clock, in epoch milliseconds. Compare times that the service has given with
- * this time, since the clock of a phone may be wrong by hours.
- *
- * Until the first answer, and in a browser that hides the header, this is the device's own time.
+ * The service's time is at least this, whatever happens to the device's clock. If the device has slept since the last
+ * answer, the time is later. Before the first answer nothing is known, and this is minus infinity. That also holds in a
+ * browser that hides the `Date` header from the page.
  */
-export const serviceNow = (): number => Date.now() + aheadMs;
+export const serviceTimeAtLeast = (): number =>
+  lastAnswer ? lastAnswer.time + performance.now() - lastAnswer.at : Number.NEGATIVE_INFINITY;
+
+/**
+ * The current time by the service's clock, in epoch milliseconds. Compare times that the service has given with
+ * this time, since the clock of a phone may be wrong by hours. Before the first answer, this is the device's own time.
+ *
+ * If the device's clock is put back, this time goes on all the same. If it is set forward, this time is wrong until
+ * the next answer, because the device may as well have slept.
+ */
+export const serviceNow = (): number => Math.max(Date.now() + aheadMs, serviceTimeAtLeast());
+
+/**
+ * Converts a time of this device's clock. The result is never in the future, even if the device's date was wrong
+ * at that time or has just been changed. After a sleep it may be too early until the next answer.
+ */
+export const toServiceTime = (deviceTime: number): number =>
+  Math.min(deviceTime + aheadMs, lastAnswer ? serviceTimeAtLeast() + HEADER_LAG_MS : Date.now());

@@ -1,12 +1,14 @@
 import type { DatabaseDriver, SqlValue } from '@/platform/database/types';
 import { connect, openedAhead, startWorker } from '@/platform/database/worker/startWorker';
+import { readCopies } from '@/platform/lastingStore/indexedCopies';
 import { DATABASE_FILE, DATABASE_SETTINGS, FIRST_QUERIES } from '@/storage/database/firstQueries';
 
 /**
  * The app and this script are separate bundles. The app gets these functions from this script and not from a
- * copy of its own, because only this script's copy knows the database that was opened.
+ * copy of its own, because only this script's copy knows what was opened and read.
  */
 export * from '@/platform/database/worker/startWorker';
+export * from '@/platform/lastingStore/indexedCopies';
 
 const IS_READING = /^\s*(SELECT|PRAGMA)\b/i;
 
@@ -44,13 +46,15 @@ function queryAhead(driver: DatabaseDriver): DatabaseDriver {
 }
 
 /**
- * Runs in the page's head: opens the database and reads the first lists while the browser is still reading
- * the app. If the file lacks a table or column, some queries fail here, and the app runs them again.
+ * Runs in the page's head: opens the database, and reads the first lists and the person's unsent texts while the
+ * browser is still reading the app. If the file lacks a table or column, some queries fail here, and the app runs
+ * them again.
  */
 export async function openAhead(workerUrl: string): Promise<void> {
   // In a native shell the lists come from the shell, so reading them here would be useless.
   if ('vantorelDesktop' in globalThis) return;
   const call = await startWorker(() => new Worker(workerUrl));
   if (!call) return;
+  readCopies().catch(() => {});
   openedAhead.set(DATABASE_FILE, queryAhead(connect(call, DATABASE_FILE)));
 }

@@ -1,4 +1,5 @@
 import { isRecord } from '@/model/value/isRecord';
+import { lastingStore } from '@/platform/lastingStore';
 import { persistentMap } from '@/storage/documents/persistentMap';
 
 /** Documents with what exists only on this device. `unsentWriting.ts` loads and clears them all. */
@@ -32,6 +33,7 @@ export function accountDocument<Value>(
   const accounts = persistentMap<AccountDocument<Value>>({
     key,
     parse: (stored) => parseDocument(stored, parseValue),
+    store: lastingStore,
   });
   return {
     ...accounts,

@@ -41,7 +41,6 @@ function parseDraft(value: unknown): StoredDraft | null {
 const drafts = accountDocument('vantorel:agentDrafts:v1', parseDraft);
 
 export const hydrateAgentDraftStorage = drafts.hydrate;
-export const clearAllAgentDrafts = drafts.clear;
 export const clearAgentDraftAccount = drafts.clearAccount;
 export const hasAgentDrafts = drafts.hasAccount;
 

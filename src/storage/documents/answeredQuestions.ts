@@ -11,7 +11,6 @@ const answered = accountDocument<boolean>(
 
 export const hydrateAnsweredQuestions = answered.hydrate;
 export const subscribeAnsweredQuestions = answered.subscribe;
-export const clearAllAnsweredQuestions = answered.clear;
 export const clearAnsweredQuestionsAccount = answered.clearAccount;
 
 /** Whether this device has answered the question, or has heard from the machine that it is over. */

@@ -43,6 +43,11 @@ export interface ChatDraft extends ComposedDraft {
    * moves to that session.
    */
   isOrphan?: true;
+  /**
+   * Whether messages came back into this draft because their machine could not be reached in time. The composer
+   * says so until the draft is sent or emptied.
+   */
+  isOverdue?: true;
 }
 
 function parseAttachment(value: unknown): StoredAttachment | null {
@@ -68,14 +73,17 @@ const drafts = draftCache<ChatDraft>(
       const id = isRecord(value) && parseId(value.id);
       return id ? { id, ...parseComposed(value) } : null;
     });
+    const composed = parseComposed(fields);
+    const hasContents = !!composed.text || composed.attachments.length > 0;
     return {
-      ...parseComposed(fields),
+      ...composed,
       ...(becomes && { becomes }),
       ...(leaving.length > 0 && { leaving }),
       ...(returned.length > 0 && { returned }),
       ...(place && { place }),
       ...(origin && { origin }),
       ...(fields.isOrphan === true && { isOrphan: true }),
+      ...(fields.isOverdue === true && hasContents && { isOverdue: true }),
     };
   },
   // An empty draft is removed. With `leaving`, it may contain the only copy of a sent message.
@@ -89,8 +97,8 @@ export const getChatDraft = drafts.get;
 export const getChatDrafts = drafts.all;
 export const removeChatDraft = drafts.remove;
 export const clearChatDraftAccount = drafts.clearAccount;
-export const hasChatDrafts = drafts.hasAccount;
 export const clearAllChatDrafts = drafts.clear;
+export const hasChatDrafts = drafts.hasAccount;
 
 /** Saves the draft, or removes the stored one if the new one is empty. */
 export const saveChatDraft: (

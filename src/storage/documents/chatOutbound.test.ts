@@ -48,13 +48,19 @@ test.each([
   expect(fresh.getChatOutboundSessionIds('u')).toEqual(['s']);
 });
 
-test('after seven days a message is dropped, but only if its machine has accepted it', () => {
+test('after seven days a start of the app drops a message, but only if its machine has accepted it', async () => {
   vi.useFakeTimers({ now: 100 * DAY });
   const accepted = { deliveryState: 'committed' } as const;
   saveChatOutboundMessage('u', 's', message('a', { ts: 93 * DAY }), accepted);
   saveChatOutboundMessage('u', 's', message('b', { ts: 93 * DAY - 1 }), accepted);
   saveChatOutboundMessage('u', 's', message('c', { ts: 90 * DAY }));
-  expect(getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
+  await flushChatOutboundStorage();
+  const stored = (await getItem(KEY)) ?? '';
+  vi.resetModules();
+  await (await import('@/platform/keyValue')).setItem(KEY, stored);
+  const fresh = await import('@/storage/documents/chatOutbound');
+  await fresh.hydrateChatOutboundStorage();
+  expect(fresh.getChatOutboundMessages('u', 's').map(({ id }) => id)).toEqual(['c', 'a']);
 });
 
 test.each([

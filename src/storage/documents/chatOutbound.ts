@@ -26,8 +26,10 @@ export type OutboundDeliveryState = (typeof OUTBOUND_STATES)[number];
 export interface OutboundChatMessage {
   id: string;
   role: 'user';
-  /** Epoch milliseconds. */
+  /** Epoch milliseconds, by this device's clock. */
   ts: number;
+  /** When the message was written, by the service's clock. Missing in messages of older versions. */
+  writtenAt?: number;
   content: string;
   status: OutboundStatus;
   clientMessageId: string;
@@ -54,9 +56,14 @@ export interface OutboundChatMessage {
   stopped?: true;
   /** Whether files of the message are still uploading. If the app is closed, these uploads are lost. */
   awaitsFiles?: true;
+  /**
+   * Only together with `mayHaveArrived`: before the machine's answer came, the conversation was gone, or an update
+   * has rebuilt the synced data. The app doesn't send the message again by itself.
+   */
+  overdue?: true;
 }
 
-const FLAGS = ['mayHaveArrived', 'withdrawn', 'stopped', 'awaitsFiles'] as const;
+const FLAGS = ['mayHaveArrived', 'withdrawn', 'stopped', 'awaitsFiles', 'overdue'] as const;
 type Flags = Pick<OutboundChatMessage, (typeof FLAGS)[number]>;
 
 const flagsOf = (entry: Flags): Flags =>
@@ -72,22 +79,25 @@ export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
 > &
-  Pick<OutboundChatMessage, 'origin' | 'place'> &
+  Pick<OutboundChatMessage, 'writtenAt' | 'origin' | 'place'> &
   Flags;
 
+const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
+  DELIVERY_STATES.some((state) => state === deliveryState);
+
 /**
- * A message that its machine has accepted is dropped after this time, even if the replica never got it. Any
- * other message exists only on this device and is kept.
+ * A message that its machine has accepted is dropped after this time when the app starts, even if the replica
+ * never got it. Any other message exists only on this device and is kept.
  */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
+
+const isOutlived = ({ deliveryState, ts }: OutboundChatMessage): boolean =>
+  isOnMachine(deliveryState) && Date.now() - ts > MAX_AGE_MS;
 
 function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
   if (status === 'uncertain') return 'unconfirmed';
   return status === 'error' ? 'failed' : 'sending';
 }
-
-const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
-  DELIVERY_STATES.some((state) => state === deliveryState);
 
 function parseMessage(value: unknown): OutboundChatMessage | null {
   const entry = (value ?? {}) as Partial<OutboundChatMessage>;
@@ -97,13 +107,13 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
   const status = STATUSES.find((known) => known === entry.status) ?? 'sending';
   const deliveryState =
     OUTBOUND_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status);
-  if (isOnMachine(deliveryState) && Date.now() - ts > MAX_AGE_MS) return null;
   const origin = readSessionLaunch(entry.origin);
   const place = parseChatPlace(entry.place);
   return {
     id,
     role,
     ts,
+    ...(typeof entry.writtenAt === 'number' && { writtenAt: entry.writtenAt }),
     content,
     status,
     clientMessageId: typeof entry.clientMessageId === 'string' ? entry.clientMessageId : id,
@@ -129,7 +139,7 @@ type OutboundDocument = AccountDocument<readonly OutboundChatMessage[]>;
 const outbound = accountDocument<readonly OutboundChatMessage[]>(
   'vantorel:chatOutboundMessages:v2',
   (value) => {
-    const messages = parseList(value, parseMessage);
+    const messages = parseList(value, parseMessage).filter((message) => !isOutlived(message));
     return messages.length > 0 ? messages : null;
   },
 );
@@ -158,6 +168,8 @@ export const hydrateChatOutboundStorage = outbound.hydrate;
 /** Settles when all saved messages are on disk; fails if they could not be written. */
 export const flushChatOutboundStorage = outbound.flush;
 export const subscribeChatOutboundMessages = outbound.subscribe;
+
+export const getChatOutboundAccountIds = (): string[] => Object.keys(outbound.get());
 
 export const getChatOutboundSessionIds = (accountId: string): string[] =>
   Object.keys(outbound.get()[accountId] ?? {});
@@ -202,23 +214,14 @@ export function saveChatOutboundMessage(
   patch: OutboundChatMessagePatch = {},
 ): void {
   if (!accountId || !sessionId || deletedSessions.has(sessionId)) return;
-  const { id, role, ts, content, status, queueMessageId, attachments, origin, place } = message;
+  const { id } = message;
   outbound.update((document) => {
     const messages = messagesOf(document, accountId, sessionId);
     const stored = messages.find((entry) => entry.id === id);
     const delivery = <Field extends keyof Delivery>(field: Field) =>
       patch[field] === undefined ? stored?.[field] : patch[field];
     const saved = parseMessage({
-      id,
-      role,
-      ts,
-      content,
-      status,
-      queueMessageId,
-      attachments,
-      origin,
-      place,
-      ...flagsOf(message),
+      ...message,
       clientMessageId: delivery('clientMessageId'),
       messageId: delivery('messageId'),
       deliveryState: delivery('deliveryState') ?? 'sending',

@@ -30,7 +30,6 @@ const drafts = accountDocument<readonly FileDraft[]>(
 );
 
 export const hydrateFileDraftStorage = drafts.hydrate;
-export const clearAllFileDrafts = drafts.clear;
 export const clearFileDraftAccount = drafts.clearAccount;
 export const hasFileDrafts = drafts.hasAccount;
 

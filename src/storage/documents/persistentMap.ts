@@ -4,6 +4,7 @@ import { singleFlight } from '@/model/async/singleFlight';
 import { createListeners } from '@/model/screen/eventBus';
 import { isRecord } from '@/model/value/isRecord';
 import { getItem, setItem } from '@/platform/keyValue';
+import type { LastingStore } from '@/platform/lastingStore/types';
 import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
 
 /**
@@ -48,8 +49,10 @@ export function persistentMap<Document extends object>(options: {
   key: string;
   /** Turns any stored object into a document, and an empty object into the empty document. */
   parse: (stored: Record<string, unknown>) => Document;
+  /** The usual key-value store if missing. In a browser, its last changes are lost if the browser is killed. */
+  store?: LastingStore;
 }): PersistentMap<Document> {
-  const { key, parse } = options;
+  const { key, parse, store = { getItem, setItem } } = options;
   const { publish: notify, subscribe } = createListeners();
   let document = parse({});
   /** The changes that were made before the stored document was read. Null once it has been read. */
@@ -59,7 +62,7 @@ export function persistentMap<Document extends object>(options: {
 
   const read = singleFlight(async () => {
     if (!changesBeforeRead) return;
-    const text = await getItem(key);
+    const text = await store.getItem(key);
     // `clear` may have emptied the document while it was being read.
     if (!changesBeforeRead) return;
     const stored = parse(readObject(text));
@@ -73,7 +76,7 @@ export function persistentMap<Document extends object>(options: {
     writeIsWaiting = false;
     try {
       await read();
-      await setItem(key, JSON.stringify(document));
+      await store.setItem(key, JSON.stringify(document));
       noteSaved(key);
     } catch (error) {
       noteUnsaved(key, error, persist);
@@ -89,6 +92,11 @@ export function persistentMap<Document extends object>(options: {
       lastWrite.catch(() => {});
     }
     return lastWrite;
+  }
+
+  async function flush(): Promise<void> {
+    await lastWrite;
+    await store.flush?.();
   }
 
   const hydrate = singleFlight(async () => {
@@ -118,10 +126,11 @@ export function persistentMap<Document extends object>(options: {
     async clear() {
       document = parse({});
       changesBeforeRead = null;
-      await persist();
+      void persist();
+      await flush();
       notify();
     },
-    flush: () => lastWrite,
+    flush,
     subscribe,
   };
 }

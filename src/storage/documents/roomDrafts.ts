@@ -28,7 +28,7 @@ export interface RoomMessageTrace {
   attachmentIds: string[];
   /** The newest message of the room that was known when the request was sent. */
   after: RoomSequence;
-  /** When the request was sent, by the clock of this device. */
+  /** When the request was sent, by the service's clock. Earlier versions took this device's clock. */
   at: number;
 }
 
@@ -41,6 +41,8 @@ export interface EnteredRoomDraft extends Contents {
 
 /** What the user has written in a room and the service does not have. */
 export interface RoomDraft extends Contents {
+  /** The id with which this draft will be sent. Messages in `entered` have their own ids. */
+  becomes?: string;
   /**
    * Messages that the user has sent, but that may not have reached the room. Their texts are also the first
    * lines of `text`. After a restart, they are in the field again.
@@ -85,7 +87,11 @@ function parseEntered(value: unknown): EnteredRoomDraft | null {
 const drafts = draftCache<RoomDraft>('vantorel:roomDrafts:v1', (fields) => {
   // Earlier versions stored one sent message as the draft itself.
   const entered = parseList(fields.entered ?? [fields], parseEntered);
-  return { ...parseContents(fields), ...(entered.length > 0 && { entered }) };
+  return {
+    ...parseContents(fields),
+    ...(isText(fields.becomes) && { becomes: fields.becomes }),
+    ...(entered.length > 0 && { entered }),
+  };
 });
 
 export const hydrateRoomDraftStorage = drafts.hydrate;
@@ -93,8 +99,8 @@ export const subscribeRoomDrafts = drafts.subscribe;
 export const getRoomDraft = drafts.get;
 export const removeRoomDraft = drafts.remove;
 export const clearRoomDraftAccount = drafts.clearAccount;
-export const hasRoomDrafts = drafts.hasAccount;
 export const clearAllRoomDrafts = drafts.clear;
+export const hasRoomDrafts = drafts.hasAccount;
 
 /** Saves the draft, or removes the stored one if the new one has neither text nor files. */
 export const saveRoomDraft: (accountId: string, roomId: string, draft: RoomDraft) => void =

@@ -35,7 +35,6 @@ const readDraft = record<ScheduleDraft>({
 const drafts = accountDocument('vantorel:scheduleDrafts:v1', (value) => readDraft(value) ?? null);
 
 export const hydrateScheduleDraftStorage = drafts.hydrate;
-export const clearAllScheduleDrafts = drafts.clear;
 export const clearScheduleDraftAccount = drafts.clearAccount;
 export const hasScheduleDrafts = drafts.hasAccount;
 export const scheduleDraftOf = drafts.entry;

@@ -1,3 +1,4 @@
+import { UnsentError } from '@/model/machine/machineAnswer';
 import { readMember } from '@/model/read/answers';
 import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
@@ -9,8 +10,12 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 import { createLocalSessionPromoter } from '@/sync/account/localSessionDraft';
 
 async function readStored(sessionId: string): Promise<Session | undefined> {
-  const deletion = await db.getSessionDeletion(sessionId);
-  return deletion ? undefined : ((await db.getSessionSyncTarget(sessionId)) ?? undefined);
+  if (await db.getSessionDeletion(sessionId)) return undefined;
+  const session = await db.getSessionSyncTarget(sessionId);
+  // The database was emptied, for example after an update, and the service's list has not arrived yet. The message
+  // then has to wait.
+  if (!session) throw new UnsentError('Session is not stored');
+  return session;
 }
 
 /** `lookUp` can return a session that the caller has, but that is not in the local database. */

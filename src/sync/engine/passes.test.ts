@@ -165,13 +165,10 @@ it('ends a pass even if the service always returns the same full page', async ()
   expect(asked('GET /sessions').length).toBeLessThan(6);
 });
 
-// Another version deletes all personal data. Without a version, only the database was emptied, by a sign-out.
-test.each([
-  { stored: 'personal-data-epoch:1:cutover:2', draft: undefined },
-  { stored: null, draft: 'unsent' },
-])(
-  'if the stored cache version is $stored, the draft is $draft after the start',
-  async ({ stored, draft }) => {
+// Another version deletes all synced data. Without a version, the database was emptied by a sign-out.
+test.each([{ stored: 'personal-data-epoch:1:cutover:2' }, { stored: null }])(
+  'if the stored cache version is $stored, the stored sessions are gone after the start, and the drafts stay',
+  async ({ stored }) => {
     const world = await start();
     const { phone, addSession } = world;
     addSession('a');
@@ -187,7 +184,7 @@ test.each([
     await phone.idle();
     expect(await storedIds(world)).toEqual([]);
     expect(phone.app.useMachinesStore.getState().machines).toHaveLength(1);
-    expect(phone.app.getChatDraft(HOME.userId, 'a')?.text).toBe(draft);
+    expect(phone.app.getChatDraft(HOME.userId, 'a')?.text).toBe('unsent');
   },
 );
 

@@ -443,9 +443,8 @@ export class SyncEngine {
   }
 
   /**
-   * Deletes the stored personal data if it was written with another cache version, including drafts and
-   * unsent messages. If no version is stored, this is the first start or the first after a sign-out. Drafts
-   * and unsent messages then stay.
+   * Deletes the stored sessions and conversations if they were written with another cache version. If no version
+   * is stored, this is the first start or the first after a sign-out.
    */
   private async ensureCacheVersion(): Promise<void> {
     const { store, onPersonalDataReset } = this.options;
@@ -456,8 +455,10 @@ export class SyncEngine {
     console.log(
       `[SyncEngine] sync cache version changed: ${stored} -> ${version}; rebuilding local sync cache`,
     );
-    await store.resetPersonalData();
+    // This comes first: `resetPersonalData` deletes the stored version. If the app ended between the two, the next
+    // start would not know that the version has changed.
     if (stored) await onPersonalDataReset?.();
+    await store.resetPersonalData();
     await store.setSyncCacheVersion(version);
   }
 

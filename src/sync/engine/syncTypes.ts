@@ -97,6 +97,6 @@ export interface SyncEngineOptions {
   connectedAt(): number | null;
   /** Failed work is repeated only while the app is in front. When it returns to the front, a pass starts. */
   isInFront(): boolean;
-  /** Deletes the personal data outside the database, such as drafts. */
+  /** Called when the cache version has changed. Adapts the personal data outside the database. */
   onPersonalDataReset?(): Promise<void>;
 }

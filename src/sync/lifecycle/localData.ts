@@ -16,6 +16,7 @@ import { clearAllReasoningEffortPreferences } from '@/storage/documents/reasonin
 import { clearAllChatScrollPositions } from '@/storage/documents/scrollPositions';
 import { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
+import { abandonUnansweredMessages } from '@/sync/outbound/abandonUnansweredMessages';
 import { clearAllAttachmentPreviewCaches } from '@/sync/previews/attachmentPreviews';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
 
@@ -95,13 +96,13 @@ export function clearAccountWritings(accountId: string): void {
   for (const { clearAccount } of UNSENT_WRITING) clearAccount(accountId);
 }
 
-/** Runs when the cache version has changed. Deletes the drafts and unsent messages of all accounts. */
+/**
+ * Runs when the cache version has changed. Drafts and unsent messages stay, because they exist only on this
+ * device.
+ */
 export async function resetPersonalCaches(): Promise<void> {
-  await Promise.all([
-    ...UNSENT_WRITING.map(({ clearAll }) => clearAll()),
-    clearAllChatScrollPositions(),
-    clearAllReasoningEffortPreferences(),
-  ]);
+  await abandonUnansweredMessages();
+  await Promise.all([clearAllChatScrollPositions(), clearAllReasoningEffortPreferences()]);
   emptyPersonalStores();
 }
 
@@ -120,6 +121,7 @@ function emptyPersonalStores(): void {
     access: {},
     previews: {},
     previewTimestamps: {},
+    ownPreviews: {},
     loading: true,
   });
   useProjectsStore.getState().setProjects([]);

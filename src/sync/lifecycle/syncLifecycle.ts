@@ -196,8 +196,12 @@ export class SyncLifecycle {
       if (!machineIds.includes(id) && this.acquiredMachines.delete(id)) this.relay.release(id);
     }
     for (const id of machineIds) {
-      if (!this.acquiredMachines.has(id) && this.relay.acquire(id)) this.acquiredMachines.add(id);
+      if (this.acquiredMachines.has(id) || !this.relay.acquire(id)) continue;
+      this.acquiredMachines.add(id);
+      // If the machine was removed from the account and is back, the database has lost its sessions.
+      this.mayLackSessions = true;
     }
+    void this.engine.passEnded().then(() => this.restoreSessions());
   }
 
   /**
@@ -282,7 +286,8 @@ export class SyncLifecycle {
 
   /**
    * Creates sessions again that only this device knew, and that the database has lost. Runs once after the
-   * start and after each loss of records. After a failure, the next recovery tries again.
+   * start, after each loss of records, and for each new machine. After a failure, the next recovery tries
+   * again.
    */
   private async restoreSessions(): Promise<void> {
     if (!this.isCurrent || !this.mayLackSessions) return;

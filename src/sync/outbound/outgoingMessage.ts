@@ -24,6 +24,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *      state; outdated reports don't count
  *
  *   sending, unconfirmed ── unreached ──▶ local_pending
+ *   sending, local_pending ── abandoned, unless the message was never sent ──▶ unconfirmed
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
  *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
  *
@@ -31,6 +32,10 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  * It is removed when the machine has deleted it too, or never had it. If the agent is already working on it,
  * the mark is removed instead. A message that the user has stopped on its way is marked in the same way, but its
  * text returns to the composer when it is removed (`chat/sending/chatOutbox.ts`).
+ *
+ * If the conversation is gone before the machine has answered, the message is marked as `overdue`: the machine's
+ * share may have ended, and may begin again days later. The machine is then asked about the message. If it doesn't
+ * have the message, the text returns to the composer. The same happens if an update rebuilds the synced data.
  *
  * Four parts of the app send events: sending, the panel of waiting messages (queue control), the reconciler
  * and the history. Events may arrive late, so the more reliable source counts: first the replica, then the
@@ -41,7 +46,7 @@ export type OutgoingMessage = Omit<OutboundChatMessage, 'attachments'> &
   Pick<ChatMessage, 'attachments'>;
 
 type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'> &
-  Pick<OutboundChatMessage, 'origin' | 'place'>;
+  Pick<OutboundChatMessage, 'writtenAt' | 'origin' | 'place'>;
 
 export type OutgoingMessageEvent =
   // Sending
@@ -59,6 +64,8 @@ export type OutgoingMessageEvent =
   | { type: 'unreached' }
   /** The machine has refused the message, or the message was never sent. */
   | { type: 'refused' }
+  /** The conversation is gone for this person, or an update rebuilds the synced data. */
+  | { type: 'abandoned' }
   /** The session was opened. `isUnderWay`: whether an earlier attempt to send the message still runs. */
   | { type: 'reopened'; isUnderWay?: boolean }
   // Queue control
@@ -179,13 +186,18 @@ export function stepOutgoingMessage(
     case 'unreached': {
       if (!isUnacknowledged(cached)) return unchanged;
       if (cached.withdrawn) return GONE;
-      const { mayHaveArrived: _, ...waiting } = cached;
+      const { mayHaveArrived: _, overdue: __, ...waiting } = cached;
       return enter('local_pending', { ...waiting, lastAttemptAt });
     }
 
     case 'refused':
       if (!isUnacknowledged(cached)) return unchanged;
       return cached.withdrawn ? GONE : giveBack(cached);
+
+    case 'abandoned':
+      // A message that was never sent goes on waiting.
+      if (!isUnacknowledged(cached) || !cached.mayHaveArrived || cached.overdue) return unchanged;
+      return enter('unconfirmed', { ...cached, overdue: true });
 
     case 'reopened': {
       // The machine has never given the failed message an id, so the machine does not have it.
@@ -236,11 +248,13 @@ export function stepOutgoingMessage(
   }
 }
 
-function fresh({ id, ts, content, attachments, origin, place }: Written): OutgoingMessage {
+function fresh(written: Written): OutgoingMessage {
+  const { id, ts, writtenAt, content, attachments, origin, place } = written;
   return {
     id,
     role: 'user',
     ts,
+    writtenAt,
     content,
     attachments,
     status: 'sending',

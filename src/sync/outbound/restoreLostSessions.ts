@@ -1,4 +1,5 @@
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { isMachineUnlisted } from '@/model/stores/machinesStore';
 import { db } from '@/storage/database/db';
 import { getChatDraft, getChatDrafts } from '@/storage/documents/chatDrafts';
 import {
@@ -13,7 +14,8 @@ import { showSessionDeletion } from '@/sync/showSessionChanges';
 /**
  * If a sign-in expires, the database is emptied, but drafts and unsent messages are kept. A session without a
  * conversation is then missing in the lists, and the service does not send it again. So the session is created
- * again from the `origin` that is stored with its first message or its draft.
+ * again from the `origin` that is stored with its first message or its draft. The same is done if the session's
+ * machine was removed from the account and has come back.
  */
 export async function restoreLostSessions(
   accountId: string,
@@ -23,7 +25,8 @@ export async function restoreLostSessions(
   for (const sessionId of new Set([...getChatOutboundSessionIds(accountId), ...withDraft])) {
     const message = getChatOutboundMessages(accountId, sessionId).find(({ origin }) => origin);
     const origin = message?.origin ?? getChatDraft(accountId, sessionId)?.origin;
-    if (!origin || (await db.getSessionDeletion(sessionId))) continue;
+    if (!origin || isMachineUnlisted(origin.machineId)) continue;
+    if (await db.getSessionDeletion(sessionId)) continue;
     const stored = await db.getSessionSyncTarget(sessionId);
     if (stored?.localCreationState) continue;
     const createdAt = message && new Date(message.ts).toISOString();

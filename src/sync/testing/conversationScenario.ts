@@ -23,10 +23,13 @@ interface Memory {
   /** The words that were deleted before the agent could start with them. */
   cancelled: Set<string>;
   /**
-   * The words that were sent, or waited to be sent, when the person pressed "Stop". A text that has returned to the
-   * composer is sent again at the end. If its first request was only very late, the agent gets the word twice.
+   * The words that were sent, or waited to be sent, when the person pressed "Stop" or updated the app. A text that
+   * has returned to the composer is sent again at the end. If its first request was only very late, the agent gets
+   * the word twice.
    */
-  stopped: Set<string>;
+  returned: Set<string>;
+  /** The words that were typed before writes to the disk were lost. They may be lost too, or be sent twice. */
+  blurred: Set<string>;
   /** The presses on "Stop". Without a `runId`, a message was on its way. */
   stops: { sessionId: string; runId?: string; at: number }[];
   /** How often the phone has sent a stop after ten seconds, or for a run that had ended as far as it knew. */
@@ -60,6 +63,12 @@ function write(world: World, memory: Memory, sessionId: string): OpenChat {
 const send = (...place: Parameters<typeof write>): Promise<void> =>
   write(...place).actions.handleComposerSend();
 
+/** The person's messages in this session may return to the composer. */
+function expectReturn({ phone: { app } }: World, { returned }: Memory, sessionId: string): void {
+  for (const { content } of app.getChatOutboundMessages(HOME.userId, sessionId))
+    for (const word of wordsOf(content)) returned.add(word);
+}
+
 const isLive = ({ control }: World, id: string) => {
   const session = control.session(id);
   return !!session && !session.deletedAt;
@@ -91,7 +100,8 @@ export const conversationScenario = scenario<Memory>({
     saved: new Set(),
     withdrawn: new Set(),
     cancelled: new Set(),
-    stopped: new Set(),
+    returned: new Set(),
+    blurred: new Set(),
     stops: [],
     wrongStops: 0,
     open: new WeakMap(),
@@ -145,7 +155,8 @@ export const conversationScenario = scenario<Memory>({
       void chat.queue.handleDeleteQueued(card.id);
     },
 
-    stop({ phone }, memory) {
+    stop(world, memory) {
+      const { phone } = world;
       const { app } = phone;
       const chat = memory.open.get(app);
       const { currentRunId } = app.useChatStore.getState();
@@ -157,10 +168,23 @@ export const conversationScenario = scenario<Memory>({
         at: phone.clock.elapsed,
         ...(isRun && { runId: currentRunId }),
       });
-      if (!isRun)
-        for (const { content } of app.getChatOutboundMessages(HOME.userId, sessionId))
-          for (const word of wordsOf(content)) memory.stopped.add(word);
+      if (!isRun) expectReturn(world, memory, sessionId);
       void chat.agentStop.handleAbort();
+    },
+
+    /** The next start of the app is in a version that rebuilds the synced data. */
+    update(world, memory, pick) {
+      const { phone } = world;
+      if (pick % 3 > 0 || phone.outlivesDisk) return;
+      phone.app.db.setSyncCacheVersion('older').then(() => {
+        for (const id of memory.chats) expectReturn(world, memory, id);
+        phone.kill();
+      }, ignore);
+    },
+    loseWrites({ phone }, { typed, blurred }, pick) {
+      if (pick % 3 > 0) return;
+      phone.loseWrites(pick % 50, ['vantorel:chatDrafts:v2', 'vantorel:chatOutboundMessages:v2']);
+      for (const word of typed.keys()) blurred.add(word);
     },
 
     /** Sometimes more messages than fit on a page. */
@@ -230,25 +254,26 @@ export const conversationScenario = scenario<Memory>({
       await phone.pass(1000);
       const shown = chat
         .rows()
-        .flatMap(({ role, content }) => (role === 'user' ? wordsOf(content) : []));
+        .flatMap(({ role, content }) => (role === 'user' ? wordsOf(content) : []))
+        .filter((word) => !memory.blurred.has(word));
       expect(shown, `the rows of ${id}`).toEqual([...new Set(shown)]);
     }
     await stopAgents();
     await phone.pass(1000);
   },
 
-  async atRest(world, { typed, saved, withdrawn, cancelled, stopped }) {
+  async atRest(world, { typed, saved, withdrawn, cancelled, returned, blurred }) {
     const { phone, control } = world;
     const { app } = phone;
     const store = app.personalSessionBodyStore;
 
     for (const [word, sessionId] of typed) {
-      if (!isLive(world, sessionId)) continue;
+      if (!isLive(world, sessionId) || blurred.has(word)) continue;
       const times = control.received(sessionId).filter(({ text }) => wordsOf(text).includes(word));
       // A word that was not saved, or that was deleted from a queue, may have reached the agent or not.
       const isSure = saved.has(word) && !withdrawn.has(word);
       const once = cancelled.has(word) ? [0] : isSure ? [1] : [0, 1];
-      const expected = stopped.has(word) ? [...once, 1, 2] : once;
+      const expected = returned.has(word) ? [...once, 1, 2] : once;
       expect(expected, `times that the agent took up ${word}`).toContain(times.length);
     }
 

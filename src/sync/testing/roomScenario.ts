@@ -16,6 +16,8 @@ interface Memory {
   saved: Set<string>;
   /** The texts that the service has deleted because they were too old. The phone may still have them. */
   expired?: string[];
+  /** The texts that were typed before writes to the disk were lost. They may be lost too, or be sent twice. */
+  blurred: Set<string>;
 }
 
 const ROOM = 'room_open';
@@ -72,7 +74,7 @@ export const roomScenario = scenario<Memory>({
   setUp({ control }) {
     control.addRoom(accountId, { id: ROOM, name: 'Open' });
     control.addRoomMessages(ROOM, 'Ben', 120);
-    return { typed: [], saved: new Set() };
+    return { typed: [], saved: new Set(), blurred: new Set() };
   },
 
   steps: {
@@ -87,6 +89,11 @@ export const roomScenario = scenario<Memory>({
     sayInRoomAndDie(world, memory, pick) {
       world.phone.killAfter(1 + (pick % 20));
       void say(world, memory);
+    },
+    loseRoomWrites({ phone }, { typed, blurred }, pick) {
+      if (pick % 3 > 0) return;
+      phone.loseWrites(pick % 50, [DRAFTS]);
+      for (const text of typed) blurred.add(text);
     },
     scrollRoom: (world, memory) => void inRoom(world, memory).conversation.loadOlderMessages(),
     /** Clears the history or deletes the record only sometimes, so that the history can become long. */
@@ -143,7 +150,7 @@ export const roomScenario = scenario<Memory>({
   async atRest(world, memory) {
     const { phone, control } = world;
     for (const text of memory.typed) {
-      if (memory.expired?.includes(text)) continue;
+      if (memory.expired?.includes(text) || memory.blurred.has(text)) continue;
       const times = control.roomMessages(ROOM).filter((message) => message.text === text).length;
       const expected = memory.saved.has(text) ? [1] : [0, 1];
       expect(expected, `times that "${text}" stands in the room`).toContain(times);

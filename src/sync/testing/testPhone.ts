@@ -41,6 +41,8 @@ export class TestPhone {
   app!: Client;
   /** The key-value store. */
   readonly documents = new Map<string, string>();
+  /** The states of the key-value store before each write since the last sign-in. */
+  readonly earlierDocuments: ReadonlyMap<string, string>[] = [];
   /** What the client has written to its console. */
   readonly log: string[] = [];
   readonly clock: PhoneClock;
@@ -149,6 +151,7 @@ export class TestPhone {
   async signIn(phoneNumber?: string): Promise<void> {
     const { token, refreshToken, user } = this.service.control.signIn(phoneNumber);
     await this.app.useAuthStore.getState().login(token, refreshToken, user);
+    this.earlierDocuments.length = 0;
   }
 
   signOut(): Promise<void> {
@@ -167,6 +170,27 @@ export class TestPhone {
   killAfter(steps: number): void {
     if (this.outlivesDisk) return;
     this.process.diesAt = this.process.steps + steps;
+  }
+
+  /**
+   * Kills the app and undoes its last writes to the key-value store, but only for these documents. With 0, undoes all
+   * since the last sign-in. Does nothing if the phone `outlivesDisk`.
+   */
+  loseWrites(count: number, keys: readonly string[]): void {
+    if (this.outlivesDisk) return;
+    const earlier = this.earlierDocuments.at(-count) ?? this.documents;
+    const lost = keys.map((key) => [key, earlier.get(key) ?? '{}'] as const);
+    this.restoreDocuments(new Map([...this.documents, ...lost]));
+  }
+
+  /**
+   * Kills the app and gives its key-value store an earlier state. This happens with a restored backup, and if a
+   * browser ends before it has written to its disk.
+   */
+  restoreDocuments(earlier = this.earlierDocuments[0]): void {
+    this.kill();
+    this.documents.clear();
+    for (const [key, text] of earlier ?? []) this.documents.set(key, text);
   }
 
   setActivity(activity: AppActivity): void {
@@ -237,7 +261,10 @@ export class TestPhone {
       setItem: async (key: string, value: string) => {
         // The store may be busy with something else first.
         await this.delay(this.writeMs);
-        await process.step(() => void documents.set(key, value));
+        await process.step(() => {
+          this.earlierDocuments.push(new Map(documents));
+          documents.set(key, value);
+        });
       },
       removeItem: (key: string) => process.step(() => void documents.delete(key)),
       clear: () => process.step(() => documents.clear()),

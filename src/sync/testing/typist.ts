@@ -15,13 +15,27 @@ export interface TypedField {
   interrupt?(interruption: Interruption): Promise<unknown>;
 }
 
-const INTERRUPTIONS = ['leave', 'signOut', 'lendPhone', 'restart', 'putClockBack'] as const;
+const INTERRUPTIONS = [
+  'leave',
+  'signOut',
+  'lendPhone',
+  'restart',
+  /** Restarts the app in a version that rebuilds the synced data. */
+  'update',
+  'putClockBack',
+] as const;
 
 export interface Interruption {
   what: (typeof INTERRUPTIONS)[number];
   /** How long the person is away. */
   awayMs: number;
+  /** How many of the last writes to the key-value store a restart undoes. */
+  lostWrites: number;
 }
+
+/** Whether what was typed before may be missing afterwards, or may be sent once more. */
+export const losesWrites = ({ what, lostWrites }: Interruption): boolean =>
+  what === 'restart' && lostWrites > 0;
 
 interface Line {
   text: string;
@@ -36,6 +50,7 @@ const word = fc.constantFrom('ok', 'okra', 'o', 'yes', 'see', 'see you', '好', 
 const interruption = fc.record({
   what: fc.constantFrom(...INTERRUPTIONS),
   awayMs: fc.constantFrom(0, 500, 5000, 30_000),
+  lostWrites: fc.oneof(fc.constant(0), fc.nat(30)),
   beforeKey: fc.nat(30),
 });
 
@@ -72,11 +87,14 @@ const HOUR_MS = 3_600_000;
 /** Interrupts a person who is writing in a screen, and then opens the screen again. */
 export async function interruptOnPhone(
   phone: TestPhone,
-  { what, awayMs }: Interruption,
+  interruption: Interruption,
   screen: { close(): void; open(): Promise<unknown> },
 ): Promise<void> {
+  const { what, awayMs, lostWrites } = interruption;
   if (what === 'putClockBack') return phone.clock.putBack(HOUR_MS);
-  if (what === 'restart') await phone.launch();
+  if (losesWrites(interruption)) phone.restoreDocuments(phone.earlierDocuments.at(-lostWrites));
+  if (what === 'update') await phone.app.db.setSyncCacheVersion('older');
+  if (what === 'restart' || what === 'update') await phone.launch();
   else if (what === 'leave') screen.close();
   else {
     const signedOut = phone.signOut();

@@ -2,8 +2,8 @@ import type { StyleProp, TextStyle } from 'react-native';
 import { Text } from '@/ui/Text';
 
 interface Props {
-  /** While the text is empty, nothing is shown. */
-  text: string | null | undefined;
+  /** While there is no text, nothing is shown. */
+  text: string | false | null | undefined;
   centred?: boolean;
   style?: StyleProp<TextStyle>;
   testID?: string;

@@ -1,10 +1,11 @@
 import type { TFunction } from 'i18next';
 import { useCallback, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
+import { serviceNow } from '@/service/http/serviceClock';
 import { currentMinute, followMinutes } from './minutes';
 
-/** Empty for an invalid time. A time in the future counts as "just now". */
-export function relativeTime(time: string, t: TFunction, now = Date.now()): string {
+/** For a time that the service has given. Empty for an invalid time. A time in the future counts as "just now". */
+export function relativeTime(time: string, t: TFunction, now = serviceNow()): string {
   const minutes = Math.floor((now - Date.parse(time)) / 60_000);
   if (Number.isNaN(minutes)) return '';
   if (minutes < 1) return t('time_just_now');

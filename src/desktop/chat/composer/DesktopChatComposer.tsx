@@ -62,6 +62,10 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         onCancelUpload={uploads.cancelUpload}
         onPreviewUpload={onPreviewUpload}
       />
+      <ErrorLine
+        text={composer.isOverdue && !isEditingQueued && t('composer_overdue')}
+        testID="chat-overdue"
+      />
       {dictated.isReadOnly && <ErrorLine text={dictated.trouble} testID="chat-voice-error" />}
       <ComposerInputCard
         desktop

@@ -5,6 +5,7 @@ import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { withKnownRecords } from '@/model/read/answers';
 import { toMs } from '@/model/text/time';
 import { keptIfEqual } from '@/model/value/deepEqual';
+import { serviceTimeAtLeast } from '@/service/http/serviceClock';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import type { GuestRoomAccess, GuestRoomClient } from '@/web/room/guestRoomClient';
 
@@ -50,12 +51,11 @@ export function createGuestAccess(ports: Ports) {
     const access = { ...next, members: keptIfEqual(held, withKnownRecords(next.members, held)) };
     ports.show(access);
     stopExpiry();
+    // The device's clock may be wrong by hours. A page that doesn't know the service's time stays open until the service
+    // refuses one of its regular requests.
     const expiry = toMs(access.expiresAt);
-    const expire = () => {
-      if (Date.now() >= expiry) ports.onEnd();
-      else stopExpiry = wakeAt(expiry, expire);
-    };
-    expire();
+    if (serviceTimeAtLeast() >= expiry) ports.onEnd();
+    else stopExpiry = wakeAt(expiry, ports.onEnd, serviceTimeAtLeast);
   }
 
   const isSameGuest = ({ currentUser }: GuestRoomAccess): boolean =>

@@ -1,9 +1,12 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import type { RoomMessage } from '@/model/room/room';
 import { ApiError } from '@/service/http/apiError';
+import { noteServiceTime, serviceTimeAtLeast } from '@/service/http/serviceClock';
 import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import type { GuestRoomClient, ScopedRoomBootstrap } from '@/web/room/guestRoomClient';
 import { createGuestRoomConversation } from './guestRoomConversation';
+
+vi.mock('@/service/http/serviceClock', { spy: true });
 
 const HOUR = 3_600_000;
 const DAY = 24 * HOUR;
@@ -41,6 +44,7 @@ const answer = (): ScopedRoomBootstrap =>
 beforeEach(() => {
   vi.useFakeTimers();
   vi.resetAllMocks();
+  noteServiceTime(Date.now(), Date.now());
   messages = [message(1)];
   room = { name: 'Old', expiresAt: inFuture(8 * HOUR), guest: 'me' };
   page = { hidden: false, changed() {} };
@@ -350,6 +354,27 @@ test.each(['2001-01-01T00:00:00Z', 'soon'])(
     expect(sockets.sockets).toHaveLength(0);
   },
 );
+
+test.each([
+  ['is set forward', () => vi.setSystemTime(Date.now() + DAY)],
+  [
+    "is ahead, and the browser hides the service's time",
+    () => {
+      vi.mocked(serviceTimeAtLeast).mockReturnValue(Number.NEGATIVE_INFINITY);
+      room.expiresAt = inFuture(-HOUR);
+    },
+  ],
+])("if the device's clock %s, the access lasts until the service refuses it", async (_, happen) => {
+  const { getState } = await open();
+  happen();
+  await announce({}, 'room.updated');
+  await vi.advanceTimersByTimeAsync(HOUR);
+  expect(getState().phase).toBe('live');
+  newer.mockRejectedValue(refuse(401));
+  bootstrap.mockRejectedValue(refuse(401));
+  await vi.advanceTimersByTimeAsync(45_000 + 1500);
+  expect(getState().phase).toBe('unavailable');
+});
 
 test('if two refreshes run, the answer to the newer one is shown, even if it arrives first', async () => {
   const { getState } = await open();

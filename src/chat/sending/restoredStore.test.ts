@@ -1,0 +1,45 @@
+import { expect, it, test } from 'vitest';
+import { startChatWorld } from '@/chat/testing/startChatWorld';
+
+/**
+ * A phone that gets back an older state of its key-value store, as from a backup, after a draft was sent. The
+ * machine still has the sent message.
+ */
+async function startWithSentDraft() {
+  const world = await startChatWorld();
+  const { phone, open, restart } = world;
+  const before = await open();
+  before.draft.setText('Buy bread');
+  await phone.idle();
+  const backup = new Map(phone.documents);
+  await before.actions.handleComposerSend();
+  await phone.pass(1000);
+  phone.restoreDocuments(backup);
+  const chat = await restart();
+  expect(chat.text()).toBe('Buy bread');
+  return { ...world, chat };
+}
+
+test.each([
+  { change: 'nothing', text: 'Buy bread', arrives: [] },
+  { change: 'the end', text: 'Buy bread and milk', arrives: ['Buy bread and milk'] },
+  { change: 'everything', text: 'Hello', arrives: ['Hello'] },
+])(
+  'of a restored draft that was sent before, the agent gets what is new: $change',
+  async ({ text, arrives }) => {
+    const { chat, phone, received } = await startWithSentDraft();
+    chat.draft.type(text);
+    await chat.actions.handleComposerSend();
+    await phone.pass(1000);
+    expect([received(), chat.text()]).toEqual([['Buy bread', ...arrives], '']);
+  },
+);
+
+it('a file that is added to a restored draft arrives, even if the draft is sent during the upload', async () => {
+  const { chat, passWithMachines, received } = await startWithSentDraft();
+  const readBytes = async () => new Uint8Array([1]);
+  void chat.uploads.addFiles([{ name: 'list.txt', mimeType: 'text/plain', size: 1, readBytes }]);
+  void chat.actions.handleComposerSend();
+  await passWithMachines(5);
+  expect(received()).toEqual(['Buy bread', expect.stringContaining('list.txt')]);
+});

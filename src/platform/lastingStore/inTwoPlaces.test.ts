@@ -1,0 +1,120 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { type Copy, inTwoPlaces } from './inTwoPlaces';
+
+const KEY = 'drafts';
+const full = async () => Promise.reject(new Error('full'));
+
+/** A browser that keeps localStorage in memory, and writes it to the disk when `saveLocal` is called. */
+function createBrowser() {
+  let local = new Map<string, string>();
+  let onDisk = local;
+  const copies = new Map<string, Copy>();
+  const localStore = {
+    getItem: async (key: string) => local.get(key) ?? null,
+    setItem: async (key: string, value: string) => void local.set(key, value),
+    removeItem: async (key: string) => void local.delete(key),
+  };
+  const copyStore = {
+    readCopies: async () => copies,
+    writeCopies: async (changed: ReadonlyMap<string, Copy>) => {
+      for (const [key, copy] of changed) copies.set(key, copy);
+    },
+  };
+  const saveLocal = () => {
+    onDisk = new Map(local);
+  };
+  /** Starts the app, and returns its store with the document that it has read. */
+  async function start() {
+    const store = inTwoPlaces(localStore, copyStore);
+    const { writtenAt, ...document } = JSON.parse((await store.getItem(KEY)) ?? '{}');
+    const write = async (next: object) => {
+      await store.setItem(KEY, JSON.stringify(next));
+      await store.flush?.();
+    };
+    return { document, write };
+  }
+  return {
+    localStore,
+    copyStore,
+    start,
+    saveLocal,
+    kill: () => {
+      local = new Map(onDisk);
+    },
+    /** What an earlier version of the app does. It knows only localStorage, and adds no time. */
+    writeAsBefore: (document: object) => {
+      local.set(KEY, JSON.stringify(document));
+      saveLocal();
+    },
+  };
+}
+
+let browser: ReturnType<typeof createBrowser>;
+beforeEach(() => {
+  browser = createBrowser();
+});
+
+const read = async () => (await browser.start()).document;
+
+test('a document survives if the browser is killed before it has written localStorage', async () => {
+  const { write } = await browser.start();
+  await write({ a: 1 });
+  browser.saveLocal();
+  vi.spyOn(Date, 'now').mockReturnValueOnce(0);
+  await write({ a: 2 });
+  browser.kill();
+  expect(await read()).toEqual({ a: 2 });
+  // An earlier version of the app, which reads only localStorage, finds the document too.
+  expect(await browser.localStore.getItem(KEY)).toContain('"a":2');
+});
+
+test('the last change survives if the page is closed before the copy is written', async () => {
+  const { write } = await browser.start();
+  await write({ a: 1 });
+  vi.spyOn(browser.copyStore, 'writeCopies').mockReturnValue(new Promise(() => {}));
+  void write({ a: 2 });
+  expect(await read()).toEqual({ a: 2 });
+});
+
+test('what an earlier version of the app has written counts, until it is replaced', async () => {
+  browser.writeAsBefore({ a: 1 });
+  await (await browser.start()).write({ a: 2 });
+  browser.kill();
+  expect(await read()).toEqual({ a: 2 });
+
+  browser.saveLocal();
+  browser.writeAsBefore({ b: 3 });
+  expect(await read()).toEqual({ b: 3 });
+});
+
+test('an earlier version can return to the document that was replaced', async () => {
+  browser.writeAsBefore({});
+  await (await browser.start()).write({ a: 1 });
+  browser.saveLocal();
+  browser.writeAsBefore({});
+  expect(await read()).toEqual({});
+});
+
+test.each(['localStore', 'copyStore'] as const)(
+  'a document is saved and read if %s refuses every call',
+  async (place) => {
+    await (await browser.start()).write({ a: 1 });
+    const refused: Record<string, unknown> = browser[place];
+    for (const name of Object.keys(refused)) refused[name] = full;
+    const { document, write } = await browser.start();
+    expect(document).toEqual({ a: 1 });
+    await write({ a: 2 });
+    expect(await read()).toEqual({ a: 2 });
+  },
+);
+
+test('a full localStorage is relieved of the document that does not fit', async () => {
+  const { write } = await browser.start();
+  await write({ a: 1 });
+  vi.spyOn(browser.localStore, 'setItem').mockImplementation(full);
+  await write({ a: 2 });
+  expect(await browser.localStore.getItem(KEY)).toBeNull();
+  vi.spyOn(browser.copyStore, 'writeCopies').mockImplementation(full);
+  await expect(write({ a: 3 })).rejects.toThrow('full');
+  expect(await read()).toEqual({ a: 2 });
+});

@@ -1,0 +1,106 @@
+import { inBatches } from '@/model/async/inBatches';
+import type { KeyValueStore } from '@/platform/keyValue/types';
+import type { LastingStore } from './types';
+
+export interface Copy {
+  text: string;
+  /** Names the text from an earlier version of the app that this copy has replaced. See `nameOf`. */
+  replaced?: string;
+}
+
+export interface Copies {
+  readCopies(): Promise<ReadonlyMap<string, Copy>>;
+  /** Settles when all these copies are on disk. */
+  writeCopies(changed: ReadonlyMap<string, Copy>): Promise<void>;
+}
+
+const TIME = /^\{"writtenAt":(\d+)/;
+
+const timeOf = (text = ''): number => Number(TIME.exec(text)?.[1] ?? 0);
+
+/** Adds the time to an object's text, as one more property. Earlier versions of the app ignore and drop it. */
+const withTime = (text: string, time: number): string =>
+  `{"writtenAt":${time}${text === '{}' ? '' : ','}${text.slice(1)}`;
+
+/** A number that is almost always different for two texts. */
+function hashOf(text: string): number {
+  let hash = 0;
+  for (let index = 0; index < text.length; index += 1) {
+    hash = (Math.imul(hash, 31) + text.charCodeAt(index)) | 0;
+  }
+  return hash;
+}
+
+/** The key in localStorage for the time at which a text from an earlier version of the app was last replaced. */
+const replacedAt = (key: string) => `${key}:replacedAt`;
+
+/**
+ * Stores each value twice: in localStorage, and a copy in IndexedDB. The later one counts. If one of them refuses
+ * a value, the other is enough.
+ *
+ * - Browsers write localStorage to the disk up to a minute late. If the browser is killed, the last changes are
+ *   only in the copy.
+ * - The copy is written a moment later than localStorage. If the page is closed at once, the last change is only
+ *   in localStorage.
+ * - Earlier versions of the app know only localStorage, and their texts have no time. Such a text is later than the
+ *   copy, because the person has gone back to that version. Only if the browser was killed soon after the copy
+ *   replaced this very text is the copy later.
+ */
+export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore {
+  const copy = inBatches((changed: [string, Copy][]) => copies.writeCopies(new Map(changed)));
+  let lastCopied: Promise<void> = Promise.resolve();
+  /** The latest time in any text. A new text gets a greater one, even if the clock was put back. */
+  let latest = 0;
+  /** By key, the names of the texts from an earlier version that this start of the app has found. */
+  const found = new Map<string, string>();
+
+  /**
+   * Identifies a text from an earlier version. If that version writes an equal text after the first one was replaced,
+   * the second text has another name.
+   */
+  const nameOf = async (key: string, text: string) =>
+    `${hashOf(text)} ${await local.getItem(replacedAt(key))}`;
+
+  async function saveLocally(key: string, text: string): Promise<void> {
+    await local.setItem(key, text);
+    if (found.has(key)) await local.setItem(replacedAt(key), `${timeOf(text)}`);
+  }
+
+  return {
+    async getItem(key) {
+      const copied = await copies.readCopies().then(
+        (all) => all.get(key),
+        () => undefined,
+      );
+      const text = await local.getItem(key).catch((error) => {
+        if (copied) return null;
+        throw error;
+      });
+      const time = timeOf(text ?? '');
+      const copyTime = timeOf(copied?.text);
+      latest = Math.max(latest, time, copyTime);
+      if (text !== null && time === 0) found.set(key, await nameOf(key, text));
+      const isCopyLater = found.has(key) ? copied?.replaced === found.get(key) : copyTime > time;
+      if (!copied || !isCopyLater) return text;
+      // So that an earlier version of the app finds it too.
+      await saveLocally(key, copied.text).catch(() => {});
+      return copied.text;
+    },
+    async setItem(key, value) {
+      latest = Math.max(Date.now(), latest + 1);
+      const text = withTime(value, latest);
+      const copied = copy([key, { text, replaced: found.get(key) }]);
+      lastCopied = copied.catch(() => {});
+      try {
+        await saveLocally(key, text);
+      } catch (error) {
+        await copied.catch(() => {
+          throw error;
+        });
+        // Makes room for everything that is only in localStorage, such as the sign-in.
+        await local.removeItem(key).catch(() => {});
+      }
+    },
+    flush: () => lastCopied,
+  };
+}

@@ -1,0 +1,4 @@
+import { keyValue } from '@/platform/keyValue';
+import type { LastingStore } from './types';
+
+export const lastingStore: LastingStore = keyValue;
