@@ -9,7 +9,7 @@ import type {
 import { HttpError } from './errors';
 import { type FileDescription, storeFile } from './state/roomFiles';
 import type { ServiceState } from './state/state';
-import type { StoredRoom } from './state/storedRoom';
+import type { RoomAttachmentFile, StoredRoom } from './state/storedRoom';
 
 type RoomSettings = Partial<
   Pick<StoredRoom, 'name' | 'joinPolicy' | 'maxAgentsPerMember' | 'status'>
@@ -54,6 +54,9 @@ export function roomControls(state: ServiceState) {
     );
     return rooms[silent ? 'write' : 'post'](room, author, text, { attachments, ...extra });
   }
+
+  const expire = ({ attachment }: RoomAttachmentFile) =>
+    Object.assign(attachment, { status: 'expired', expiresAt: state.clock.next() });
 
   return {
     /** The first message gets the number `firstSequence`, a decimal number of any length. */
@@ -166,7 +169,13 @@ export function roomControls(state: ServiceState) {
     expireRoomAttachment: (attachmentId: string): void => {
       const file = rooms.files.get(attachmentId);
       if (!file) throw new HttpError(404, 'attachment_not_found');
-      Object.assign(file.attachment, { status: 'expired', expiresAt: state.clock.next() });
+      expire(file);
+    },
+    /** Deletes the uploaded files that were not sent with a message. */
+    expireUnsentRoomFiles: (roomId: string): void => {
+      const sent = rooms.get(roomId).messages.flatMap(({ attachments }) => attachments);
+      for (const file of rooms.files.values())
+        if (file.roomId === roomId && !sent.includes(file.attachment)) expire(file);
     },
   };
 }

@@ -8,7 +8,10 @@ import type { Machines } from './machines';
 import type { Rooms } from './rooms';
 import type { Sessions } from './sessions';
 
-type StoredAgent = Omit<Agent, 'sessions' | 'machineName'> & { userId: string };
+/** An agent as the service sends it. Clients find out by themselves whether they can edit it. */
+export type SentAgent = Omit<Agent, 'isEditable'>;
+
+type StoredAgent = Omit<SentAgent, 'sessions' | 'machineName'> & { userId: string };
 
 export type AgentSeed = Partial<AgentWorkspaceDraft> &
   Pick<AgentWorkspaceDraft, 'displayName' | 'machineId' | 'runtimeAdapter' | 'workDir'>;
@@ -29,7 +32,7 @@ export class Agents {
     private readonly rooms: Rooms,
   ) {}
 
-  add(userId: string, draft: AgentWorkspaceDraft, id = `agent_${randomUUID()}`): Agent {
+  add(userId: string, draft: AgentWorkspaceDraft, id = `agent_${randomUUID()}`): SentAgent {
     const { permissionConfirmation, runtimeAdapter, ...fields } = draft;
     const agent: StoredAgent = {
       ...fields,
@@ -50,7 +53,7 @@ export class Agents {
    * Adds an agent for the demo or a test. Unless `seed` says otherwise, the agent has full access to the
    * machine.
    */
-  seed(userId: string, seed: AgentSeed, id?: string): Agent {
+  seed(userId: string, seed: AgentSeed, id?: string): SentAgent {
     const ordinary = {
       description: seed.displayName,
       systemPrompt: '',
@@ -63,24 +66,24 @@ export class Agents {
   }
 
   /** Pinned agents first, then by the latest change. */
-  list(userId: string): Agent[] {
+  list(userId: string): SentAgent[] {
     return [...this.agents.values()]
       .filter((agent) => agent.userId === userId)
       .sort((a, b) => +!a.pinnedAt - +!b.pinnedAt || b.updatedAt.localeCompare(a.updatedAt))
       .map((agent) => this.describe(agent));
   }
 
-  get(userId: string, id: string): Agent {
+  get(userId: string, id: string): SentAgent {
     return this.describe(this.owned(userId, id));
   }
 
-  change(userId: string, id: string, changes: Partial<StoredAgent>): Agent {
+  change(userId: string, id: string, changes: Partial<StoredAgent>): SentAgent {
     const agent = { ...this.owned(userId, id), ...changes, updatedAt: this.clock.next() };
     this.agents.set(id, agent);
     return this.describe(agent);
   }
 
-  pin(userId: string, id: string, pinned: boolean): Agent {
+  pin(userId: string, id: string, pinned: boolean): SentAgent {
     return this.change(userId, id, { pinnedAt: pinned ? this.clock.next() : null });
   }
 
@@ -118,7 +121,7 @@ export class Agents {
     return agent;
   }
 
-  private describe({ userId, ...agent }: StoredAgent): Agent {
+  private describe({ userId, ...agent }: StoredAgent): SentAgent {
     const sessions = this.sessions
       .all(userId)
       .filter((session) => session.agentIdentityId === agent.id)

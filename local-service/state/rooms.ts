@@ -199,6 +199,7 @@ export class Rooms {
     const attachments = draft.attachmentIds.map((id) => {
       const file = this.files.get(id);
       if (file?.roomId !== roomId) throw new HttpError(400, 'attachment_not_found');
+      if (file.attachment.status === 'expired') throw new HttpError(410, 'attachment_expired');
       if (file.attachment.status !== 'ready') throw new HttpError(409, 'attachment_incomplete');
       return file.attachment;
     });

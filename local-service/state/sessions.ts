@@ -1,9 +1,10 @@
 import { randomUUID } from 'node:crypto';
-import type {
-  Session,
-  SessionActivity,
-  SessionPatch,
-  SessionUserState,
+import {
+  mergeSessionPatch,
+  type Session,
+  type SessionActivity,
+  type SessionPatch,
+  type SessionUserState,
 } from '@/model/session/session';
 import type { Clock } from '../clock';
 import { HttpError } from '../errors';
@@ -160,8 +161,11 @@ export class Sessions {
       }),
       updatedAt: now,
     };
-    this.replace(id, { userState: next, updatedAt: now });
-    const payload = { sessionId: id, userState: next };
+    // A read mark never moves back, even if a device sends an old one late.
+    const { userState: furthest } = mergeSessionPatch(this.known(id), { userState: next });
+    const merged = furthest && { ...furthest, readSyncPending: undefined };
+    this.replace(id, { userState: merged, updatedAt: now });
+    const payload = { sessionId: id, userState: merged };
     this.outbox.toAccount(userId, 'session.user-state', payload);
   }
 

@@ -11,6 +11,7 @@ import type { Chat } from './chat';
 import { SessionDetailsModal } from './details/SessionDetailsModal';
 import { RenameSessionModal } from './header/RenameSessionModal';
 import { useSessionRename } from './header/useSessionRename';
+import { modelChoices } from './session/modelChoices';
 
 /** What a room knows about its agent. Name and picture are shown if the agent's profile is missing. */
 export interface WorkspaceAgent {
@@ -29,6 +30,7 @@ export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: Workspa
   const { sessionActions: actions } = chat;
   const shown = useModelState(actions);
   const facts = useModelState(chat);
+  const { choices, selectedId } = modelChoices(facts);
   const { session, agentIdentityId: agentId, managedAgentProfile: profile } = facts;
   const { agentLabel, machineName, machineOffline, workDir, sessionMode, canManage } = facts;
 
@@ -38,12 +40,12 @@ export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: Workspa
         isOpen={shown.showModelSelector}
         onClose={actions.closeModelSelector}
         agentLabel={agentLabel}
-        models={facts.models}
-        effectiveModelId={facts.modelId}
+        models={choices}
+        effectiveModelId={selectedId}
         selectBusy={shown.modelSelectorBusy}
         onSelectModel={actions.handleModelSelect}
         followsAgentModel={facts.followsAgentModel}
-        followAgentDescription={facts.modelLabel}
+        followAgentDescription={facts.agentModelLabel}
         onFollowAgentModel={agentId ? actions.handleFollowAgentModel : undefined}
         onRefreshModels={actions.handleRefreshModels}
         refreshBusy={shown.modelRefreshBusy}

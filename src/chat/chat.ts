@@ -117,6 +117,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     ports.runtime,
     tellFailure,
   );
+  const sessionActions = createChatSessionActions(session, ports, () => {
+    // The person may have opened another screen while the service was asked.
+    if (history.getState().isPresented) view().onDeleted();
+  });
   const actions = createChatScreenActions({ session, sender, queue, draft, voice }, ports.t, view);
   const scroll = createChatScroll(address, ports.reading, {
     nearTop: history.loadOlderMessages,
@@ -154,10 +158,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     scroll,
     voice,
     permission,
-    sessionActions: createChatSessionActions(session, ports, () => {
-      // The person may have opened another screen while the service was asked.
-      if (history.getState().isPresented) view().onDeleted();
-    }),
+    sessionActions,
 
     start(): void {
       for (const model of running) void model.start();
@@ -177,10 +178,12 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     },
     /**
      * Ends a dictation. Resolves when the last words have arrived, a message that waited for them is stored to be
-     * sent, and no answer to a question is under way any more.
+     * sent, and neither an answer to a question nor a new model is under way any more.
      */
     leave() {
-      const work = [voice.leave(), permission.leave()].filter((left) => left !== undefined);
+      const work = [voice.leave(), permission.leave(), sessionActions.leave()].filter(
+        (left) => left !== undefined,
+      );
       return work.length > 0 ? Promise.all(work) : undefined;
     },
     stop(): void {

@@ -5,8 +5,8 @@ import type { ChatAddress } from './session/chatSessionContext';
 const openChat = lastingModels<Chat, ChatView>();
 
 /**
- * The chat of a session. If it is closed during a dictation or an answer to the agent's question, it runs until the
- * words are recognised and the machine has the answer.
+ * The chat of a session. If it is closed during a dictation, an answer to the agent's question or a change of the
+ * model, it runs until the words are recognised, the machine has the answer and the model is saved.
  */
 export const chatOf = (address: ChatAddress, ports: ChatPorts, view: () => ChatView): Chat =>
   openChat(JSON.stringify(address), (latest) => createChat(address, ports, latest), view);

@@ -1,6 +1,8 @@
 import type { Session } from '@/model/session/session';
 import { isSessionPinned } from '@/model/session/sessionList';
+import { serviceNowText } from '@/service/http/serviceClock';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { newestWatermark } from '@/sync/engine/waitingChanges';
 import { isShownUnread } from './sessionUnreadCounts';
 
 export type MarkingRuntime = Pick<
@@ -8,7 +10,13 @@ export type MarkingRuntime = Pick<
   'updateSessionUserState' | 'markSessionRead'
 >;
 
-/** Pins a session, or marks it as read or unread. After a failure, the row shows the old state. */
+/** Marks everything as read that the session has so far. */
+export const markAllRead = (
+  runtime: Pick<MarkingRuntime, 'markSessionRead'>,
+  session: Session,
+): Promise<void> => runtime.markSessionRead(session.id, serviceNowText(), newestWatermark(session));
+
+/** Pins a session, or marks it as read or unread. If the service refuses this, the row shows the old state again. */
 export const createSessionMarks = (runtime: MarkingRuntime) => ({
   togglePin(session: Session): void {
     const pinned = !isSessionPinned(session);
@@ -21,7 +29,7 @@ export const createSessionMarks = (runtime: MarkingRuntime) => ({
     // A draft session has no messages to read, so only its "unread" mark can be removed.
     const change =
       isUnread && localCreationState !== 'draft'
-        ? runtime.markSessionRead(id, new Date().toISOString())
+        ? markAllRead(runtime, session)
         : runtime.updateSessionUserState(id, { manualUnread: !isUnread });
     change.catch(() => {});
   },

@@ -11,6 +11,7 @@ import { validateStoredSession } from '@/service/sign-in/storedSession';
 import { finishDeletion } from '@/settings/account/accountDeletion';
 import { hydrateMobileRootTabPreference } from '@/shell/tabs/rootTabPreference';
 import { hydrateProfileDevices } from '@/storage/documents/profileDevices';
+import { hydrateReasoningEffortStorage } from '@/storage/documents/reasoningEfforts';
 import { UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 import { finishWipe } from '@/sync/lifecycle/localData';
 import { restoreTheme } from '@/ui/theme/theme';
@@ -54,6 +55,7 @@ export async function runStartUp(): Promise<void> {
   const results = await Promise.allSettled([
     signIn,
     hydrateLaunchStorage(),
+    hydrateReasoningEffortStorage(),
     ...UNSENT_WRITING.map(({ hydrate }) => hydrate()),
     hydrateProjectPrefs(),
     hydrateMobileRootTabPreference(),

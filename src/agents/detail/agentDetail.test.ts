@@ -80,7 +80,8 @@ test("after its machine was removed, an agent can't be repaired, even before the
 });
 
 test.each([
-  [{}, 'Codex · Standard · X · app · Work independently · Full access'],
+  [{}, 'Codex · Default model · X · app · Work independently · Full access'],
+  [{ modelId: 's' }, 'Codex · Standard · X · app · Work independently · Full access'],
   [
     { runtimeAdapter: '', modelId: 'big', machineName: 'Desk', workDir: '~' },
     'Machine not configured · Default model · Desk · ~ · Work independently · Full access',

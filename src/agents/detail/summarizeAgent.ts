@@ -6,16 +6,15 @@ import { managedAgentExecutionMode } from '@/model/agent/permissionPolicy';
 import type { Machine } from '@/model/machine/machine';
 import { getProjectDirName } from '@/model/project/projectGroups';
 import type { Fact } from '@/model/text/joinFacts';
-import { getMachineAgentModels, getModelDisplayName } from '@/projects/launch/agentModels';
+import { getMachineAgentModels, modelInUse } from '@/projects/launch/agentModels';
 
 /** Runtime, model, machine and folder of an agent. Machine and folder may be unknown. */
 export function agentFacts(agent: Agent, machine: Machine | undefined, t: TFunction) {
   const runtime = agent.runtimeAdapter;
-  const model =
-    runtime && getModelDisplayName(getMachineAgentModels(machine, runtime), agent.modelId);
+  const models = getMachineAgentModels(machine, runtime);
   return {
     runtime: runtime ? getAgentDisplayName(runtime) : t('agents_unconfigured'),
-    model: model || t('agents_default_model'),
+    model: modelInUse(models, runtime && agent.modelId, t).modelLabel,
     machine: agent.machineName || machine?.name,
     folder: getProjectDirName(agent.workDir),
   };

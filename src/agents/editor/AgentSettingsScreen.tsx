@@ -56,10 +56,11 @@ export function AgentSettingsScreen() {
   const leave = useDiscardQuestion(isChanged);
   const { busy } = useModelState(editor.submission);
 
-  if (!agent) {
+  // Typed text stays on the screen if the agent can't be edited any more.
+  if (!agent || !(agent.isEditable || isChanged)) {
     return (
       <Screen header={<AppPageHeader title={t('agents_edit')} onBack={goBack} />}>
-        {loadFailed ? (
+        {loadFailed || agent ? (
           <LoadState
             state="failed"
             text={t('spaces_agents_load_failed')}
@@ -73,6 +74,7 @@ export function AgentSettingsScreen() {
     );
   }
 
+  const obstacle = isGone ? 'failure_gone' : agent.isEditable ? null : 'spaces_agents_load_failed';
   const offerDeletion = async () => {
     const isConfirmed = await confirm({
       title: t('agents_delete_title', { name: agent.displayName }),
@@ -99,7 +101,7 @@ export function AgentSettingsScreen() {
         action="save"
         editor={editor}
         offersSubmit={isChanged}
-        obstacle={isGone ? t('failure_gone') : null}
+        obstacle={obstacle && t(obstacle)}
         onBack={goBack}
         avatar={avatar}
       >

@@ -36,6 +36,8 @@ interface Screen extends SubmitQuestions, AvatarQuestions {
   tellDeleteFailed(error: unknown): void;
 }
 
+const canSave = ({ agent, isGone }: AgentEditorState): boolean => !!agent?.isEditable && !isGone;
+
 /** The model of an agent's settings: loads, changes and deletes the agent. */
 export function createAgentEditorModel(ports: AgentPorts, agentId: string, screen: Screen) {
   const { client } = ports;
@@ -105,11 +107,11 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   }
 
   const submission = createSubmission({
-    isCurrent: () => isCurrent() && !!getState().agent && !getState().isGone,
+    isCurrent: () => isCurrent() && canSave(getState()),
     async prepare() {
       // A save sends all fields. Loading the agent first keeps changes from other devices.
       await loader.load();
-      return getState().isGone ? null : prepareSubmit(form.getState(), screen);
+      return canSave(getState()) ? prepareSubmit(form.getState(), screen) : null;
     },
     needsTest(draft) {
       const { agent } = getState();

@@ -196,6 +196,20 @@ describe('editing', () => {
     expect(service.get('a')).toMatchObject({ displayName: 'b', systemPrompt: 'Theirs' });
   });
 
+  test.each([
+    ['the permissions of a newer version', { executionMode: 'sandboxed' }, 0],
+    ['no permissions', undefined, 1],
+  ])(
+    'renaming an agent with %s sends %i requests, since each would give it full access',
+    async (_, policy, saves) => {
+      const stored = anAgent('a', { permissionPolicy: policy as never });
+      const { form, submission, client } = await openEditor(fakeAgentPorts(stored));
+      edit(form, { displayName: 'b' });
+      await submission.submit();
+      expect(client.updateAgent).toHaveBeenCalledTimes(saves);
+    },
+  );
+
   test('a refused save keeps the edit; the error is shown in the dialog of the test, or without a test in an alert', async () => {
     const { form, submission, client, tellSaveFailed, offersSave } = await openEditor();
     client.updateAgent.mockRejectedValue(new Error('timed out'));

@@ -5,6 +5,7 @@ import { runtimeChoices } from '@/agents/agentRuntimes';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import { modelInUse } from '@/projects/launch/agentModels';
 import { LaunchModelSelector } from '@/projects/launch/LaunchModelSelector';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Field } from '@/ui/input/Field';
@@ -125,7 +126,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               selectsOnlyModel={false}
             />
           ) : (
-            <Remark text={values.modelId ?? t('agents_default_model')} />
+            <Remark text={modelInUse([], values.modelId, t).modelLabel} />
           )}
         </Labelled>
         <SessionModeSelector

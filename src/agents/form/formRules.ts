@@ -28,7 +28,7 @@ export interface FormRules {
 /** The model's id if there is only one. A runtime with several models has a default of its own. */
 export function desktopAgentDefaultModel(runtime: MachineAgentInfo | undefined): string | null {
   const only = onlyOf(runtime?.models ?? []);
-  return only ? modelSelectionValue(only) : null;
+  return only ? modelSelectionValue([only], only) : null;
 }
 
 export const PHONE_FORM: FormRules = {

@@ -1,8 +1,7 @@
-import { useEffect, useMemo, useSyncExternalStore } from 'react';
+import { useMemo, useSyncExternalStore } from 'react';
 import type { MachineAgentModel } from '@/model/machine/machine';
 import {
   getReasoningEffortPreference,
-  hydrateReasoningEffortStorage,
   subscribeReasoningEfforts,
 } from '@/storage/documents/reasoningEfforts';
 import { type ReasoningEffortChoice, reasoningEffortChoice } from './reasoningEffortChoice';
@@ -12,7 +11,6 @@ export function useReasoningEffortPreference(session: {
   currentModel: MachineAgentModel | null | undefined;
 }): ReasoningEffortChoice | undefined {
   const { agentType, currentModel } = session;
-  useEffect(() => void hydrateReasoningEffortStorage(), []);
   const preferred = useSyncExternalStore(subscribeReasoningEfforts, () =>
     currentModel ? getReasoningEffortPreference(agentType, currentModel.id) : null,
   );

@@ -12,11 +12,12 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
+import { serviceNowText } from '@/service/http/serviceClock';
 import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBodyRows';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import type { ReadWatermark } from '@/sync/engine/sessionUserStates';
+import { newestWatermark, type ReadWatermark } from '@/sync/engine/waitingChanges';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { idsOfOutgoingMessage, type OutgoingMessage } from '@/sync/outbound/outgoingMessage';
@@ -26,7 +27,7 @@ import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSign
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
 import { readLateCounts } from './readLateCounts';
-import { createReadMark, watermarkOf } from './readMark';
+import { createReadMark } from './readMark';
 
 export interface ChatHistoryPorts {
   bodies: Pick<PersonalSessionBodyStore, 'getState' | 'getMessages' | 'subscribe'>;
@@ -95,7 +96,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   /** Whether the person can see the newest messages. */
   const isLookedAt = () => isInFront() && !catchUp();
   const markRead = (watermark: ReadWatermark) =>
-    ports.runtime.markSessionRead(sessionId, new Date().toISOString(), watermark);
+    ports.runtime.markSessionRead(sessionId, serviceNowText(), watermark);
   const readMark = createReadMark(isLookedAt, markRead);
   const openings = currentOnly();
   const syncs = currentOnly();
@@ -226,7 +227,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       isBehind = Math.max(revision, completeRevision) < (session?.bodyRevision ?? 0);
       if (ongoing || isBehind || !session) return;
       const token = `${sessionId}:${revision}:${messages.length}`;
-      readMark.loaded({ token, watermark: watermarkOf(session, revision) });
+      readMark.loaded({ token, watermark: newestWatermark(session, revision) });
     } catch {
       recordPersonalSessionHistoryError('cache', 'local_history_read_failed');
       if (!isCurrent() || !isOpen()) return;
@@ -375,7 +376,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
       const readTo = readMark.drawnRevision();
       if (readTo === null) return;
       readLateCounts(sessionId, readTo, (session) => {
-        if (chat.isSignedIn()) markRead(watermarkOf(session, readTo)).catch(() => {});
+        if (chat.isSignedIn()) markRead(newestWatermark(session, readTo)).catch(() => {});
       });
     };
   }

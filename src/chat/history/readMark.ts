@@ -1,9 +1,8 @@
 import { createStore } from 'zustand/vanilla';
 import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
 import { readable } from '@/model/screen/screenModel';
-import type { Session } from '@/model/session/session';
 import { deepEqual } from '@/model/value/deepEqual';
-import type { ReadWatermark } from '@/sync/engine/sessionUserStates';
+import type { ReadWatermark } from '@/sync/engine/waitingChanges';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 
 interface Snapshot {
@@ -11,14 +10,6 @@ interface Snapshot {
   token: string;
   watermark: ReadWatermark;
 }
-
-export const watermarkOf = (session: Session | undefined, bodyRevision: number): ReadWatermark => ({
-  bodyRevision,
-  visibleMessageCount: session?.visibleMessageCount ?? 0,
-  lastVisibleMessageId: session?.lastVisibleMessageId ?? null,
-  attentionCount: session?.attentionCount ?? 0,
-  lastAttentionId: session?.lastAttentionId ?? null,
-});
 
 /**
  * Reports to the service how far the person has read, and never further than the page has drawn.

@@ -5,6 +5,7 @@ import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import type { Fate } from '@/sync/testing/phoneWire';
 import { choose } from '@/sync/testing/seededRun';
 import { openWorld, type World } from '@/sync/testing/startWorld';
+import { TIME_STEPS } from '@/sync/testing/timeSteps';
 import type { AgentStep, Question } from '../../../local-service/daemon/agent';
 import { HOME } from '../../../local-service/server';
 
@@ -141,12 +142,10 @@ const STEPS: Record<string, (run: Run, pick: number) => unknown> = {
   network: ({ phone }, pick) => phone.setOnline(pick % 2 > 0),
   machine: ({ control }, pick) => control.setMachineOnline(machineId, pick % 2 > 0),
   restartMachine: ({ control }) => control.restartMachine(machineId),
-  sleep({ phone }, pick) {
-    phone.setActivity('background');
-    phone.clock.advance((pick % 5) * 60 * MINUTE_MS);
-  },
+  sleep: ({ phone }) => phone.setActivity('background'),
   wake: ({ phone }) => phone.setActivity('active'),
-  wrongClock: ({ phone }, pick) => phone.clock.putBack(((pick % 5) - 2) * 6 * MINUTE_MS),
+  setClock: ({ phone }, pick) => TIME_STEPS.setClock(phone, pick),
+  sleepLong: ({ phone }, pick) => TIME_STEPS.sleepLong(phone, pick),
   wrongMachineClock: ({ control }, pick) =>
     control.setMachineClock(machineId, ((pick % 5) - 2) * 6 * MINUTE_MS),
   restartApp: ({ restartApp }) => restartApp(),

@@ -5,13 +5,16 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
+import type { Session } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
+import { markAllRead } from '@/projects/sessionMarks';
 import { serviceNow } from '@/service/http/serviceClock';
 import {
   flushChatOutboundStorage,
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
+import type { accountRuntime } from '@/sync/account/accountRuntime';
 import type { applySessionActivity } from '@/sync/applySessionActivity';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
@@ -43,6 +46,7 @@ export interface ChatOutboxPorts {
   askConsent(): Promise<boolean>;
   ensureLocalSession(sessionId: string): Promise<void>;
   applySessionActivity: typeof applySessionActivity;
+  runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
   /** Sends any request to the service, since each answer tells the service's time. */
   askServiceTime(): Promise<unknown>;
 }
@@ -93,6 +97,8 @@ export function createChatOutbox(
   const tasks = keyedQueue();
   /** For each message id, the composer's contents from which the message was made, with thumbnails. */
   const typedAs = new Map<string, ComposerContents>();
+  /** For each message id, the session's record at the first attempt to send the message. */
+  const sentInto = new Map<string, Session | undefined>();
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
   /** Whether this outbox has asked the service for its time. */
@@ -175,7 +181,18 @@ export function createChatOutbox(
     advance({ id }, { type: 'withdrawn' });
   }
 
+  /**
+   * A session without a user state never counts as unread, and the person may leave before the conversation is
+   * marked as read. So everything from before the message is marked, and the reply can count.
+   */
+  function markEarlierRead({ id }: Addressed): void {
+    const before = sentInto.get(id);
+    if (before && !before.userState && !chat.getState().session?.userState)
+      markAllRead(ports.runtime, before).catch(() => {});
+  }
+
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
+    if (!sentInto.has(message.id)) sentInto.set(message.id, chat.getState().session);
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
     mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun(message.id));
@@ -205,6 +222,7 @@ export function createChatOutbox(
     if (!state) return;
     console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
     if (!chat.isSignedIn() || isWithdrawn) return;
+    markEarlierRead(message);
     const at = new Date(message.ts).toISOString();
     // If the answer is late, the session's row may already show the agent's reply, which must stay there.
     const isNewest = isFirst && previewId() === previewBefore;
@@ -280,6 +298,7 @@ export function createChatOutbox(
     const now = find(message.id);
     if (!now) {
       typedAs.delete(message.id);
+      sentInto.delete(message.id);
       refusedQuestions.delete(message.id);
     } else if (isOwed(now) && now.lastAttemptAt === message.lastAttemptAt)
       advance(message, { type: 'unanswered' });

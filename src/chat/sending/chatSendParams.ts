@@ -1,12 +1,13 @@
 import type { ChatFacts } from '@/chat/session/chatSession';
 import { projectSessionList } from '@/chat/session/sessionProjection';
 import type { Attachment } from '@/model/message/attachment';
-import type { ChatMessage } from '@/model/message/chatMessage';
 import type { PersonalSyncIdentity } from '@/model/session/sessionSync';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
+import type { MessageChoice } from '@/storage/documents/chatOutbound';
 import { getReasoningEffortPreference } from '@/storage/documents/reasoningEfforts';
 import { parseList, parseStoredAttachment } from '@/storage/documents/storedAttachment';
+import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
 
 /** The attachments for the machine: without previews, and only those with a size and a digest. */
 export const toPersonalAttachmentReferences = (attachments: readonly Attachment[] = []) =>
@@ -15,13 +16,21 @@ export const toPersonalAttachmentReferences = (attachments: readonly Attachment[
 export const areAllUploaded = (attachments: readonly Attachment[] = []): boolean =>
   toPersonalAttachmentReferences(attachments).length === attachments.length;
 
+/** The model and the effort that the chat shows. */
+export function shownChoice({ agentType, modelId, currentModel }: ChatFacts): MessageChoice {
+  const preferredEffort = currentModel && getReasoningEffortPreference(agentType, currentModel.id);
+  const reasoningEffort = resolveReasoningEffort(agentType, currentModel, preferredEffort);
+  return { modelId, reasoningEffort };
+}
+
 /** The params of "chat.enqueue". Undefined members are left out of the request. */
 export function buildChatSendParams(
   identity: PersonalSyncIdentity & { sessionId: string },
-  { id, content, attachments }: Pick<ChatMessage, 'id' | 'content' | 'attachments'>,
-  { session, agentType, sessionMode, workDir, modelId, currentModel }: ChatFacts,
+  { id, content, attachments, choice }: OutgoingMessage,
+  facts: ChatFacts,
 ) {
-  const preferredEffort = currentModel && getReasoningEffortPreference(agentType, currentModel.id);
+  const { session, agentType, sessionMode, workDir } = facts;
+  const { modelId, reasoningEffort } = choice ?? shownChoice(facts);
   return {
     ...identity,
     text: content,
@@ -33,7 +42,7 @@ export function buildChatSendParams(
     systemPrompt: session?.agentSystemPrompt ?? null,
     managerDefaultWorkerAgentType: session?.managerDefaultWorkerAgentType ?? null,
     managerDefaultWorkerModelId: session?.managerDefaultWorkerModelId ?? null,
-    reasoningEffort: resolveReasoningEffort(agentType, currentModel, preferredEffort) || undefined,
+    reasoningEffort,
     clientMessageId: id,
     queueMessageId: id,
     sessionListProjection: projectSessionList(useSessionsStore.getState().sessions, workDir),

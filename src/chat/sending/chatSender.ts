@@ -8,7 +8,7 @@ import { serviceNow } from '@/service/http/serviceClock';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { isOwed } from '@/sync/outbound/outgoingMessage';
 import { type ChatOutboxHooks, type ChatOutboxPorts, createChatOutbox } from './chatOutbox';
-import { areAllUploaded } from './chatSendParams';
+import { areAllUploaded, shownChoice } from './chatSendParams';
 import type { ComposerContents } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 
@@ -79,8 +79,13 @@ export function createChatSender(
     const message = { id, ts, content, attachments };
     if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);
-    const context = { writtenAt: serviceNow(), origin: draft.origin(), place: draft.place() };
-    const written = { ...message, ...context };
+    const written = {
+      ...message,
+      writtenAt: serviceNow(),
+      origin: draft.origin(),
+      choice: shownChoice(chat.getState()),
+      place: draft.place(),
+    };
     const submitted = { message: written, reachable: isDirect, awaitsFiles };
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });

@@ -1,6 +1,5 @@
 import type { ChatSession } from '@/chat/session/chatSession';
 import { wasNotSent } from '@/model/machine/machineAnswer';
-import type { ChatMessage } from '@/model/message/chatMessage';
 import * as read from '@/model/read/fields';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
@@ -16,13 +15,13 @@ import {
   type SendToMachine,
   sendWithDurableRecovery,
 } from '@/sync/outbound/durableSend';
-import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
+import type { OutgoingMessage, OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
 import type { MachineWaits } from '@/sync/relay/connection/sendAcrossRenewal';
 import { buildChatSendParams } from './chatSendParams';
 import { queueOfAnswer } from './queueOfAnswer';
 
 export interface Attempt {
-  message: Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
+  message: OutgoingMessage;
   /** Whether the machine is first asked if it already has the message. */
   asksFirst: boolean;
   /** Whether no request for this message was ever sent. */

@@ -7,6 +7,7 @@ import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import {
   interruptOnPhone,
+  isTimeStep,
   lines,
   losesWrites,
   type TypedField,
@@ -216,7 +217,7 @@ it('all that was typed arrives once or stays in its chat, whatever happens betwe
           pass: phone.pass.bind(phone),
           hasRefused: () => chat.alerts.length > 0,
           async interrupt(interruption) {
-            if (interruption.what !== 'putClockBack' && interruptions++ === plan.restartsBefore) {
+            if (!isTimeStep(interruption.what) && interruptions++ === plan.restartsBefore) {
               await rest(world, sessionId);
               taken += received(world, sessionId).join('');
               sessionId = control.restartRoomAgent(ROOM, 'a');

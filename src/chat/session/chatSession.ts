@@ -20,6 +20,7 @@ import {
   useMachinesStore,
 } from '@/model/stores/machinesStore';
 import { deepEqual } from '@/model/value/deepEqual';
+import { findModel } from '@/projects/launch/agentModels';
 import type { ChatPlace } from '@/storage/documents/chatPlace';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { accessTo } from '@/sync/account/machineAccess';
@@ -130,10 +131,13 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
   /** An unchanged list of models stays the same object, so that the controls which show it don't redraw. */
   function showFacts(): void {
     const next = gather();
-    const { models, currentModel, isReachable, connection } = facts();
+    const { models, isReachable, connection } = facts();
     store.setState({
       ...next,
-      ...(deepEqual(next.models, models) && { models, currentModel }),
+      ...(deepEqual(next.models, models) && {
+        models,
+        currentModel: findModel(models, next.currentModel?.id),
+      }),
       ...(next.isReachable && !isReachable && { connection: connection + 1 }),
     });
   }

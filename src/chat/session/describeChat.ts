@@ -8,7 +8,7 @@ import type { Session } from '@/model/session/session';
 import type { SessionAccess } from '@/model/session/sessionAccess';
 import { canManageSession, effectiveModelId } from '@/model/session/sessionRules';
 import { joinFacts } from '@/model/text/joinFacts';
-import { getMachineAgentModels, modelName, resolveModel } from '@/projects/launch/agentModels';
+import { AGENT_DEFAULT, getMachineAgentModels, modelInUse } from '@/projects/launch/agentModels';
 import { sessionOwnerName } from '@/projects/session-row/describeSessionRow';
 import { UNTITLED } from '@/projects/session-row/untitled';
 import type { AgentSessionOptions } from './agentSessionOptions';
@@ -40,8 +40,8 @@ export function describeChat(records: ChatRecords, t: TFunction) {
 
   const followsAgentModel = session?.modelSource === 'agent';
   const sessionModelId = session ? effectiveModelId(session) : undefined;
-  const models = listModels(records, agentType, t);
-  const currentModel = resolveModel(models, sessionModelId);
+  const models = listModels(records, agentType, sessionModelId, t);
+  const { modelLabel, ...model } = modelInUse(models, sessionModelId, t);
   const isManager = session?.sessionMode === 'manager' || agentType === 'manager';
 
   const readOnly = !!session && !canManage;
@@ -74,13 +74,12 @@ export function describeChat(records: ChatRecords, t: TFunction) {
     machineName: machine?.name || session?.machineName || '',
     daemonInstallationId: machine?.daemonInstallationId,
     models,
-    currentModel,
+    ...model,
+    /** Empty until the session or its agent is known. */
+    modelLabel: session || agentIdentityId ? modelLabel : '',
     followsAgentModel,
-    modelId: currentModel?.id || sessionModelId || undefined,
-    modelLabel:
-      (currentModel && modelName(currentModel)) ||
-      sessionModelId ||
-      (agentIdentityId ? t('agents_default_model') : ''),
+    /** The model that the session uses if it follows its agent. */
+    agentModelLabel: modelInUse(models, session?.agentDefaultModelId, t).modelLabel,
     canShowModelControl: models.length > 0,
     canOpenModelSelector: models.length > 0 && !isManager,
   };
@@ -91,14 +90,14 @@ export function describeChat(records: ChatRecords, t: TFunction) {
  * client protocol ("acp:…") may offer other models or modes in each session.
  */
 function listModels(
-  { machine, session, sessionOptions }: ChatRecords,
+  { machine, sessionOptions }: ChatRecords,
   agentType: string,
+  sessionModelId: string | null | undefined,
   t: TFunction,
 ): readonly MachineAgentModel[] {
   const { models = [], modes = [] } = (agentType.startsWith('acp:') && sessionOptions) || {};
   if (models.length > 0) return models;
   if (modes.length === 0) return getMachineAgentModels(machine, agentType);
-  const id = session?.modelId || 'agent-default';
-  const name = session?.modelId || t('agents_default_model');
-  return [{ id, name, isDefault: true, supportedReasoningEfforts: modes }];
+  const { modelId: id = AGENT_DEFAULT, modelLabel: name } = modelInUse([], sessionModelId, t);
+  return [{ id, name, isDefault: !sessionModelId, supportedReasoningEfforts: modes }];
 }

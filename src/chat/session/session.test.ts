@@ -2,9 +2,11 @@ import type { TFunction } from 'i18next';
 import { describe, expect, it } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
 import type { Machine } from '@/model/machine/machine';
-import type { Session } from '@/model/session/session';
+import type { Session, SessionPatch } from '@/model/session/session';
 import { HOME } from '../../../local-service/server';
+import type { ChatFacts } from './chatSession';
 import { type ChatRecords, describeChat } from './describeChat';
+import { modelChoices } from './modelChoices';
 import { projectSessionList } from './sessionProjection';
 
 const session = (fields: Partial<Session>) =>
@@ -54,7 +56,7 @@ it.each<[string, Partial<ChatRecords>, object]>([
   [
     'a manager',
     {
-      session: session({ agentType: 'acp:x', sessionMode: 'manager' }),
+      session: session({ agentType: 'acp:x', sessionMode: 'manager', modelId: 'm' }),
       sessionOptions: { models: [{ id: 'm', name: 'M' }], modes: [{ id: 'ask' }] },
     },
     { modelLabel: 'M', canShowModelControl: true, canOpenModelSelector: false },
@@ -81,10 +83,70 @@ it('sends the machine at most 80 ordinary sessions of the directory', () => {
 });
 
 it('asks an ACP agent for its models and modes', async () => {
-  const { open } = await startChatWorld({ agentType: 'acp:scribe' });
-  expect((await open()).getState().models).toMatchObject([
+  const { control, open } = await startChatWorld({ agentType: 'acp:scribe' });
+  const chat = await open();
+  expect(chat.getState().models).toMatchObject([
     { id: 'agent-default', supportedReasoningEfforts: [{ id: 'ask' }, { id: 'code' }] },
   ]);
+  // No machine lists a model with this id, so it is never stored as a choice.
+  await chat.sessionActions.handleModelSelect('agent-default');
+  expect(control.requests('PATCH /sessions/a')).toEqual([]);
+});
+
+describe('the model', () => {
+  /** The models that the machine lists one after the other. A star marks the default. */
+  const LISTS = ['', 'small large', 'small large*', 'small* large', 'small'];
+  const DEFAULT = 'agents_default_model';
+
+  it.each<[string, SessionPatch, string[]]>([
+    ['chosen for the session', { modelId: 'large' }, ['large', 'large', 'large', 'large', 'large']],
+    [
+      'of the named agent',
+      { modelSource: 'agent', modelId: 'small', agentDefaultModelId: 'large' },
+      ['large', 'large', 'large', 'large', 'large'],
+    ],
+    ['that nobody has chosen', {}, [DEFAULT, DEFAULT, 'large', 'small', DEFAULT]],
+  ])('%s is shown and sent, whatever the machine lists', async (_, fields, expected) => {
+    const { control, phone, open } = await startChatWorld(fields);
+    const chat = await open();
+    const seen = [];
+    for (const list of LISTS) {
+      const models = (list.match(/\S+/g) ?? []).map((id) => ({
+        id: id.replace('*', ''),
+        isDefault: id.endsWith('*'),
+      }));
+      const payload = { machineId: HOME.machineId, agents: [{ type: 'claude', models }] };
+      control.sendEvent({ accountId: HOME.userId }, 'machine.agents', payload);
+      await phone.idle();
+      await chat.say('Go');
+      const sent = control.requests('chat.enqueue').at(-1)?.body as Partial<ChatFacts> | undefined;
+      seen.push([chat.getState().modelLabel, sent?.modelId ?? DEFAULT]);
+    }
+    expect(seen).toEqual(expected.map((id) => [id, id]));
+  });
+
+  it.each([
+    ['a listed model', { currentModel: { id: 'a', name: 'A' }, modelId: 'a' }, '[a]'],
+    ['a model that the machine does not list', { modelId: 'old' }, '[old] a'],
+    ['a default without a name', {}, '[agent-default] a'],
+    ["its agent's model", { modelId: 'old', followsAgentModel: true }, 'a'],
+    ['a machine that lists no models', { modelId: 'old', models: [] }, ''],
+  ])('is selected in the selector of a session with %s', (_, facts, expected) => {
+    const models = [{ id: 'a', name: 'A' }];
+    const none = { currentModel: undefined, modelId: undefined, followsAgentModel: false };
+    const { choices, selectedId } = modelChoices({ models, ...none, modelLabel: 'M', ...facts });
+    const shown = choices.map(({ id }) => (id === selectedId ? `[${id}]` : id));
+    expect(shown.join(' ')).toBe(expected);
+  });
+
+  it('stays when the default changes, once the person has chosen the default by its name', async () => {
+    const { control, open } = await startChatWorld();
+    const chat = await open();
+    expect(chat.getState().modelId).toBe('default');
+    await chat.sessionActions.handleModelSelect('default');
+    await chat.sessionActions.handleModelSelect('default');
+    expect(control.requests('PATCH /sessions/a')).toMatchObject([{ body: { modelId: 'default' } }]);
+  });
 });
 
 describe('a session that is in no list', () => {
@@ -215,7 +277,11 @@ describe('actions', () => {
     const chat = await open();
     control.next('PATCH /sessions/a', { type: 'refuse', status: 500 });
     const refused = chat.sessionActions.handleModelSelect('large');
-    expect(chat.getState().modelId).toBe('large');
+    expect(chat.getState()).toMatchObject({
+      modelId: 'large',
+      currentModel: { id: 'large' },
+      agentModelLabel: 'Small',
+    });
     await refused;
     expect(chat.getState()).toMatchObject({ modelId: 'small', followsAgentModel: true });
     expect(chat.alerts).toEqual(['model_switch_failed']);
@@ -224,6 +290,28 @@ describe('actions', () => {
     await chat.sessionActions.handleModelSelect('large');
     await chat.say('Go');
     expect(control.requests('chat.enqueue')).toMatchObject([{ body: { modelId: 'large' } }]);
+  });
+
+  it('keep a new model that is still being saved when the chat is closed and opened again', async () => {
+    const { control, phone, open } = await startChatWorld();
+    const chat = await open();
+    const release = phone.hold('request', 'PATCH /sessions/a');
+    void chat.sessionActions.handleModelSelect('large');
+    chat.close();
+    expect((await open()).getState().modelId).toBe('large');
+    release();
+    await phone.idle();
+    expect((await open()).getState().modelId).toBe('large');
+    expect(control.session('a')?.modelId).toBe('large');
+  });
+
+  it('remember a new model for the next launch, but not one that was refused', async () => {
+    const { control, phone, open } = await startChatWorld();
+    const { sessionActions } = await open();
+    await sessionActions.handleModelSelect('small');
+    control.next('PATCH /sessions/a', { type: 'refuse', status: 403 });
+    await sessionActions.handleModelSelect('large');
+    expect(phone.app.getLastLaunch(HOME.machineId)?.modelId).toBe('small');
   });
 
   it('show that a refresh of the models was refused', async () => {

@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
+import { AGENT_DEFAULT } from '@/projects/launch/agentModels';
 import { saveLastLaunch } from '@/projects/launch/launchMemory';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
@@ -43,17 +44,30 @@ export function createChatSessionActions(
   const closeDetails = () => set({ showSessionDetails: false });
   const marks = createSessionMarks(runtime);
 
-  async function changeModel(change: SessionModelChange): Promise<void> {
+  /** The change of the model that is being saved. */
+  let modelChange: Promise<boolean> | undefined;
+
+  async function saveModel(change: SessionModelChange): Promise<boolean> {
     set({ modelSelectorBusy: true });
     chat.showUnsaved(change);
-    try {
-      await runtime.changeSessionModel(sessionId, change);
-      await chat.reload();
-    } catch (error) {
-      dialogs.failed('model_switch_failed', error);
-    }
+    const isSaved = await runtime.changeSessionModel(sessionId, change).then(
+      () => true,
+      (error) => {
+        dialogs.failed('model_switch_failed', error);
+        return false;
+      },
+    );
+    if (isSaved) await chat.reload();
     chat.showUnsaved(null);
     set({ modelSelectorBusy: false });
+    modelChange = undefined;
+    return isSaved;
+  }
+
+  /** Returns whether the new model is saved. */
+  function changeModel(change: SessionModelChange): Promise<boolean> {
+    modelChange = saveModel(change);
+    return modelChange;
   }
 
   async function handleDeleteSession(): Promise<void> {
@@ -98,9 +112,11 @@ export function createChatSessionActions(
       const { session, isManager, followsAgentModel, agentType, workDir } = chat.getState();
       if (!session || store.getState().modelSelectorBusy) return;
       set({ showModelSelector: false });
-      if (isManager || (modelId === chat.getState().modelId && !followsAgentModel)) return;
-      saveLastLaunch(session.machineId, { agentType, workDir, modelId });
-      await changeModel({ modelId, modelSource: 'session' });
+      // A press on the default model stores it, so that the session keeps it when the default changes.
+      const isChosen = modelId === (session.modelId || AGENT_DEFAULT) && !followsAgentModel;
+      if (isManager || isChosen) return;
+      if (await changeModel({ modelId, modelSource: 'session' }))
+        saveLastLaunch(session.machineId, { agentType, workDir, modelId });
     },
 
     async handleFollowAgentModel(): Promise<void> {
@@ -122,5 +138,8 @@ export function createChatSessionActions(
       }
       set({ modelRefreshBusy: false });
     },
+
+    /** Settles when no new model is being saved any more. Undefined if none is. */
+    leave: (): Promise<unknown> | undefined => modelChange,
   };
 }

@@ -2,10 +2,10 @@ import { expect, test, vi } from 'vitest';
 import { anAgent, holdNext, settle, started } from '@/agents/testing/agentFixtures';
 import { createDesktopAgentDetail } from '@/desktop/agents/detail/desktopAgentDetail';
 import { createDesktopAgentList } from '@/desktop/agents/list/desktopAgentList';
-import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
+import type { Agent } from '@/model/agent/agent';
 import { clearAgentListSnapshots, getAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 
-const hosted = (id: string, fields: Partial<DesktopAgent> = {}): DesktopAgent => ({
+const hosted = (id: string, fields: Partial<Agent> = {}): Agent => ({
   ...anAgent(id),
   isEditable: true,
   ...fields,
@@ -94,10 +94,10 @@ test('an agent is pinned only once at a time, and a failure is shown only to the
   expect(list.getState().error).toBeNull();
 });
 
-function openDetail(agent: DesktopAgent | null = hosted('a')) {
+function openDetail(agent: Agent | null = hosted('a')) {
   const ports = {
     ...hostPorts(),
-    getAgent: vi.fn<() => Promise<DesktopAgent | null>>(async () => agent),
+    getAgent: vi.fn<() => Promise<Agent | null>>(async () => agent),
     recoverAgent: vi.fn(async () => ({ id: 'a' })),
     onUnavailable: vi.fn(),
     onRepairFailed: vi.fn(),

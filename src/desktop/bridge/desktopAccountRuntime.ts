@@ -21,7 +21,7 @@ import { type DesktopSyncFacet, getDesktopFacet } from '@/platform/desktopHost/b
 import { DesktopHostError, unwrapDesktopResult } from '@/platform/desktopHost/call';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions } from '@/sync/engine/sessionLists';
-import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
+import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/waitingChanges';
 
 const CONNECT_TIMEOUT_MS = 10_000;
 const START_RETRY = { baseMs: 1000, maxMs: 30_000 };

@@ -1,15 +1,9 @@
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
-import { parseManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
 import { readAgent } from '@/model/read/readAgent';
 import { readAvatar } from '@/model/read/readAvatar';
 import { bytesToBase64 } from '@/model/text/base64';
 import { isRecord } from '@/model/value/isRecord';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
-
-export interface DesktopAgent extends Agent {
-  /** False if the agent's permissions can't be read, because saving would then change them. */
-  isEditable: boolean;
-}
 
 export interface DesktopAgentSaveRequest {
   /** A repeated request carries the same id, so that the host saves only once. */
@@ -49,11 +43,11 @@ const isWhole = (agent: unknown): boolean =>
   ['displayName', 'description', 'machineId'].every((name) => typeof agent[name] === 'string') &&
   Array.isArray(agent.sessions);
 
-function readWhole(value: unknown): DesktopAgent {
+function readWhole(value: unknown): Agent {
   const agent = isWhole(value) ? readAgent(value) : undefined;
   if (!agent || !isRecord(value)) throw invalid();
-  const isEditable = parseManagedAgentPermissionPolicy(value.permissionPolicy) !== null;
-  return { ...agent, isEditable };
+  // The host sends every agent with its permissions. If they are missing, they are unknown.
+  return { ...agent, isEditable: agent.isEditable && !!value.permissionPolicy };
 }
 
 const memberOf = (value: unknown, name: 'agent' | 'agents' | 'avatar'): unknown =>
@@ -61,14 +55,14 @@ const memberOf = (value: unknown, name: 'agent' | 'agents' | 'avatar'): unknown 
 
 /** The account's named agents, from the host. A change is shown only when the host announces it. */
 export const desktopAgentPort = {
-  async listAgents(): Promise<DesktopAgent[]> {
+  async listAgents(): Promise<Agent[]> {
     const agents = memberOf(await host.sync('agent.projection.list'), 'agents');
     if (!Array.isArray(agents)) throw invalid();
     return agents.map(readWhole);
   },
 
   /** Null when the host has no such agent. */
-  async getAgent(agentId: string): Promise<DesktopAgent | null> {
+  async getAgent(agentId: string): Promise<Agent | null> {
     const agent = memberOf(await host.sync('agent.projection.get', [agentId]), 'agent');
     return agent === null ? null : readWhole(agent);
   },

@@ -165,6 +165,22 @@ test('if the machine stops offering the chosen agent, the agent is selected agai
   expect(model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'a' });
 });
 
+test("the project's model is selected when the machine lists it, unless the person has chosen another", () => {
+  const publish = (...ids: string[]) =>
+    useMachinesStore
+      .getState()
+      .setMachines([
+        machine({ agents: [{ type: 'codex', models: ids.map((id) => ({ id, name: id })) }] }),
+      ]);
+  const { model } = launch({ preferredAgentType: 'codex', preferredModelId: 'new' });
+  expect(model.getState().selectedModel).toBeNull();
+  publish('a', 'b', 'new');
+  expect(model.getState().selectedModel).toBe('new');
+  model.selectModel('a');
+  publish('b', 'new');
+  expect(model.getState().selectedModel).toBeNull();
+});
+
 test('two quick clicks start only one session, and the next dialog starts with the same choices', async () => {
   const { model, createSession, onLaunched } = launch({ preferredAgentType: 'codex' });
   await Promise.all([model.launch(), model.launch()]);

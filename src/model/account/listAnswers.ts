@@ -1,5 +1,6 @@
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { startStopwatch } from '@/model/async/stopwatch';
 import { deepEqual } from '@/model/value/deepEqual';
 
 export type AccountList = 'machines' | 'projects' | 'sessions' | 'rooms' | 'agents';
@@ -25,21 +26,22 @@ export const listAnswers = createStore<ListAnswers>()(() => allListsAre('awaited
 
 /** How long a list counts as up to date. A connected app asks for each list more often. */
 const FRESH_MS = 60_000;
-const answeredAt = new Map<AccountList, number>();
+/** How long ago the service has sent each list. */
+const ages = new Map<AccountList, () => number>();
 
 /** Whether the service has sent this list recently. False after the device has slept, for example. */
 export const isListFresh = (list: AccountList): boolean =>
-  Date.now() - (answeredAt.get(list) ?? 0) < FRESH_MS;
+  (ages.get(list)?.() ?? FRESH_MS) < FRESH_MS;
 
 /**
  * Called when the relay connection is lost. Changes can then be missed, so a list counts as up to date only
  * after the service's next answer.
  */
-export const markListsOutdated = (): void => answeredAt.clear();
+export const markListsOutdated = (): void => ages.clear();
 
 /** A failure after the first answer changes nothing: the list on this device stays usable. */
 export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered'): void {
-  if (answer === 'answered') answeredAt.set(list, Date.now());
+  if (answer === 'answered') ages.set(list, startStopwatch());
   const current = listAnswers.getState()[list];
   if (current !== 'answered' && current !== answer) listAnswers.setState({ [list]: answer });
 }

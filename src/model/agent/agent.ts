@@ -37,6 +37,11 @@ export interface Agent {
   sessionMode: AgentSessionMode;
   managerConfig: SessionManagerConfig | null;
   permissionPolicy: PermissionPolicy;
+  /**
+   * False if the stored permissions can't be read. `permissionPolicy` then says full access, and saving the
+   * agent would give it this access.
+   */
+  isEditable: boolean;
   /** "unavailable" and "recovering" mean that the agent cannot run at the moment. */
   availability: string;
   repairAction: 'retry' | 'configure' | null;

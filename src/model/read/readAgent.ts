@@ -1,5 +1,8 @@
 import type { Agent, AgentSessionLink } from '@/model/agent/agent';
-import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
+import {
+  parseManagedAgentPermissionPolicy,
+  resolveManagedAgentPermissionPolicy,
+} from '@/model/agent/permissionPolicy';
 import * as read from '@/model/read/fields';
 import { readAvatar } from '@/model/read/readAvatar';
 import { readActivationMode } from '@/model/read/readRoom';
@@ -28,7 +31,7 @@ function readWholeManagerConfig(value: unknown) {
   return known && { ...known, ...(value as object), ...known };
 }
 
-export const readAgent = read.record<Agent>({
+const readFields = read.record<Agent>({
   id: read.id,
   displayName: read.textOrEmpty,
   description: read.textOrEmpty,
@@ -42,9 +45,19 @@ export const readAgent = read.record<Agent>({
   sessionMode: read.orElse(read.oneOf('standard', 'manager'), 'standard'),
   managerConfig: read.orNull(readWholeManagerConfig),
   permissionPolicy: resolveManagedAgentPermissionPolicy,
+  isEditable: read.orElse(read.flag, true),
   availability: read.textOrEmpty,
   repairAction: read.orNull(read.oneOf('retry', 'configure')),
   pinnedAt: read.orNull(read.time),
   updatedAt: read.timeOrEmpty,
   sessions: read.listOrEmpty(readSessionLink),
 });
+
+export function readAgent(value: unknown): Agent | undefined {
+  const agent = readFields(value);
+  if (!agent) return undefined;
+  // Agents that were stored before permissions existed have none, and can be edited.
+  const { permissionPolicy: policy } = value as { permissionPolicy?: unknown };
+  const isReadable = policy == null || parseManagedAgentPermissionPolicy(policy) !== null;
+  return { ...agent, isEditable: agent.isEditable && isReadable };
+}

@@ -34,7 +34,7 @@ export const activityFields: read.Fields<SessionActivity> = {
 
 export const readActivity = read.record(activityFields);
 
-export const readUserState = read.record<SessionUserState>({
+export const readUserState = read.record<Omit<SessionUserState, 'waiting'>>({
   sessionId: read.textOrEmpty,
   userId: read.textOrEmpty,
   pinnedAt: nullableTime,

@@ -26,6 +26,15 @@ export interface SessionActivity {
   heardAt?: number;
 }
 
+export type WaitingField = 'title' | 'modelId' | 'pinned' | 'manualUnread';
+
+/**
+ * The fields of a session that the user has changed on this device, while the service has not confirmed the change.
+ * For each field, the values that it had before: as long as the service reports one of them, it doesn't know the
+ * change. An empty value is null here.
+ */
+export type WaitingChanges = Partial<Record<WaitingField, readonly (string | true | null)[]>>;
+
 /**
  * One user's state of one session, with two read marks. `lastReadBodyRevision` and the two
  * `lastReadVisibleMessage…` fields say up to where the user has read the messages. The two
@@ -39,6 +48,8 @@ export interface SessionUserState {
   manualUnread?: boolean;
   /** Whether this device has changed the read state and the service has not confirmed that yet. */
   readSyncPending?: boolean;
+  /** Exists only on this device. */
+  waiting?: WaitingChanges | null;
   lastReadAt?: string | null;
   lastReadBodyRevision?: number;
   lastReadVisibleMessageCount?: number;

@@ -62,6 +62,15 @@ it.each<[string, Partial<Session>, boolean]>([
     true,
   ],
   [
+    'read further on another device than this one has received',
+    {
+      attentionCount: 1,
+      lastAttentionId: 'a',
+      userState: { ...user, lastReadAttentionCount: 2, lastReadAttentionId: 'b' },
+    },
+    false,
+  ],
+  [
     'read',
     {
       attentionCount: 2,

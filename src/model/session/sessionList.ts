@@ -78,12 +78,13 @@ export function hasSessionUnread(
 ): boolean {
   const { userState, attentionCount = 0 } = session;
   if (isInternalSession(session) || !userState) return false;
-  if (userState.manualUnread || attentionCount > (userState.lastReadAttentionCount ?? 0)) {
-    return true;
-  }
-  // The latest event can be a different one although the count is the same.
+  const readCount = userState.lastReadAttentionCount ?? 0;
+  if (userState.manualUnread || attentionCount > readCount) return true;
+  // The latest event can be a different one although the count is the same. If the count is lower, the user has
+  // read more on another device than this one has received, so the ids tell nothing.
   return (
     attentionCount > 0 &&
+    attentionCount === readCount &&
     (session.lastAttentionId ?? null) !== (userState.lastReadAttentionId ?? null)
   );
 }

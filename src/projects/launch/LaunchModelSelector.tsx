@@ -5,7 +5,7 @@ import type { MachineAgentModel } from '@/model/machine/machine';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
-import { getDefaultModel, modelName, shouldUseCollapsedModelSelector } from './agentModels';
+import { getFirstModel, modelName, shouldUseCollapsedModelSelector } from './agentModels';
 import { getRecentLaunchModels, recordRecentLaunchModel } from './launchMemory';
 import { listModelChoices, type ModelChoice } from './launchRules';
 import { ModelSelectorSheet } from './ModelSelectorSheet';
@@ -39,7 +39,7 @@ export function LaunchModelSelector(props: Props) {
   useOnlyModel(choices, selectsOnlyModel, onSelectModel);
 
   function select({ id, value }: ModelChoice): void {
-    recordRecentLaunchModel(agentType, id, getDefaultModel(choices)?.id);
+    recordRecentLaunchModel(agentType, id, getFirstModel(choices)?.id);
     onSelectModel(value);
   }
 

@@ -15,7 +15,6 @@ interface Props {
   project: ProjectGroup;
   isDefault: boolean;
   saving: boolean;
-  hasSaved: boolean;
   onSave: () => void;
 }
 
@@ -55,7 +54,7 @@ export function ProjectDefaultsCard({ machine, project, isDefault, ...save }: Pr
       <Button
         pill
         tone="secondary"
-        icon={isDefault || save.hasSaved ? 'checkmark' : 'bookmark-outline'}
+        icon={isDefault ? 'checkmark' : 'bookmark-outline'}
         label={t(isDefault ? 'project_default_saved' : 'project_set_default')}
         busy={save.saving}
         disabled={isDefault}

@@ -30,7 +30,7 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
     includeModelSelection: true,
     onLaunched: onClose,
   });
-  const [{ refreshing, saving, hasSaved }, panel] = useModel(
+  const [{ refreshing, saving }, panel] = useModel(
     () => createLaunchPanel(launch, launchPanelCalls),
     [launch],
   );
@@ -80,7 +80,6 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
         project={project}
         isDefault={isProjectDefault(project, state)}
         saving={saving}
-        hasSaved={hasSaved}
         onSave={() => panel.saveDefaults(project)}
       />
     </View>

@@ -1,3 +1,4 @@
+import type { TFunction } from 'i18next';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { Machine, MachineAgentInfo, MachineAgentModel } from '@/model/machine/machine';
 
@@ -7,6 +8,9 @@ type WithAgents = Pick<Machine, 'agents'> | null | undefined;
 
 /** The greatest number of models that are shown side by side. */
 export const INLINE_MODEL_LIMIT = 10;
+
+/** The id that this app gives to an agent's default if the machine doesn't list the default as a model. */
+export const AGENT_DEFAULT = 'agent-default';
 
 const NO_MODELS: Models = [];
 
@@ -22,34 +26,24 @@ export const getMachineAgentModels = (machine: WithAgents, agentType: string): M
 export const getMachineAgentLabel = (machine: WithAgents, agentType: string): string =>
   getAgentDisplayName(agentType, getMachineAgentInfo(machine, agentType)?.display?.name);
 
-/** Whether the model stands for the agent's default, which is stored as null. */
-export const isDefaultModel = (model: MachineAgentModel): boolean =>
-  model.isDefault === true || model.id === 'default';
-
-export const hasDefaultModel = (models: Models): boolean => models.some(isDefaultModel);
-
-/**
- * The model to use if none is chosen. Unlike in `isDefaultModel`, the id "default" doesn't mark a model as
- * the default.
- */
-export const getDefaultModel = (models: Models): MachineAgentModel | undefined =>
-  models.find(({ isDefault }) => isDefault) ?? models[0];
-
 export const findModel = (models: Models, modelId: ModelId): MachineAgentModel | undefined =>
   modelId ? models.find(({ id }) => id === modelId) : undefined;
 
-/** Undefined only if the agent lists no models. */
-export const resolveModel = (models: Models, modelId: ModelId): MachineAgentModel | undefined =>
-  findModel(models, modelId) ?? getDefaultModel(models);
+/** The model that the agent uses if none is chosen. Undefined if the machine doesn't say which one it is. */
+export const getDefaultModel = (models: Models): MachineAgentModel | undefined =>
+  models.find(({ isDefault }) => isDefault) ?? findModel(models, 'default');
 
+/** The model at the top of a selector: the default, or else the first one. */
+export const getFirstModel = (models: Models): MachineAgentModel | undefined =>
+  getDefaultModel(models) ?? models[0];
+
+/** The model that a launch on the phone selects. Undefined only if the agent lists no models. */
 export const resolveModelId = (models: Models, modelId: ModelId): string | undefined =>
-  resolveModel(models, modelId)?.id;
+  (findModel(models, modelId) ?? getFirstModel(models))?.id;
 
-export const isModelSelected = (model: MachineAgentModel, selectedId: ModelId): boolean =>
-  selectedId ? selectedId === model.id : isDefaultModel(model);
-
-export const modelSelectionValue = (model: MachineAgentModel): string | null =>
-  isDefaultModel(model) ? null : model.id;
+/** What is stored if this model is selected: null for the agent's default, so that a new default is followed. */
+export const modelSelectionValue = (models: Models, model: MachineAgentModel): string | null =>
+  model === getDefaultModel(models) ? null : model.id;
 
 export const shouldUseCollapsedModelSelector = (choices: number): boolean =>
   choices > INLINE_MODEL_LIMIT;
@@ -57,9 +51,28 @@ export const shouldUseCollapsedModelSelector = (choices: number): boolean =>
 /** The model's id stands in for the name if the machine reports none. */
 export const modelName = (model: MachineAgentModel): string => model.name || model.id;
 
-export function getModelDisplayName(models: Models, modelId: ModelId): string | undefined {
-  const model = resolveModel(models, modelId);
-  return model ? modelName(model) : modelId || undefined;
+/** The model with which a session or a named agent runs. */
+export interface ModelInUse {
+  /** Sent with each message. Undefined if the agent itself has to choose. */
+  modelId: string | undefined;
+  /** The machine's description of the model. Undefined if the machine doesn't list the model. */
+  currentModel: MachineAgentModel | undefined;
+  modelLabel: string;
+}
+
+/**
+ * A chosen model stays in use even if `models` lacks it, because the list may be old or not loaded yet. If the
+ * model doesn't exist any more, the machine refuses the message. Without a choice, the agent's default is used.
+ */
+export function modelInUse(models: Models, chosenId: ModelId, t: TFunction): ModelInUse {
+  const currentModel = chosenId ? findModel(models, chosenId) : getDefaultModel(models);
+  const isDefault = !chosenId || chosenId === 'default' || chosenId === AGENT_DEFAULT;
+  const unlistedName = isDefault ? t('agents_default_model') : chosenId;
+  return {
+    modelId: chosenId || currentModel?.id,
+    currentModel,
+    modelLabel: currentModel ? modelName(currentModel) : unlistedName,
+  };
 }
 
 /** Leaves out the agent's name if the model's name contains it. */

@@ -42,6 +42,12 @@ export interface MachineLaunchState {
   error: string;
 }
 
+/** An agent with its model. Null stands for the agent's default, undefined for the remembered model. */
+interface Wish {
+  agent: string;
+  model?: string | null;
+}
+
 /** The agents, models and modes that a machine offers for a launch. */
 function createLaunchOffer(options: MachineLaunchOptions) {
   const { includeModelSelection = false, allowManagerMode = false } = options;
@@ -51,27 +57,23 @@ function createLaunchOffer(options: MachineLaunchOptions) {
   const supportsManagerMode = (machine: Machine, agentType: string) =>
     allowManagerMode && getMachineAgentInfo(machine, agentType)?.supportsManagerMode === true;
 
-  /** Returns the choice of an agent, with a model and a mode that this agent supports. */
-  const selectAgent = (
-    machine: Machine,
-    agent: string,
-    mode?: SessionMode,
-    model?: string | null,
-  ) => ({
-    machine,
-    selectedAgent: agent,
-    selectedModel: selectLaunchModel(machine.id, agent, modelsOf(machine, agent), model),
-    sessionMode: (supportsManagerMode(machine, agent) && mode) || ('standard' as const),
-  });
-
   return {
     modelsOf,
     supportsManagerMode,
-    selectAgent,
 
-    firstChoice(machine: Machine, { initialAgentType, initialModelId }: Preselection) {
+    /** Returns the choice of an agent, with a model and a mode that this agent supports. */
+    select: (machine: Machine, { agent, model }: Wish, mode?: SessionMode) => ({
+      machine,
+      selectedAgent: agent,
+      selectedModel: selectLaunchModel(machine.id, agent, modelsOf(machine, agent), model),
+      sessionMode: (supportsManagerMode(machine, agent) && mode) || ('standard' as const),
+    }),
+
+    firstWish(machine: Machine, { initialAgentType, initialModelId }: Preselection): Wish {
       const agent = startingAgent(machine.id, getLaunchAgents(machine), initialAgentType);
-      return selectAgent(machine, agent, getLastLaunch(machine.id)?.sessionMode, initialModelId);
+      // The model belongs to the given agent, so it is no wish for another one.
+      const isReplaced = !!initialAgentType && agent !== initialAgentType;
+      return isReplaced ? { agent } : { agent, model: initialModelId };
     },
 
     /** Whether an updated machine still offers the same models and modes for this agent. */
@@ -87,10 +89,15 @@ function createLaunchOffer(options: MachineLaunchOptions) {
  */
 export function createLaunchChoice(options: MachineLaunchOptions) {
   const machineId = options.machine.id;
-  const { modelsOf, supportsManagerMode, isSameOffer, selectAgent, firstChoice } =
+  const { modelsOf, supportsManagerMode, isSameOffer, select, firstWish } =
     createLaunchOffer(options);
+  /**
+   * The last choice. If the machine stops offering this agent or model for a moment, they are selected again
+   * afterwards.
+   */
+  let wanted = firstWish(options.machine, options);
   const store = createStore<MachineLaunchState>()(() => ({
-    ...firstChoice(options.machine, options),
+    ...select(options.machine, wanted, getLastLaunch(machineId)?.sessionMode),
     workDir: options.initialWorkDir || getLastWorkDir(machineId),
     browseOpen: false,
     launching: false,
@@ -98,22 +105,23 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
   }));
   let last = getLastLaunch(machineId);
   let hasChosen = false;
-  /** If the machine stops offering this agent for a moment, the agent is selected again afterwards. */
-  let wantedAgent = store.getState().selectedAgent;
   let stopFollowing: (() => void) | undefined;
 
   const agentOn = (machine: Machine) =>
     resolveInitialLaunchAgent({
       agentList: getLaunchAgents(machine),
-      initialAgentType: wantedAgent,
+      initialAgentType: wanted.agent,
     });
 
-  const reselect = (machine: Machine) =>
-    store.setState(selectAgent(machine, agentOn(machine), store.getState().sessionMode));
+  function reselect(machine: Machine): void {
+    const agent = agentOn(machine);
+    const wish = agent === wanted.agent ? wanted : { agent };
+    store.setState(select(machine, wish, store.getState().sessionMode));
+  }
 
   /**
    * Called when a launch is remembered, here or elsewhere in the app. If this changes the last agent or
-   * model of the machine, selects the model anew.
+   * model of the machine, selects the remembered model anew. A wanted model stays selected.
    */
   function followLastLaunch(): void {
     const before = last;
@@ -164,17 +172,20 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
     preselect(preselection: Preselection): void {
       const { machine, launching } = store.getState();
       if (hasChosen || launching) return;
-      store.setState(firstChoice(machine, preselection));
-      wantedAgent = store.getState().selectedAgent;
+      wanted = firstWish(machine, preselection);
+      reselect(machine);
     },
 
     handleAgentSelect(agentType: string): void {
       const { machine, sessionMode } = store.getState();
-      wantedAgent = agentType;
-      choose(selectAgent(machine, agentType, sessionMode));
+      wanted = { agent: agentType };
+      choose(select(machine, wanted, sessionMode));
     },
 
-    handleModelSelect: (modelId: string | null) => choose({ selectedModel: modelId ?? undefined }),
+    handleModelSelect(modelId: string | null): void {
+      wanted = { agent: store.getState().selectedAgent, model: modelId };
+      choose({ selectedModel: modelId ?? undefined });
+    },
 
     handleSessionModeSelect(sessionMode: SessionMode): void {
       const { machine, selectedAgent } = store.getState();

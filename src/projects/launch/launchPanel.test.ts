@@ -65,6 +65,12 @@ test('saving defaults first creates the project’s record; the next launch star
   const next = launchIn(project).getState();
   expect(next).toMatchObject({ selectedAgent: 'claude', selectedModel: 'large' });
   expect(isProjectDefault(project, next)).toBe(true);
+
+  const modelIn = (change: Partial<ProjectGroup>) =>
+    launchIn({ ...project, ...change }).getState().selectedModel;
+  // "Agent default model" is a choice. The latest session's missing model is none.
+  expect(modelIn({ defaultModelId: null })).toBe('default');
+  expect(modelIn({ defaultAgentType: null, latestAgentType: 'claude' })).toBe('small');
 });
 
 test('no project changes when defaults are refused, or when the account changes before the answer', async () => {
@@ -77,7 +83,7 @@ test('no project changes when defaults are refused, or when the account changes 
   account.id = 'somebody else';
   await saving;
   expect(launch.getState().error).toBe('');
-  expect(panel.getState()).toMatchObject({ saving: false, hasSaved: false });
+  expect(panel.getState()).toMatchObject({ saving: false });
   expect(projects()).toEqual([]);
 });
 

@@ -25,7 +25,8 @@ export function initialLaunchChoice(project: ProjectGroup) {
   return {
     initialWorkDir: project.workDir,
     initialAgentType: preferredAgentType,
-    initialModelId: preferredModelId,
+    // As a project's default, null is a choice. A session without a model leaves the choice open.
+    initialModelId: project.defaultAgentType ? preferredModelId : (preferredModelId ?? undefined),
   };
 }
 
@@ -47,7 +48,7 @@ export async function saveProjectDefaults(
 
 /** The panel's actions besides the launch itself. Their errors are shown like those of the launch. */
 export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls) {
-  const store = createStore(() => ({ refreshing: false, saving: false, hasSaved: false }));
+  const store = createStore(() => ({ refreshing: false, saving: false }));
   /** An answer is stored even if the panel has closed, but not if the account has changed. */
   const saves = currentOnly(calls.accountId);
 
@@ -86,11 +87,8 @@ export function createLaunchPanel(launch: MachineLaunch, calls: LaunchPanelCalls
         const isCurrent = saves.begin();
         const { selectedAgent, selectedModel } = launch.getState();
         const defaults = { defaultAgentType: selectedAgent, defaultModelId: selectedModel ?? null };
-        store.setState({ hasSaved: false });
         const saved = await saveProjectDefaults(project, defaults, calls);
-        if (!isCurrent()) return;
-        await calls.persistProject(saved);
-        store.setState({ hasSaved: true });
+        if (isCurrent()) await calls.persistProject(saved);
       }),
   };
 }

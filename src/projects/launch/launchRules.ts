@@ -2,13 +2,7 @@ import { isLaunchableAgentType } from '@/model/agent/agentAvailability';
 import type { Machine, MachineAgentModel } from '@/model/machine/machine';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
-import {
-  findModel,
-  hasDefaultModel,
-  isModelSelected,
-  modelSelectionValue,
-  resolveModelId,
-} from './agentModels';
+import { findModel, getDefaultModel, modelSelectionValue, resolveModelId } from './agentModels';
 import { getLastLaunch, getLastPreferredModel } from './launchMemory';
 
 // What a new session can be started with, and what is selected at first. The phone creates a draft
@@ -59,8 +53,8 @@ export const startingAgent = (
   });
 
 /**
- * On the phone, null and undefined both mean that no particular model is wanted. Then the model that was
- * last chosen for this agent is selected.
+ * Null stands for the agent's default. If no model is given at all, the one that was last chosen for this
+ * agent is selected.
  */
 export function selectLaunchModel(
   machineId: string,
@@ -71,17 +65,13 @@ export function selectLaunchModel(
   const last = getLastLaunch(machineId);
   const lastModel = last?.agentType === agentType ? last.modelId : null;
   const remembered = getLastPreferredModel(machineId, agentType) ?? lastModel;
-  return resolveModelId(models, wanted ?? remembered);
+  return resolveModelId(models, wanted === undefined ? remembered : wanted);
 }
 
-/** On the desktop, null is a choice: the agent's default. Only undefined selects the remembered model. */
-export function selectDesktopLaunchModel(
-  models: Models,
-  explicit: ModelId,
-  remembered: string | null,
-): string | null {
-  const model = findModel(models, explicit === undefined ? remembered : explicit);
-  return model ? modelSelectionValue(model) : null;
+/** On the desktop, null is a choice: the agent's default. It also replaces a model that isn't listed. */
+export function selectDesktopLaunchModel(models: Models, wanted: string | null): string | null {
+  const model = findModel(models, wanted);
+  return model ? modelSelectionValue(models, model) : null;
 }
 
 /** The agent and model that are set for the project, or else those of its latest session. */
@@ -101,13 +91,14 @@ export interface ModelChoice extends MachineAgentModel {
 const withDefaultChoice = (models: Models, selectedId: ModelId): ModelChoice[] =>
   models.map((model) => ({
     ...model,
-    selected: isModelSelected(model, selectedId),
-    value: modelSelectionValue(model),
+    selected: model === (selectedId ? findModel(models, selectedId) : getDefaultModel(models)),
+    value: modelSelectionValue(models, model),
   }));
 
 /**
  * The choices of the phone's selector. With a `defaultLabel`, the agent's default can be chosen too. If
- * none of several models is that default, a choice with this label is added.
+ * none of several models is that default, a choice with this label is added. A selected model that the machine
+ * doesn't list stays selected, and is shown by its id.
  */
 export function listModelChoices(
   models: Models,
@@ -122,8 +113,13 @@ export function listModelChoices(
     }));
   }
   const implicit = { id: '__vantorel_implicit_default__', name: defaultLabel, isDefault: true };
-  const lacksDefault = models.length > 1 && !hasDefaultModel(models);
-  return withDefaultChoice(lacksDefault ? [implicit, ...models] : models, selectedId);
+  const lacksDefault = models.length > 1 && !getDefaultModel(models);
+  const unlisted =
+    selectedId && !findModel(models, selectedId) ? [{ id: selectedId, name: selectedId }] : [];
+  return withDefaultChoice(
+    [...(lacksDefault ? [implicit] : []), ...models, ...unlisted],
+    selectedId,
+  );
 }
 
 /**
@@ -132,7 +128,7 @@ export function listModelChoices(
  */
 export function buildDesktopLaunchModelOptions(models: Models, defaultLabel: string): Models {
   const implicit = { id: '__desktop_implicit_default__', name: defaultLabel, isDefault: true };
-  return models.length === 1 || hasDefaultModel(models) ? models : [implicit, ...models];
+  return models.length === 1 || getDefaultModel(models) ? models : [implicit, ...models];
 }
 
 export const listDesktopModelChoices = (

@@ -44,6 +44,8 @@ test.each<[Partial<MachineLaunchOptions>, LastLaunch | undefined, string, string
   [{ initialAgentType: 'claude', initialModelId: null }, lastCodex, 'claude c1'],
   [{ initialAgentType: 'codex', initialModelId: 'x1' }, lastCodex, 'codex x1'],
   [{ initialAgentType: 'codex', initialModelId: 'gone' }, lastCodex, 'codex x1'],
+  [{ initialAgentType: 'codex', initialModelId: null }, lastCodex, 'codex x1'],
+  [{ initialAgentType: 'cursor', initialModelId: null }, lastCodex, 'codex x2'],
   [{ initialAgentType: 'gemini' }, undefined, 'gemini undefined'],
   [{ includeModelSelection: false }, lastCodex, 'codex undefined'],
 ])('asked for %j after %j, the form opens with %s', (options, last, expected, agents) => {
@@ -61,16 +63,17 @@ test('an agent is selected with the model that was last chosen for it, here or o
   expect(chosen()).toBe('claude c3');
 });
 
-test('the first choice stays until it is no longer offered, and a correction is not remembered', () => {
+test('the first choice stays while it is offered, and a replacement is not remembered', () => {
   const { launch, machine, chosen } = open({ initialModelId: 'x1' }, lastCodex);
-  saveLastLaunch('another', { agentType: 'codex', modelId: 'x2' });
+  saveLastLaunch(machine.id, { agentType: 'codex', modelId: null });
+  saveLastLaunch(machine.id, lastCodex);
   launch.setMachine({ ...machine, online: false, agents: structuredClone(machine.agents) });
   expect([chosen(), launch.getState().machine.online]).toEqual(['codex x1', false]);
   launch.setMachine({ ...machine, agentList: ['claude'] });
   expect(chosen()).toBe('claude c1');
   expect(getLastLaunch(machine.id)).toMatchObject(lastCodex);
-  launch.setMachine(machine);
-  expect(chosen()).toBe('codex x2');
+  launch.setMachine({ ...machine, agents: [{ type: 'codex', models: models('x2', 'x1') }] });
+  expect(chosen()).toBe('codex x1');
 });
 
 test('a late preselection is used but not remembered, and replaces no choice of the person', () => {

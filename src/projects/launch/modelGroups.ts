@@ -1,5 +1,5 @@
 import type { MachineAgentModel } from '@/model/machine/machine';
-import { findModel, getDefaultModel, modelName } from './agentModels';
+import { findModel, getFirstModel, modelName } from './agentModels';
 
 export interface ModelGroup {
   heading?: 'model_selector_recent' | 'model_selector_all';
@@ -15,7 +15,7 @@ export function groupModels(
   const query = search.trim().toLowerCase();
   const matches = (model: MachineAgentModel) =>
     `${modelName(model)} ${model.description ?? ''}`.toLowerCase().includes(query);
-  const first = getDefaultModel(models);
+  const first = getFirstModel(models);
   const rest = models.filter((model) => model !== first);
   const recent = recentIds.flatMap((id) => findModel(rest, id) ?? []);
   const groups: ModelGroup[] = query

@@ -46,6 +46,10 @@ export const droppedRoomFile = (dropped: FileUploadSource): RoomAttachmentSource
   uri: addressOfFile(dropped as File),
 });
 
+/** Whether the file can be read. A file from a stored draft may be known by its name only. */
+export const isOnDevice = ({ readBytes, file, uri }: RoomAttachmentSource): boolean =>
+  !!(readBytes || file || uri);
+
 /** The size if it is known before reading the file; otherwise 0. */
 export async function roomAttachmentSize(source: RoomAttachmentSource): Promise<number> {
   if (source.size > 0 || source.readBytes) return source.size;

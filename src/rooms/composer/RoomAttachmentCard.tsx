@@ -1,5 +1,6 @@
 import { AttachmentCard, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
 import { isInlineImage } from '@/model/message/mediaTypes';
+import { isOnDevice } from '@/rooms/attachments/roomAttachmentSource';
 import { Spinner } from '@/ui/status/Spinner';
 import type { RoomPendingAttachment } from './roomComposerContents';
 
@@ -9,7 +10,7 @@ interface Props {
   label?: string;
   onPress?(): void;
   onRemove(id: string): void;
-  /** Offered for a file whose upload has failed. */
+  /** Offered for a file whose upload has failed, if the device still has the file. */
   onRetry?(id: string): void;
 }
 
@@ -19,6 +20,7 @@ const FAILED = { name: 'alert-circle-outline', tone: 'error' } as const;
 /** One file of the message that is being written. */
 export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: Props) {
   const { id, name, uri, status } = attachment;
+  const canRetry = onRetry && status === 'failed' && isOnDevice(attachment);
   return (
     <AttachmentCard
       {...card}
@@ -32,7 +34,7 @@ export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: P
           progress={status === 'uploading' && <Spinner tone="onColor" />}
         />
       }
-      onRetry={onRetry && status === 'failed' ? () => onRetry(id) : undefined}
+      onRetry={canRetry ? () => onRetry(id) : undefined}
       onRemove={() => onRemove(id)}
     />
   );

@@ -1,6 +1,7 @@
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import type { RoomPendingAttachment } from './roomComposerContents';
 import { roomDraftStore } from './roomDraftStore';
 import { createRoomWriting, type RoomWriting } from './roomWriting';
@@ -63,6 +64,7 @@ export const openRoomWriting = (accountId: string, roomId: string) =>
   shareRoomWriting(JSON.stringify([accountId, roomId]), () =>
     createRoomWriting({
       upload: (source, signal) => uploadRoomAttachment(roomId, source, signal),
+      findFile: (attachmentId) => roomAccountClient.getAttachmentDownload(roomId, attachmentId),
       createId: createRoomClientMessageId,
       drafts: roomDraftStore(accountId, roomId),
     }),

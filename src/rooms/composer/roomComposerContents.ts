@@ -1,5 +1,6 @@
 import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
 import { deepEqual } from '@/model/value/deepEqual';
+import { chosenFiles } from '@/rooms/attachments/chosenFiles';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type {
   RoomDraft,
@@ -11,7 +12,10 @@ import { containsMentionToken } from './mentions';
 export const ROOM_MESSAGE_MAX_LENGTH = 4000;
 export const ROOM_MESSAGE_MAX_ATTACHMENTS = 10;
 
-/** A file of the message being written. A file from a stored draft is "ready" and has no `uri`. */
+/**
+ * A file of the message being written. A file from a stored draft is "ready". Its `uri` is only known
+ * if it was chosen since the app was started.
+ */
 export interface RoomPendingAttachment extends RoomAttachmentSource {
   id: string;
   /** The service's id, once the upload has completed. */
@@ -94,7 +98,7 @@ export const contentsOfDraft = (
   attachments: draft.attachments.map((stored) => ({
     ...stored,
     id: createId(),
-    uri: '',
+    uri: chosenFiles.get(stored.attachmentId) ?? '',
     status: 'ready',
   })),
   mentions: draft.mentionMembershipIds.map((id) => ({ id, alias: null })),

@@ -38,6 +38,7 @@ let situation: { members: RoomMember[]; offline: boolean };
 const send = vi.fn<RoomComposerPorts['send']>();
 const hasSent = vi.fn<RoomComposerPorts['hasSent']>();
 const upload = vi.fn<UploadRoomFile>();
+const findFile = vi.fn<(attachmentId: string) => Promise<unknown>>();
 const askConsent = vi.fn<RoomComposerPorts['askConsent']>();
 const onSent = vi.fn();
 const sent = (): RoomMessageDraft[] => send.mock.calls.map(([message]) => message);
@@ -64,6 +65,7 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
       shareRoomWriting(accountId, () =>
         createRoomWriting({
           upload,
+          findFile,
           createId: createRoomClientMessageId,
           drafts: roomDraftStore(accountId, 'room'),
         }),
@@ -114,6 +116,7 @@ beforeEach(() => {
   vi.resetAllMocks();
   send.mockImplementation(accept);
   askConsent.mockResolvedValue(true);
+  findFile.mockResolvedValue('address');
   upload.mockImplementation(async ({ name }) => {
     if (name.startsWith('bad')) throw new Error('refused');
     return `up-${name}`;
@@ -409,7 +412,8 @@ describe('sending', () => {
     const drafts = roomDraftStore('me', 'room');
     let isOnDisk = () => {};
     const written = () => new Promise<void>((resolve) => (isOnDisk = resolve));
-    const ports = { upload, createId: createRoomClientMessageId, drafts: { ...drafts, written } };
+    const createId = createRoomClientMessageId;
+    const ports = { upload, findFile, createId, drafts: { ...drafts, written } };
     const composer = open({
       openWriting: () => shareRoomWriting('me', () => createRoomWriting(ports)),
     });
@@ -575,6 +579,21 @@ describe('files', () => {
     expect(composer.getState().fileTrouble).toBe('failed');
     await composer.pick('b');
     expect(composer.getState().fileTrouble).toBe(null);
+  });
+
+  test('a file that the service has lost is uploaded again, but only once for each "send"', async () => {
+    const before = open();
+    await before.pick('a');
+    before.stop();
+    const composer = open();
+    send.mockRejectedValue(refusal);
+    findFile.mockRejectedValue(new ApiError(410, ''));
+    for (const uploads of [2, 3]) {
+      await composer.say('see');
+      expect(composer.getState()).toMatchObject({ text: 'see', notice: 'failed', entered: [] });
+      expect(upload).toHaveBeenCalledTimes(uploads);
+    }
+    expect(upload.mock.calls.map(([{ uri }]) => uri)).toEqual(Array(3).fill('file:///a'));
   });
 
   test('they are uploaded one at a time, and removing one cancels its upload', async () => {

@@ -1,9 +1,15 @@
 import { exchanged } from '@/chat/composer/exchangedText';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { endAll } from '@/model/screen/whenever';
 import type { RoomMessageTrace } from '@/storage/documents/roomDrafts';
 import { deliverRoomMessage, type RoomSendPorts } from './deliverRoomMessage';
 import { joined, messagesIn } from './enteredMessages';
-import { type EnteredRoomMessage, isAsSent, waitsForFile } from './roomComposerContents';
+import {
+  type EnteredRoomMessage,
+  isAsSent,
+  type RoomPendingAttachment,
+  waitsForFile,
+} from './roomComposerContents';
 import type { RoomWritingState } from './roomWriting';
 
 /** An open composer of the room. */
@@ -24,16 +30,22 @@ interface Ports {
   createId(): string;
   /** Resolves when the latest state is on disk, rejects when writing failed. */
   written(): Promise<void>;
+  /** Rejects if the service no longer has the file. */
+  findFile(attachmentId: string): Promise<unknown>;
+  uploadAgain(file: RoomPendingAttachment): void;
 }
 
 /** Sends the entered messages one after the other. Refused messages return to the field. */
-export function createRoomDelivery({ getState, setState, createId, written }: Ports) {
+export function createRoomDelivery(ports: Ports) {
+  const { getState, setState, createId, written } = ports;
   const views = new Set<RoomWritingView>();
   /** The composer that was opened last. Still used for sending after it has closed. */
   let latestView: RoomWritingView | undefined;
   let isWorking = false;
   /** The id of the message that the person has agreed to send. */
   let allowed: string | undefined;
+  /** Whether missing files of the first message were uploaded again. Happens once for each "send". */
+  let isRenewed = false;
   /** Ends the running delivery with the result "sent". */
   let confirmArrival = () => {};
 
@@ -41,6 +53,7 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
 
   /** Puts all entered messages back into the field, in front of what has been written there since. */
   async function returnToField(notice: RoomWritingState['notice']): Promise<void> {
+    isRenewed = false;
     await whenFree();
     const { entered, ...field } = getState();
     if (entered.length === 0) return;
@@ -54,6 +67,17 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
     else await returnToField(null);
   }
 
+  /** The service deletes a file that has waited in a draft for too long. */
+  async function missingFiles({ attachments }: EnteredRoomMessage) {
+    const isMissing = ({ attachmentId }: RoomPendingAttachment) =>
+      ports.findFile(attachmentId ?? '').then(
+        () => false,
+        (error) => isRefusal(error, 'NOT_FOUND') || isRefusal(error, 'GONE'),
+      );
+    const answers = await Promise.all(attachments.map(isMissing));
+    return attachments.filter((_, index) => answers[index]);
+  }
+
   async function deliverFirst(first: EnteredRoomMessage): Promise<void> {
     const isFirst = () => getState().entered[0]?.clientMessageId === first.clientMessageId;
     async function saveTrace(trace: RoomMessageTrace | undefined): Promise<void> {
@@ -62,15 +86,22 @@ export function createRoomDelivery({ getState, setState, createId, written }: Po
       await written().catch(() => {});
     }
     const lacksFile = first.attachments.some(({ status }) => status === 'failed');
-    const ports = { room: () => latestView as RoomSendPorts, saveTrace, isWanted: isFirst };
+    const sending = { room: () => latestView as RoomSendPorts, saveTrace, isWanted: isFirst };
     const arrival = new Promise<'sent'>((resolve) => {
       confirmArrival = () => resolve('sent');
     });
     const end = lacksFile
       ? 'failed'
-      : await Promise.race([deliverRoomMessage(first, ports), arrival]);
+      : await Promise.race([deliverRoomMessage(first, sending), arrival]);
+    const missing = end === 'failed' && !lacksFile && !isRenewed ? await missingFiles(first) : [];
     if (!isFirst()) return;
+    if (missing.length > 0) {
+      // The message waits for these uploads, and is then sent again.
+      isRenewed = true;
+      return missing.forEach(ports.uploadAgain);
+    }
     if (end !== 'sent') return returnToField(end);
+    isRenewed = false;
     setState({ entered: getState().entered.slice(1) });
     for (const view of views) view.onSent();
   }

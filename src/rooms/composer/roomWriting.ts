@@ -38,6 +38,8 @@ export interface RoomWritingState extends RoomComposerContents {
 
 interface RoomWritingPorts {
   upload: UploadRoomFile;
+  /** Asks for the address of an uploaded file. The service refuses this if the file is gone. */
+  findFile(attachmentId: string): Promise<unknown>;
   /** Creates ids for messages and for files. */
   createId(): string;
   drafts: RoomDraftStore;
@@ -64,7 +66,7 @@ export const NOTHING_WRITTEN: RoomWritingState = {
  *
  * The stored draft contains the field and the entered messages. After a restart, all is in the field.
  */
-export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts) {
+export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWritingPorts) {
   const store = createStore<RoomWritingState>(() => NOTHING_WRITTEN);
   const { getState } = store;
   /** The stored draft, as it was when this object last wrote or read it. */
@@ -124,6 +126,12 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     });
   }
 
+  /** Its upload settles the file as ready, or as failed if the device no longer has the file. */
+  function uploadAgain(card: RoomPendingAttachment): void {
+    changeCard(card.id, { attachmentId: null, status: 'uploading' });
+    uploads.begin(card);
+  }
+
   const asNew = (message: EnteredRoomMessage): EnteredRoomMessage =>
     message.trace ? { ...message, clientMessageId: createId(), trace: undefined } : message;
 
@@ -132,6 +140,8 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     setState,
     createId,
     written: drafts.written,
+    findFile,
+    uploadAgain,
   });
   const endDraft = drafts.subscribe(restore);
   restore();
@@ -201,9 +211,7 @@ export function createRoomWriting({ upload, createId, drafts }: RoomWritingPorts
     /** Does nothing unless the upload has failed. */
     retryFile(id: string): void {
       const card = getState().attachments.find((one) => one.id === id && one.status === 'failed');
-      if (!card) return;
-      changeCard(id, { status: 'uploading' });
-      uploads.begin(card);
+      if (card) uploadAgain(card);
     },
     removeFile(id: string): void {
       uploads.cancel(id);

@@ -52,11 +52,9 @@ const surfaces: Surface[] = [
     path: '/room-browser/messages',
     open: (app) => app.openGuestRoom(GUEST, ROOM),
     // A guest's text is lost when the page is closed or another guest signs in. Here, the page
-    // stays open, and the guest only loses access to the room for a while.
-    toOwn: ({ what, ...given }) => ({
-      ...given,
-      what: what === 'putClockBack' ? what : 'leave',
-    }),
+    // stays open, and the guest only loses access to the room for a while. The device does not sleep
+    // either, because a guest's access ends after eight hours.
+    toOwn: ({ what, ...given }) => ({ ...given, what: what === 'setClock' ? what : 'leave' }),
   },
 ];
 

@@ -2,6 +2,7 @@ import { type ComponentType, useEffect, useMemo } from 'react';
 import { ChatScreen, type ChatScreenProps } from '@/chat/ChatScreen';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
 import type { Room } from '@/model/room/room';
+import { serviceNowText } from '@/service/http/serviceClock';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
@@ -32,7 +33,7 @@ export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...po
   const isSeen = useAppIsActive() && presented;
   useEffect(() => {
     if (!isSeen) return;
-    accountRuntime.markSessionRead(sessionId, new Date().toISOString()).catch(() => {});
+    accountRuntime.markSessionRead(sessionId, serviceNowText()).catch(() => {});
   }, [isSeen, sessionId]);
 
   return (

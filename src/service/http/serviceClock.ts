@@ -37,6 +37,9 @@ export const serviceTimeAtLeast = (): number =>
  */
 export const serviceNow = (): number => Math.max(Date.now() + aheadMs, serviceTimeAtLeast());
 
+/** `serviceNow` as ISO text. */
+export const serviceNowText = (): string => new Date(serviceNow()).toISOString();
+
 /**
  * Converts a time of this device's clock. The result is never in the future, even if the device's date was wrong
  * at that time or has just been changed. After a sleep it may be too early until the next answer.

@@ -10,7 +10,8 @@ type ReadRows = (rowIds: readonly number[]) => Promise<Row[]>;
 const ONLY_HERE: Record<string, string> = {
   meta: "key IN ('accountId', 'syncCacheVersion')",
   session_deletions: 'TRUE',
-  sessions: "localCreationState IS NOT NULL OR userState ->> 'readSyncPending'",
+  sessions: `localCreationState IS NOT NULL OR userState ->> 'readSyncPending'
+    OR userState ->> 'waiting' IS NOT NULL`,
 };
 
 /**

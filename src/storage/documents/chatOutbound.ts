@@ -1,4 +1,5 @@
 import type { ChatMessage } from '@/model/message/chatMessage';
+import * as read from '@/model/read/fields';
 import { readSessionLaunch } from '@/model/read/readSessionLaunch';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { toMs } from '@/model/text/time';
@@ -22,6 +23,17 @@ const OUTBOUND_STATES = ['sending', 'local_pending', 'unconfirmed', ...DELIVERY_
 export type OutboundStatus = (typeof STATUSES)[number];
 export type OutboundDeliveryState = (typeof OUTBOUND_STATES)[number];
 
+/**
+ * What the chat showed as the user pressed "Send". If a field is missing, nothing is sent for it, and the agent uses
+ * its default.
+ */
+export interface MessageChoice {
+  modelId?: string;
+  reasoningEffort?: string;
+}
+
+const readChoice = read.record<MessageChoice>({ modelId: read.text, reasoningEffort: read.text });
+
 /** A message of the user. It is stored here until the replica of the session contains it. */
 export interface OutboundChatMessage {
   id: string;
@@ -43,6 +55,8 @@ export interface OutboundChatMessage {
   attachments?: StoredAttachment[];
   /** What the user chose for a new session, if the session had no messages when this one was written. */
   origin?: SessionLaunchPayload;
+  /** Missing in messages of older versions. They are sent with what the session uses when they leave. */
+  choice?: MessageChoice;
   /** The room and the agent, if the session belongs to an agent in a room. */
   place?: ChatPlace;
   /** Whether a request with the message was sent, and the machine has not refused it. */
@@ -79,7 +93,7 @@ export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
 > &
-  Pick<OutboundChatMessage, 'writtenAt' | 'origin' | 'place'> &
+  Pick<OutboundChatMessage, 'writtenAt' | 'origin' | 'choice' | 'place'> &
   Flags;
 
 const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
@@ -108,6 +122,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
   const deliveryState =
     OUTBOUND_STATES.find((known) => known === entry.deliveryState) ?? deliveryStateOf(status);
   const origin = readSessionLaunch(entry.origin);
+  const choice = readChoice(entry.choice);
   const place = parseChatPlace(entry.place);
   return {
     id,
@@ -126,6 +141,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
         : new Date(ts).toISOString(),
     ...(typeof queueMessageId === 'string' && { queueMessageId }),
     ...(origin && { origin }),
+    ...(choice && { choice }),
     ...(place && { place }),
     ...flagsOf(entry),
     ...(Array.isArray(entry.attachments) && {

@@ -121,7 +121,11 @@ test('a new list removes missing rooms with their messages, and keeps the fields
 describe('agents', () => {
   test('are read with all fields, pinned agents first, and the latest session of each agent first', async () => {
     const pinned = agent('pinned', { pinnedAt: at(1) });
-    const busy = agent('busy', { updatedAt: at(9), sessions: [link('s1'), link('s2', 'm1', 2)] });
+    const busy = agent('busy', {
+      updatedAt: at(9),
+      sessions: [link('s1'), link('s2', 'm1', 2)],
+      isEditable: false,
+    });
     await db.replaceAgents('u', [agent('idle'), busy, pinned]);
     const agents = await db.getAgents('u');
     expect(agents.map(({ id }) => id)).toEqual(['pinned', 'busy', 'idle']);
@@ -129,6 +133,7 @@ describe('agents', () => {
       systemPrompt: 'Be busy.',
       managerConfig: busy.managerConfig,
       sessions: [link('s2', 'm1', 2), link('s1')],
+      isEditable: false,
     });
     expect(await db.getAgent('u', 'nobody')).toBeNull();
     expect(await db.getAgents('somebody else')).toEqual([]);

@@ -31,7 +31,8 @@ export function createSessionLookups(opener: () => Promise<Database>) {
   return {
     getWorkingSessionIds: () => ids('activity IS NOT NULL'),
 
-    getSessionIdsWithUnsentReadMark: () => ids(`userState ->> 'readSyncPending'`),
+    getSessionIdsWithWaitingChanges: () =>
+      ids(`(userState ->> 'readSyncPending' OR userState ->> 'waiting' IS NOT NULL)`),
 
     getSessionIdsOfOtherMachines: (machineIds: readonly string[]) =>
       ids('machineId NOT IN (SELECT value FROM json_each(?))', JSON.stringify(machineIds)),

@@ -12,9 +12,10 @@ import { createChange } from '@/service/change';
 import { db } from '@/storage/database/db';
 import {
   type SessionModelChange,
+  type SessionUpdate,
   sessionAccountClient,
 } from '@/sync/account/clients/sessionAccountClient';
-import { draftQueue, withDraftUserState } from '@/sync/account/localSessionDraft';
+import { draftQueue } from '@/sync/account/localSessionDraft';
 import {
   type AccountMachineRequestMethod,
   isAccountMachineRequestMethod,
@@ -24,7 +25,7 @@ import { updateListedSession } from '@/sync/account/updateListedSession';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessionLists';
-import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
+import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/waitingChanges';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 import { type MachineWaits, sendAcrossRenewal } from '@/sync/relay/connection/sendAcrossRenewal';
 import { getRelayManager } from '@/sync/relay/relayRegistry';
@@ -101,6 +102,19 @@ const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<bo
   });
 
 /**
+ * Changes the title or model on this device, and returns true, if the service doesn't know the session yet, or not
+ * the title or model that was given to it during its creation. The change is sent as soon as possible.
+ */
+async function changeWaiting(sessionId: string, change: SessionUpdate): Promise<boolean> {
+  const store = () => engine().updateSessionUserState(sessionId, change);
+  if (await whileDraft(sessionId, store)) return true;
+  const { waiting } = (await db.getSessionSyncTarget(sessionId))?.userState ?? {};
+  if (!waiting?.['title' in change ? 'title' : 'modelId']) return false;
+  await store().catch(() => {});
+  return true;
+}
+
+/**
  * The `accountRuntime` of the phone: passes each call to the engine or the relay of the signed-in account.
  * Changes of a draft session are only stored on this device, since the service does not know it yet.
  */
@@ -125,28 +139,26 @@ export const engineRuntime = {
   },
 
   async renameSession(sessionId: string, title: string): Promise<void> {
-    const wasDraft = await whileDraft(sessionId, () =>
-      engine().queueSessionUpdate(sessionId, (draft) => ({ ...draft, title })),
-    );
-    if (wasDraft) return;
+    if (await changeWaiting(sessionId, { title })) return;
     const listed = await updateListedSession(sessionId, { title });
     if (listed) useSessionsStore.getState().upsertSession({ ...listed, title });
   },
 
   async changeSessionModel(sessionId: string, change: SessionModelChange): Promise<void> {
-    const store = () =>
-      engine().queueSessionUpdate(sessionId, (stored) => ({ ...stored, ...change }));
-    if (await whileDraft(sessionId, store)) return;
+    if (await changeWaiting(sessionId, change)) return;
     await sessionAccountClient.updateSession(sessionId, change);
     // Storing the change may fail without harm: the service has it, and sends it with the next list.
-    await store().catch(() => {});
+    await engine()
+      .queueSessionUpdate(sessionId, (stored) => ({ ...stored, ...change }))
+      .catch(() => {});
   },
 
   async updateSessionUserState(sessionId: string, change: SessionUserStateChange): Promise<void> {
-    const wasDraft = await whileDraft(sessionId, () =>
-      engine().queueSessionUpdate(sessionId, (draft) => withDraftUserState(draft, change)),
-    );
-    if (!wasDraft) await engine().updateSessionUserState(sessionId, change);
+    // A draft session has no messages that could be read.
+    const { pinned, manualUnread } = change;
+    const store = () => engine().updateSessionUserState(sessionId, { pinned, manualUnread });
+    if (!(await whileDraft(sessionId, store)))
+      await engine().updateSessionUserState(sessionId, change);
   },
 
   async markSessionRead(

@@ -1,7 +1,7 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readSessionLaunch } from '@/model/read/readSessionLaunch';
-import type { Session, SessionUserState } from '@/model/session/session';
+import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { serviceNow } from '@/service/http/serviceClock';
 
@@ -65,26 +65,6 @@ export function buildLocalSessionDraft(
  */
 export const draftOriginOf = (session: Session): SessionLaunchPayload | undefined =>
   session.localCreationState && readSessionLaunch(session);
-
-/** A draft session can be pinned and marked as unread, but has no messages that could be read. */
-export function withDraftUserState(
-  draft: Session,
-  { pinned, manualUnread }: { pinned?: boolean; manualUnread?: boolean },
-): Session {
-  const now = new Date().toISOString();
-  const userState: SessionUserState = {
-    userId: draft.userId,
-    sessionId: draft.id,
-    lastReadAt: null,
-    manualUnread: false,
-    pinnedAt: null,
-    ...draft.userState,
-    ...(pinned !== undefined && { pinnedAt: pinned ? now : null }),
-    ...(manualUnread !== undefined && { manualUnread }),
-    updatedAt: now,
-  };
-  return { ...draft, userState };
-}
 
 /** Fields that are undefined here are left out of the request. */
 export const localSessionCreateInput = (draft: Session) => ({

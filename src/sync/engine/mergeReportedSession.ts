@@ -9,6 +9,7 @@ import {
 import { isOrdinaryVisibleSession } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
+import { settleWaiting } from '@/sync/engine/waitingChanges';
 
 /**
  * Whether a change reported by the relay can be merged into the stored record. "repair": an earlier change was
@@ -43,33 +44,22 @@ export function createReportMerger({
 }: Pick<SessionActivities, 'withNewestActivity'>) {
   const newestUserState = new Map<string, number>();
 
-  /**
-   * Returns the user state that is merged into the stored one. Until the service has confirmed a read mark of
-   * this device, the stored `manualUnread` stays. If the report is late, the stored pin stays too.
-   */
-  function reportedUserState(stored: Session, report: SessionReport): SessionReport['userState'] {
+  /** Removes the pin and the mark "unread" from a report that is older than an earlier one. */
+  function withoutLateMarks(stored: Session, report: SessionReport): SessionReport {
     const { userState } = report;
-    if (userState === undefined) return undefined;
+    if (userState === undefined) return report;
     const at = toMs(userState ? userState.updatedAt : report.updatedAt);
-    const newest = newestUserState.get(stored.id) ?? 0;
-    const isLate = at > 0 && at < newest;
+    const isLate = at > 0 && at < (newestUserState.get(stored.id) ?? 0);
     if (!isLate) newestUserState.set(stored.id, at);
-
-    const own = stored.userState;
-    const isUnconfirmed = own?.readSyncPending === true;
-    if (!own || (!isLate && !isUnconfirmed)) return userState;
-    if (!userState) return undefined;
-    return {
-      ...userState,
-      manualUnread: own.manualUnread,
-      ...(isLate && { pinnedAt: own.pinnedAt }),
-    };
+    if (!isLate || !stored.userState) return report;
+    const others = userState && { ...userState, pinnedAt: undefined, manualUnread: undefined };
+    return { ...report, userState: others ?? undefined };
   }
 
   return (stored: Session | undefined, report: SessionReport): Session => {
     if (stored) {
-      const userState = reportedUserState(stored, report);
-      return mergeSessionPatch(stored, { ...report, activity: undefined, userState });
+      const news = settleWaiting(stored, withoutLateMarks(stored, report));
+      return mergeSessionPatch(stored, { ...news, activity: undefined });
     }
     if (report.userState) newestUserState.set(report.id, toMs(report.userState.updatedAt));
     return withNewestActivity(normalizeSession(report as Session));

@@ -8,10 +8,12 @@ import {
   type SessionUserState,
 } from '@/model/session/session';
 import { isProjectVisibleSession } from '@/model/session/sessionList';
+import { serviceNowText } from '@/service/http/serviceClock';
 import { logFailure } from '@/sync/engine/logFailure';
 import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeReportedSession';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
+import { keepWaiting, withChange } from '@/sync/engine/waitingChanges';
 
 /**
  * What was done with a reported session. "late": merged, but the stored record is newer. "drop": ignored.
@@ -19,14 +21,22 @@ import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
  */
 type ReportOutcome = 'merged' | 'late' | 'drop' | 'repair' | 'deleted';
 
-/** The fields of a session's `userState` that the user is changing on this device. */
-interface UserChange {
-  sessionId: string;
-  fields: readonly ('pinnedAt' | 'manualUnread' | 'lastReadAt')[];
-}
-
 const isOlderThan = (report: SessionReport, stored?: Session): boolean =>
   report.indexRevision != null && report.indexRevision < (stored?.indexRevision ?? 0);
+
+/** Adds what a screen has changed of a draft session. `copy`: the session as the screen stores it. */
+function withDraftChanges(stored: Session, copy: Session): Session {
+  if (stored.localCreationState !== 'draft') return stored;
+  // The service has just created the session. Without a read mark, it would never count a reply as unread.
+  if (copy.localCreationState === 'created')
+    return withChange(stored, { lastReadAt: serviceNowText() });
+  const { title, modelId, modelSource } = copy;
+  const change = {
+    ...(title !== stored.title && { title }),
+    ...(modelId !== stored.modelId && { modelId, modelSource }),
+  };
+  return Object.keys(change).length > 0 ? withChange(stored, change) : stored;
+}
 
 /**
  * Reads and writes the stored sessions, and reports their changes to the screens. Each change reads, merges
@@ -36,7 +46,6 @@ const isOlderThan = (report: SessionReport, stored?: Session): boolean =>
 export class SessionRecords {
   private readonly queue = keyedQueue();
   private readonly mergeReport: ReturnType<typeof createReportMerger>;
-  private readonly userChangesOnTheirWay = new Set<UserChange>();
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>,
@@ -64,28 +73,6 @@ export class SessionRecords {
     return written;
   }
 
-  /** Sends a change of the user. Until it is sent, a list from the service does not overwrite the change. */
-  async keepingUserChange(change: UserChange, send: () => Promise<void>): Promise<void> {
-    this.userChangesOnTheirWay.add(change);
-    await send().finally(() => this.userChangesOnTheirWay.delete(change));
-  }
-
-  /** Whether a change of the user is still being stored or sent. */
-  isUserChanging(sessionId: string): boolean {
-    return [...this.userChangesOnTheirWay].some((change) => change.sessionId === sessionId);
-  }
-
-  /** Removes the fields that the user is changing on this device. The other fields may have new values. */
-  private withoutOwnChanges(listed: SessionReport): SessionReport {
-    const userState = listed.userState && { ...listed.userState };
-    for (const { sessionId, fields } of this.userChangesOnTheirWay) {
-      if (sessionId !== listed.id) continue;
-      if (!userState) return { ...listed, userState: undefined };
-      for (const field of fields) userState[field] = undefined;
-    }
-    return { ...listed, userState };
-  }
-
   /** Stores a session that a screen has created or changed, without the activity, which may be outdated. */
   async save({ activity: _, ...session }: Session): Promise<void> {
     const { lastActivityAt, lastUserMessageAt, lastVisibleEventAt } = session;
@@ -94,7 +81,10 @@ export class SessionRecords {
       // If the stored record is newer, the first merge ignores the screen's fields. The second one takes these
       // times all the same, because the screen has just set them.
       const times = { lastActivityAt, lastUserMessageAt, lastVisibleEventAt };
-      return mergeSessionPatch(mergeSessionPatch(stored, session), times);
+      const changed = withDraftChanges(stored, session);
+      // The screen's copy may be older than a change that waits.
+      const copy = keepWaiting(changed, session);
+      return mergeSessionPatch(mergeSessionPatch(changed, copy), times);
     });
   }
 
@@ -143,8 +133,7 @@ export class SessionRecords {
     for (const report of reports) byId.set(report.id, [...(byId.get(report.id) ?? []), report]);
     const written = await store.changeSessions([...byId.keys()], (id, stored) => {
       let merged = stored;
-      for (const listed of byId.get(id) ?? []) {
-        const report = merged ? this.withoutOwnChanges(listed) : listed;
+      for (const report of byId.get(id) ?? []) {
         if (merged || (report.machineId && report.userId))
           merged = this.mergeReport(merged, report);
         else console.warn(`[read] dropped session ${id.slice(0, 8)}: no machine or no user`);

@@ -6,6 +6,7 @@ import { buildProjectKey } from '@/model/project/projectGroups';
 import type { RelayEventFrame } from '@/model/relay/relayFrame';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import type { Session, SessionActivity, SessionReport } from '@/model/session/session';
+import { serviceNowText } from '@/service/http/serviceClock';
 import { logFailure } from '@/sync/engine/logFailure';
 import {
   type MachineAgentsEvent,
@@ -31,12 +32,9 @@ import {
 } from '@/sync/engine/sessionLists';
 import { SessionRecords } from '@/sync/engine/sessionRecords';
 import { SessionRepairs } from '@/sync/engine/sessionRepairs';
-import {
-  type ReadWatermark,
-  type SessionUserStateChange,
-  SessionUserStates,
-} from '@/sync/engine/sessionUserStates';
+import { SessionUserStates } from '@/sync/engine/sessionUserStates';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
+import type { ReadWatermark, SessionChange } from '@/sync/engine/waitingChanges';
 
 interface BootOptions {
   /** Shows the stored lists, and sends no requests. */
@@ -226,8 +224,11 @@ export class SyncEngine {
   }
 
   /** Stores a session that a screen has created or changed, and does not update the screens. */
-  persistSession(session: Session): Promise<void> {
-    return this.records.save(session);
+  async persistSession(session: Session): Promise<void> {
+    await this.records.save(session);
+    // The service may just have created the session. Now it can be told what the user has changed before.
+    if (session.localCreationState === 'created')
+      this.userStates.sendWaiting(session.id).catch(() => {});
   }
 
   /**
@@ -246,13 +247,14 @@ export class SyncEngine {
     return this.records.show(sessionIds);
   }
 
-  updateSessionUserState(sessionId: string, change: SessionUserStateChange): Promise<void> {
+  /** Stores the change, and sends it now or, after a failure, later. */
+  updateSessionUserState(sessionId: string, change: SessionChange): Promise<void> {
     return this.userStates.update(sessionId, change);
   }
 
   markSessionRead(
     sessionId: string,
-    lastReadAt = new Date().toISOString(),
+    lastReadAt = serviceNowText(),
     readWatermark?: ReadWatermark,
   ): Promise<void> {
     return this.userStates.update(sessionId, { manualUnread: false, lastReadAt, readWatermark });

@@ -16,7 +16,7 @@ export type SyncIndexStore = Pick<
   | 'getSessionSyncTargets'
   | 'getSessionSyncTarget'
   | 'getWorkingSessionIds'
-  | 'getSessionIdsWithUnsentReadMark'
+  | 'getSessionIdsWithWaitingChanges'
   | 'getSessionIdsOfOtherMachines'
   | 'getOldestSessionUpdate'
   | 'claimForAccount'

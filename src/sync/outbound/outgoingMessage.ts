@@ -46,7 +46,7 @@ export type OutgoingMessage = Omit<OutboundChatMessage, 'attachments'> &
   Pick<ChatMessage, 'attachments'>;
 
 type Written = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'> &
-  Pick<OutboundChatMessage, 'writtenAt' | 'origin' | 'place'>;
+  Pick<OutboundChatMessage, 'writtenAt' | 'origin' | 'choice' | 'place'>;
 
 export type OutgoingMessageEvent =
   // Sending
@@ -249,7 +249,7 @@ export function stepOutgoingMessage(
 }
 
 function fresh(written: Written): OutgoingMessage {
-  const { id, ts, writtenAt, content, attachments, origin, place } = written;
+  const { id, ts, writtenAt, content, attachments, origin, choice, place } = written;
   return {
     id,
     role: 'user',
@@ -264,6 +264,7 @@ function fresh(written: Written): OutgoingMessage {
     bodyRevision: null,
     lastAttemptAt: new Date(ts).toISOString(),
     ...(origin && { origin }),
+    ...(choice && { choice }),
     ...(place && { place }),
   };
 }

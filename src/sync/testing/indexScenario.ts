@@ -12,8 +12,6 @@ interface Memory {
   deleted: Set<string>;
   /** The newest read time of each session that the app has reported as sent. */
   read: Map<string, string>;
-  /** Sessions whose pin the service has not confirmed. They may be pinned only on the phone. */
-  unconfirmedPins: string[];
   isGuestHere: boolean;
   /**
    * Whether the guest machine is removed for a while whenever the phone requests a page of old sessions. The
@@ -98,7 +96,6 @@ export const indexScenario = scenario<Memory>({
       ids,
       deleted: new Set(),
       read: new Map(),
-      unconfirmedPins: [],
       isGuestHere: true,
       isGuestFickle: false,
       pageAskedAt: 0,
@@ -132,6 +129,9 @@ export const indexScenario = scenario<Memory>({
     pinElsewhere: elsewhere(({ control }, id, pick) =>
       control.changeUserState(id, { pinned: pick % 3 > 0 }),
     ),
+    markElsewhere: elsewhere(({ control }, id, pick) =>
+      control.changeUserState(id, { manualUnread: pick % 3 > 0 }),
+    ),
     deleteElsewhere: elsewhere(({ control }, id) => control.deleteSession(id)),
     machineStatus: ({ control }, _, pick) => control.setMachineOnline(HOME.machineId, pick % 3 > 0),
     guestMachine(world, memory, pick) {
@@ -149,11 +149,12 @@ export const indexScenario = scenario<Memory>({
       await phone.engine.markSessionRead(id, at);
       if (at > (read.get(id) ?? '')) read.set(id, at);
     }),
-    pin: here(async ({ phone }, { unconfirmedPins }, id, pick) => {
-      unconfirmedPins.push(id);
-      await phone.engine.updateSessionUserState(id, { pinned: pick % 3 > 0 });
-      unconfirmedPins.splice(unconfirmedPins.indexOf(id), 1);
-    }),
+    pin: here(({ phone }, _, id, pick) =>
+      phone.engine.updateSessionUserState(id, { pinned: pick % 3 > 0 }),
+    ),
+    markUnread: here(({ phone }, _, id) =>
+      phone.engine.updateSessionUserState(id, { manualUnread: true }),
+    ),
   },
 
   meddle(world, memory, { kind, name, url }) {
@@ -175,7 +176,7 @@ export const indexScenario = scenario<Memory>({
     expect(ids.filter((id) => deleted.has(id))).toEqual([]);
   },
 
-  async atRest({ phone, control }, { deleted, read, unconfirmedPins, isGuestHere }) {
+  async atRest({ phone, control }, { deleted, read, isGuestHere }) {
     const summary = (sessions: Session[]) =>
       Object.fromEntries(
         sessions.map(({ id, title, modelId, indexRevision, activity, userState }) => [
@@ -186,7 +187,8 @@ export const indexScenario = scenario<Memory>({
             indexRevision,
             run: activity?.runId,
             readAt: userState?.lastReadAt ?? null,
-            isPinned: unconfirmedPins.includes(id) || !!userState?.pinnedAt,
+            isPinned: !!userState?.pinnedAt,
+            isMarkedUnread: !!userState?.manualUnread,
           },
         ]),
       );

@@ -61,6 +61,11 @@ export class PhoneClock {
     this.putBackBy += ms;
   }
 
+  /** Makes the time of day this much later than the right one, or earlier if `ms` is negative. */
+  setAhead(ms: number): void {
+    this.putBackBy = this.skipped - ms;
+  }
+
   /** The client's timers and clocks. No timer starts any more when `isAlive` returns false. */
   globals(isAlive: () => boolean) {
     const now = () => Date.now() + this.skipped - this.putBackBy;

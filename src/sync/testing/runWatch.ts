@@ -6,8 +6,10 @@ type Told = Record<string, unknown>;
 /** Finds all runs of agents that an answer or a frame contains. */
 function* toldRuns(value: unknown): Generator<[sessionId: string, runId: string | null]> {
   if (typeof value !== 'object' || value === null) return;
-  const { activity, sessionId, id, runId } = value as Told;
-  if (activity !== undefined) {
+  const { activity, busy, sessionId, id, runId } = value as Told;
+  // A machine says this of a session's queue.
+  if (busy === false) yield [String(sessionId), null];
+  else if (activity !== undefined) {
     yield [String(sessionId ?? id), (activity as Told | null)?.runId as string | null];
   } else if (sessionId && runId) yield [String(sessionId), String(runId)];
   for (const part of Object.values(value)) yield* toldRuns(part);

@@ -134,6 +134,7 @@ export class TestPhone {
       app.loadServerConfig(),
       app.useAuthStore.getState().loadFromStorage(),
       app.hydrateInstallationId(),
+      app.hydrateReasoningEffortStorage(),
       ...app.UNSENT_WRITING.map(({ hydrate }) => hydrate()),
     ]);
     this.showMainScreens();

@@ -1,5 +1,6 @@
 import fc from 'fast-check';
 import type { TestPhone } from '@/sync/testing/testPhone';
+import { TIME_STEPS } from '@/sync/testing/timeSteps';
 
 /** A composer in which the test types like a person. */
 export interface TypedField {
@@ -22,11 +23,14 @@ const INTERRUPTIONS = [
   'restart',
   /** Restarts the app in a version that rebuilds the synced data. */
   'update',
-  'putClockBack',
+  'setClock',
+  'sleepLong',
 ] as const;
 
 export interface Interruption {
   what: (typeof INTERRUPTIONS)[number];
+  /** A random number for the details. */
+  pick: number;
   /** How long the person is away. */
   awayMs: number;
   /** How many of the last writes to the key-value store a restart undoes. */
@@ -49,6 +53,7 @@ const word = fc.constantFrom('ok', 'okra', 'o', 'yes', 'see', 'see you', '好', 
 
 const interruption = fc.record({
   what: fc.constantFrom(...INTERRUPTIONS),
+  pick: fc.nat(99),
   awayMs: fc.constantFrom(0, 500, 5000, 30_000),
   lostWrites: fc.oneof(fc.constant(0), fc.nat(30)),
   beforeKey: fc.nat(30),
@@ -82,7 +87,9 @@ export async function typeLines(field: TypedField, toType: readonly Line[]): Pro
 }
 
 const ANOTHER_PERSON = '+8613900000777';
-const HOUR_MS = 3_600_000;
+
+/** Whether only the device's time changes, so that the person can go on writing. */
+export const isTimeStep = (what: Interruption['what']) => what in TIME_STEPS;
 
 /** Interrupts a person who is writing in a screen, and then opens the screen again. */
 export async function interruptOnPhone(
@@ -90,8 +97,8 @@ export async function interruptOnPhone(
   interruption: Interruption,
   screen: { close(): void; open(): Promise<unknown> },
 ): Promise<void> {
-  const { what, awayMs, lostWrites } = interruption;
-  if (what === 'putClockBack') return phone.clock.putBack(HOUR_MS);
+  const { what, pick, awayMs, lostWrites } = interruption;
+  if (what === 'setClock' || what === 'sleepLong') return TIME_STEPS[what](phone, pick);
   if (losesWrites(interruption)) phone.restoreDocuments(phone.earlierDocuments.at(-lostWrites));
   if (what === 'update') await phone.app.db.setSyncCacheVersion('older');
   if (what === 'restart' || what === 'update') await phone.launch();

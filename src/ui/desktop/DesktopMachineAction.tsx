@@ -1,5 +1,5 @@
 import type { Ref } from 'react';
-import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { Pressable, type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -50,16 +50,14 @@ export function DesktopMachineAction(props: DesktopMachineActionProps) {
         disabled && styles.disabled,
       ]}
     >
-      {busy ? (
-        <Spinner aria-hidden size="small" tone={tone} />
-      ) : (
-        <View style={styles.words}>
-          {props.icon && <Icon name={props.icon} size={16} tone={tone} />}
-          <Text step="desktop.control" tone={tone} centred>
-            {label}
-          </Text>
-        </View>
-      )}
+      {/* The invisible label keeps its space. Otherwise, "Cancel" could move under the pointer. */}
+      <View style={[styles.words, busy && styles.invisible]}>
+        {props.icon && <Icon name={props.icon} size={16} tone={tone} />}
+        <Text step="desktop.control" tone={tone} centred>
+          {label}
+        </Text>
+      </View>
+      {busy && <Spinner aria-hidden size="small" tone={tone} style={StyleSheet.absoluteFill} />}
     </Pressable>
   );
 }
@@ -84,6 +82,7 @@ const useStyles = themedStyles((colors) => ({
     width: 'fit-content' as 'auto',
   },
   words: { flexDirection: 'row', alignItems: 'center', gap: 6 },
+  invisible: { opacity: 0 },
   lit: { backgroundColor: colors.surfaceHover },
   primary: {
     borderColor: fixedColors.action,

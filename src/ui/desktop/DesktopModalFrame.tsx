@@ -3,7 +3,6 @@ import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Modal } from '@/platform/modal';
 import { useWebModalFocus } from '@/ui/modal/useModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { useSettled } from '@/ui/time/useSettled';
 
 export interface DesktopModalFrameProps {
   /** For screen readers. */
@@ -23,8 +22,6 @@ export interface DesktopModalFrameProps {
 export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFrameProps) {
   const { suspended = false, initialFocusRef, returnFocusRef } = props;
   const styles = useStyles();
-  // The first click of a double click may open the dialog. The second one must not close it again.
-  const isSettled = useSettled(true);
   useWebModalFocus({
     visible: true,
     containerRef: frameRef,
@@ -38,7 +35,7 @@ export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFra
           aria-hidden
           style={styles.backdrop}
           onStartShouldSetResponder={() => true}
-          onResponderRelease={() => isSettled && !suspended && props.onPressBeside()}
+          onResponderRelease={() => !suspended && props.onPressBeside()}
         />
         <View
           ref={frameRef}

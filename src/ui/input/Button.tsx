@@ -41,6 +41,7 @@ export function Button(props: ButtonProps) {
   const turnsPale = looksDisabled && tone === 'brand' && props.disabledOpacity === undefined;
   const look = looks(colors)[turnsPale ? 'pale' : tone];
   const ink = { color: look.label };
+  const coversLabel = busy && !icon && !busyLabel;
 
   return (
     <AccessibleButton
@@ -61,17 +62,18 @@ export function Button(props: ButtonProps) {
         props.style,
       ]}
     >
-      {busy && <Spinner aria-hidden color={look.label} />}
-      {icon && !busy && <Icon name={icon} size={20} style={ink} />}
-      {(icon || busyLabel || !busy) && (
-        <Text
-          step={pill ? 'compactAction' : metrics.button.label}
-          centred
-          style={[styles.label, ink]}
-        >
-          {label}
-        </Text>
+      {busy && (
+        <Spinner aria-hidden color={look.label} style={coversLabel && StyleSheet.absoluteFill} />
       )}
+      {icon && !busy && <Icon name={icon} size={20} style={ink} />}
+      {/* An invisible label keeps its space, so that no button beside this one moves. */}
+      <Text
+        step={pill ? 'compactAction' : metrics.button.label}
+        centred
+        style={[styles.label, ink, coversLabel && styles.invisible]}
+      >
+        {label}
+      </Text>
     </AccessibleButton>
   );
 }
@@ -106,4 +108,5 @@ const styles = StyleSheet.create({
   pill: metrics.button.pill,
   pressed: { opacity: 0.72 },
   label: { flexShrink: 1 },
+  invisible: { opacity: 0 },
 });

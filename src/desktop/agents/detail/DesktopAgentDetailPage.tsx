@@ -14,13 +14,13 @@ import {
   useIsParticipationBusy,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
-import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { DesktopRoomAgentParticipation } from '@/desktop/rooms/agents/DesktopRoomAgentParticipation';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';
 import { DesktopSplitResizeHandle } from '@/desktop/rooms/workspace/DesktopSplitResizeHandle';
 import { useDesktopSplitWidth } from '@/desktop/rooms/workspace/useDesktopSplitWidth';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import type { Agent } from '@/model/agent/agent';
 import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
@@ -140,7 +140,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
 }
 
 interface StateProps {
-  agent: DesktopAgent;
+  agent: Agent;
   failed: boolean;
   repairing: boolean;
   onRefresh(): void;

@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { rereadLoop } from '@/desktop/bridge/rereadLoop';
+import type { Agent } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
 
 interface DesktopAgentDetailState {
   /** The agent as the host last reported it. */
-  agent: DesktopAgent | null;
+  agent: Agent | null;
   repairing: boolean;
   /** Whether the last read failed or found no agent. */
   failed: boolean;
@@ -14,7 +14,7 @@ interface DesktopAgentDetailState {
 interface DesktopAgentDetailPorts {
   /** Whether the account that opened the agent's page is still signed in. */
   isSignedIn(): boolean;
-  getAgent(agentId: string): Promise<DesktopAgent | null>;
+  getAgent(agentId: string): Promise<Agent | null>;
   recoverAgent(agentId: string): Promise<{ id: string }>;
   /** Makes the host compare its data with the service. */
   reconcile(): Promise<unknown>;
@@ -35,7 +35,7 @@ export function createDesktopAgentDetail(agentId: string, ports: DesktopAgentDet
   }));
   const { getState, setState } = store;
   /** Reads the agent from the host. Replaced each time that the agent's page opens. */
-  let readings: ReturnType<typeof rereadLoop<DesktopAgent | null>> | undefined;
+  let readings: ReturnType<typeof rereadLoop<Agent | null>> | undefined;
   let unsubscribe = () => {};
 
   function fail(error: unknown): void {

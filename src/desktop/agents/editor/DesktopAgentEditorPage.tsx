@@ -5,10 +5,10 @@ import { StyleSheet, View } from 'react-native';
 import { openNewAgent, parentOfAgentForm } from '@/agents/editor/editorRoutes';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useCanSubmit } from '@/agents/form/useCanSubmit';
-import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
 import { useDesktopControlState } from '@/desktop/machines/thisComputer/useDesktopControlState';
 import { isClientMissing } from '@/desktop/projects/machineReadiness';
 import type { ProfileAvatar } from '@/model/account/authUser';
+import type { Agent } from '@/model/agent/agent';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
@@ -24,7 +24,7 @@ import { useUnsavedGuard } from './useUnsavedGuard';
 
 interface Props {
   /** Null for a new agent. */
-  agent: DesktopAgent | null;
+  agent: Agent | null;
   /** The agent's own picture, as the host has stored it. */
   avatar?: ProfileAvatar | null;
   /** Whether the agent was deleted. */

@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { anAgent, holdNext, machineWith, started } from '@/agents/testing/agentFixtures';
-import type { DesktopAgent } from '@/desktop/bridge/desktopAgentPort';
+import type { Agent } from '@/model/agent/agent';
 import { createDesktopAgentEditor, type DesktopAgentEditorPorts } from './desktopAgentEditor';
 
 const codex = {
@@ -11,7 +11,7 @@ const codex = {
 };
 const PICTURE = Uint8Array.of(1);
 
-function open(opened: Partial<DesktopAgent> | null = {}, machines = [machineWith('X', codex)]) {
+function open(opened: Partial<Agent> | null = {}, machines = [machineWith('X', codex)]) {
   const storedAgent = { ...anAgent('a'), isEditable: true, ...opened };
   type Ports = DesktopAgentEditorPorts;
   const ports = {

@@ -9,9 +9,9 @@ import type { FormChoice } from '@/agents/form/formChoices';
 import { DESKTOP_FORM } from '@/agents/form/formRules';
 import { missingForAgent, prepareDesktopAgentDraft } from '@/agents/form/submittedDraft';
 import { savedMessageKey } from '@/agents/saveMessages';
-import type { DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import type { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import type { PlainMessageKey } from '@/i18n/keys';
-import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isRefusal, unlessGone } from '@/model/failure/apiErrorStatus';
 import { failureKey, failureKeyOf } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
@@ -50,10 +50,7 @@ export const isClosed = ({ lock }: DesktopAgentEditorState): boolean =>
   lock === 'uncertain' || lock === 'gone';
 
 /** Creates a new agent, or changes the agent `opened`. */
-export function createDesktopAgentEditor(
-  ports: DesktopAgentEditorPorts,
-  opened: DesktopAgent | null,
-) {
+export function createDesktopAgentEditor(ports: DesktopAgentEditorPorts, opened: Agent | null) {
   const store = createStore<DesktopAgentEditorState>()(() => ({
     agentId: opened?.id ?? null,
     avatar: null,
@@ -136,7 +133,7 @@ export function createDesktopAgentEditor(
      * Shows a newer version of the agent, unless a save or deletion is running or the form is locked. If the
      * agent counted as deleted ("gone"), the new version unlocks the form.
      */
-    follow(agent: DesktopAgent): void {
+    follow(agent: Agent): void {
       const { agentId, busy, lock } = getState();
       if (agentId !== agent.id || busy === 'saving' || busy === 'deleting') return;
       if (lock && lock !== 'gone') return;

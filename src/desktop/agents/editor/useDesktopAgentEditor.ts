@@ -4,7 +4,8 @@ import { useAccountId } from '@/agents/agentPorts';
 import { desktopAgentProjects } from '@/agents/form/availablePlaces';
 import { useUnsavedText } from '@/agents/form/unsavedText';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
-import { type DesktopAgent, desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import type { Agent } from '@/model/agent/agent';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -20,7 +21,7 @@ interface EditorCallbacks {
 
 /** The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. */
 export function useDesktopAgentEditor(
-  agent: DesktopAgent | null,
+  agent: Agent | null,
   isGone: boolean,
   callbacks: EditorCallbacks,
 ) {

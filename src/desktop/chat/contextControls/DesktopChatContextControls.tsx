@@ -4,6 +4,7 @@ import type { View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import type { ReasoningEffortChoice } from '@/chat/composer/reasoningEffortChoice';
 import { useReasoningEffortPreference } from '@/chat/composer/useReasoningEffortPreference';
+import { modelChoices } from '@/chat/session/modelChoices';
 import { useModelState } from '@/ui/useModel';
 import {
   resolveDesktopContextControlMode,
@@ -28,7 +29,7 @@ function ContextControls({ chat }: { chat: Chat }) {
   const effortButton = useRef<View>(null);
 
   const { visible, canSwitch } = resolveDesktopModelControl({
-    modelCount: facts.models.length,
+    modelCount: modelChoices(facts).choices.length,
     configuredModelId: facts.modelId,
     canFollowAgentModel: !!facts.agentIdentityId,
     manager: facts.isManager,

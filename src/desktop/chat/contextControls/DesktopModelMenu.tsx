@@ -2,6 +2,7 @@ import { type RefObject, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, TextInput, useWindowDimensions, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
+import { modelChoices } from '@/chat/session/modelChoices';
 import { modelName } from '@/projects/launch/agentModels';
 import { desktopControlMetrics, desktopTypography } from '@/ui/desktop/desktopTokens';
 import { Icon } from '@/ui/Icon';
@@ -29,10 +30,12 @@ export function DesktopModelMenu({ chat, ...popover }: Props) {
   const styles = useStyles();
   const { colors } = useTheme();
   const [search, setSearch] = useState('');
-  const { models, modelId, modelLabel, followsAgentModel, agentIdentityId } = useModelState(chat);
+  const facts = useModelState(chat);
+  const { agentModelLabel, followsAgentModel, agentIdentityId } = facts;
+  const { choices, selectedId } = modelChoices(facts);
   const { modelSelectorBusy, modelRefreshBusy } = useModelState(chat.sessionActions);
   const { handleRefreshModels, handleFollowAgentModel, handleModelSelect } = chat.sessionActions;
-  const namedModels = models.map((model) => ({ ...model, name: modelName(model) }));
+  const namedModels = choices.map((model) => ({ ...model, name: modelName(model) }));
   const found = filterDesktopModels(namedModels, search);
   const maxHeight = Math.max(80, useWindowDimensions().height - 160);
 
@@ -83,7 +86,7 @@ export function DesktopModelMenu({ chat, ...popover }: Props) {
         {agentIdentityId && (
           <MenuRow
             label={t('model_follow_agent')}
-            description={modelLabel}
+            description={agentModelLabel}
             selected={followsAgentModel}
             disabled={modelSelectorBusy}
             onPress={() => void handleFollowAgentModel()}
@@ -95,7 +98,7 @@ export function DesktopModelMenu({ chat, ...popover }: Props) {
             key={model.id}
             label={model.name}
             description={model.description}
-            selected={!followsAgentModel && modelId === model.id}
+            selected={model.id === selectedId}
             disabled={modelSelectorBusy}
             onPress={() => void handleModelSelect(model.id)}
             testID={`desktop-model-${model.id}`}

@@ -8,7 +8,7 @@ import { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions } from '@/sync/engine/sessionLists';
-import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/sessionUserStates';
+import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/waitingChanges';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 
 /** The engine only stores the session. `putListedSession` also shows the session in the window at once. */

@@ -10,6 +10,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Text } from '@/ui/Text';
+import { useSteadyChoice } from '@/ui/useSteadyChoice';
 import { CreateProjectMachine } from './CreateProjectMachine';
 import { MachineSelector } from './MachineSelector';
 
@@ -44,10 +45,9 @@ function CreateProjectContent({ accountId }: { accountId: string }) {
   const router = useDesktopNavigationRouter();
   const close = useSheetsStore((state) => state.closeMachinePicker);
   const { machines, surface, retry } = useDesktopMachineListModel();
-  const [chosenId, setChosenId] = useState('');
+  const [machine, chooseMachine] = useSteadyChoice(machines, ({ id }) => id);
   const [isBusy, setIsBusy] = useState(false);
   const [isCovered, setIsCovered] = useState(false);
-  const machine = machines.find(({ id }) => id === chosenId) ?? machines[0];
 
   function addMachine(): void {
     close();
@@ -80,7 +80,7 @@ function CreateProjectContent({ accountId }: { accountId: string }) {
               machines={machines}
               selected={machine.id}
               disabled={isBusy}
-              onSelect={setChosenId}
+              onSelect={chooseMachine}
             />
             <CreateProjectMachine
               key={machine.id}

@@ -1,7 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet } from 'react-native';
 import type { MachineAgentModel } from '@/model/machine/machine';
-import { modelName, shouldUseCollapsedModelSelector } from '@/projects/launch/agentModels';
+import {
+  modelInUse,
+  modelName,
+  shouldUseCollapsedModelSelector,
+} from '@/projects/launch/agentModels';
 import { listDesktopModelChoices } from '@/projects/launch/launchRules';
 import { useOnlyModel } from '@/projects/launch/useOnlyModel';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
@@ -53,8 +57,7 @@ export function DesktopModelChoices({
 }: ModelProps) {
   const { compact = false, autoSelectOnlyModel = true } = options;
   const { t } = useTranslation();
-  const defaultLabel = t('agents_default_model');
-  const choices = listDesktopModelChoices(models, selected, defaultLabel);
+  const choices = listDesktopModelChoices(models, selected, t('agents_default_model'));
   const chosen = choices.find((choice) => choice.selected);
   useOnlyModel(choices, autoSelectOnlyModel, onSelect);
 
@@ -63,7 +66,7 @@ export function DesktopModelChoices({
     return (
       <DesktopLabelled label={label}>
         <Text selectable step="desktop.body">
-          {models[0] ? modelName(models[0]) : selected || defaultLabel}
+          {modelInUse(models, selected, t).modelLabel}
         </Text>
       </DesktopLabelled>
     );

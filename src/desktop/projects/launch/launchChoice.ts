@@ -39,48 +39,44 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
   const findMachine = () => machineById(machineId);
   const modelsOf = (agentType: string) => getMachineAgentModels(findMachine(), agentType);
 
-  const withAgent = (selectedAgent: string, explicitModel?: string | null): Choice => ({
+  /** Without a model, the one that was last chosen for the agent is wanted. */
+  const wish = (
+    selectedAgent: string,
+    selectedModel = getLastPreferredModel(machineId, selectedAgent),
+  ): Choice => ({ selectedAgent, selectedModel });
+
+  /** A model that the machine doesn't list is replaced by the default. */
+  const offered = ({ selectedAgent, selectedModel }: Choice): Choice => ({
     selectedAgent,
-    selectedModel: selectDesktopLaunchModel(
-      modelsOf(selectedAgent),
-      explicitModel,
-      getLastPreferredModel(machineId, selectedAgent),
-    ),
+    selectedModel: selectDesktopLaunchModel(modelsOf(selectedAgent), selectedModel),
   });
 
   let { preferredAgentType, preferredModelId } = context;
-  const firstChoice = (agentList: readonly string[]) =>
-    withAgent(startingAgent(machineId, agentList, preferredAgentType), preferredModelId);
+  const firstWish = (agentList: readonly string[]) =>
+    wish(startingAgent(machineId, agentList, preferredAgentType), preferredModelId);
 
-  const store = createStore<ProjectLaunchState>(() => {
-    const agentList = getDesktopLaunchAgents(findMachine());
-    return {
-      ...firstChoice(agentList),
-      agentList,
-      launching: false,
-      refreshingTools: false,
-      error: null,
-    };
-  });
-  const { getState, setState } = store;
+  const firstAgents = getDesktopLaunchAgents(findMachine());
   /**
    * The last choice. If the machine does not offer this agent or model for a while, the choice is selected
    * again when the machine offers it again.
    */
-  let wanted: Choice = getState();
+  let wanted = firstWish(firstAgents);
+  const store = createStore<ProjectLaunchState>(() => ({
+    ...offered(wanted),
+    agentList: firstAgents,
+    launching: false,
+    refreshingTools: false,
+    error: null,
+  }));
+  const { getState, setState } = store;
   let hasChosen = false;
 
   /** Selects only what the machine offers. Called when the machine's record has changed. */
   function applyMachine(): void {
     const agentList = keptIfSame(getState().agentList, getDesktopLaunchAgents(findMachine()));
-    const { selectedAgent, selectedModel } = wanted;
     const [first] = agentList;
-    if (first && !agentList.includes(selectedAgent)) {
-      setState({ agentList, ...withAgent(first, preferredModelId) });
-    } else {
-      const isOffered = !!findModel(modelsOf(selectedAgent), selectedModel);
-      setState({ agentList, selectedAgent, selectedModel: isOffered ? selectedModel : null });
-    }
+    const isMissing = first && !agentList.includes(wanted.selectedAgent);
+    setState({ agentList, ...offered(isMissing ? wish(first, preferredModelId) : wanted) });
   }
 
   /** Selects the project's defaults, which may arrive after the dialog has opened. */
@@ -95,8 +91,8 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     if (preferredAgentType === defaultAgentType && preferredModelId === defaultModelId) return;
     preferredAgentType = defaultAgentType;
     preferredModelId = defaultModelId;
-    wanted = firstChoice(getState().agentList);
-    setState(wanted);
+    wanted = firstWish(getState().agentList);
+    setState(offered(wanted));
   }
 
   const remember = (agentType: string, modelId: string | null) =>
@@ -104,8 +100,8 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
 
   function choose(choice: Choice): void {
     wanted = choice;
-    setState(choice);
-    remember(choice.selectedAgent, choice.selectedModel);
+    setState(offered(choice));
+    remember(choice.selectedAgent, getState().selectedModel);
   }
 
   return {
@@ -127,7 +123,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
       const { launching, agentList } = getState();
       if (!isCurrent() || launching || !agentList.includes(agentType)) return;
       hasChosen = true;
-      choose(withAgent(agentType));
+      choose(wish(agentType));
     },
 
     selectModel(selectedModel: string | null): void {

@@ -18,6 +18,7 @@ import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth'
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
+import { useSteadyChoice } from '@/ui/useSteadyChoice';
 import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';
 import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
@@ -59,7 +60,8 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const { room, members, agents, activeAgent, loadState } = state;
   const isSplit =
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
-  const shownAgent = activeAgent ?? (isSplit ? (agents[0] ?? null) : null);
+  const [firstAgent] = useSteadyChoice(agents, ({ membershipId }) => membershipId);
+  const shownAgent = activeAgent ?? (isSplit ? (firstAgent ?? null) : null);
 
   // If two conversations are side by side, only the one that was selected last may take the cursor. The
   // other one gets null as its selection count.

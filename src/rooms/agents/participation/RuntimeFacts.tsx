@@ -1,20 +1,28 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { getMachineAgentModels, modelInUse } from '@/projects/launch/agentModels';
 import { Text } from '@/ui/Text';
 import { type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
 
 export function RuntimeFacts({ data }: { data: RoomAgentSnapshot }) {
   const { t } = useTranslation();
-  const { agentType, workDir, sessionMode } = data.session;
-  const model = roomAgentRuntime(data).model ?? t('agents_default_model');
+  const { machineId, agentType, workDir, sessionMode } = data.session;
+  const models = useMachinesStore(({ machines }) =>
+    getMachineAgentModels(
+      machines.find(({ id }) => id === machineId),
+      agentType,
+    ),
+  );
+  const { modelLabel } = modelInUse(models, roomAgentRuntime(data).model, t);
   return (
     <View style={styles.facts}>
       <Text step="metadata" tone="secondary" style={styles.note}>
         {t('agent_participation_runtime_note')}
       </Text>
       <Text selectable step="secondary">
-        {`${getAgentDisplayName(agentType)} · ${model}`}
+        {`${getAgentDisplayName(agentType)} · ${modelLabel}`}
       </Text>
       <Text selectable step="secondary">
         {workDir}

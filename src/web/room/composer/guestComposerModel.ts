@@ -6,6 +6,7 @@ import { createRoomComposer } from '@/rooms/composer/roomComposerModel';
 import { type ComposerConversation, roomSendPorts } from '@/rooms/composer/roomSendPorts';
 import { createRoomWriting } from '@/rooms/composer/roomWriting';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
+import { createGuestRoomClient } from '@/web/room/guestRoomClient';
 import { guestDraftStore } from './guestDrafts';
 
 export const GUEST_ROOM_MESSAGE_MAX_LENGTH = 20_000;
@@ -56,6 +57,7 @@ export function createGuestRoomComposer(
           await inputs().conversation.checkGuest();
           return uploadScopedRoomAttachment(roomId, source, signal);
         },
+        findFile: createGuestRoomClient(roomId).attachmentAddress,
         createId: () => `room-web:${randomUUID()}`,
         drafts: guestDraftStore(roomId, guestId),
       });

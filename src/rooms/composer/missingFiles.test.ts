@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import type { Client } from '@/sync/testing/buildClient';
+import { startWorld } from '@/sync/testing/startWorld';
+import { HOME } from '../../../local-service/server';
+import type { RoomComposerModel } from './roomComposerModel';
+
+const { userId } = HOME;
+const ROOM = 'room';
+const GUEST = '+8613900000009';
+
+const strip = ({ getState }: RoomComposerModel) =>
+  getState().attachments.map(({ name, status }) => `${name} ${status}`);
+
+type World = Awaited<ReturnType<typeof startWithRoom>>;
+
+async function startWithRoom() {
+  const world = await startWorld({ manualClock: true });
+  const { phone, control } = world;
+  control.addRoom(userId, { id: ROOM, name: 'Plans' });
+  control.addRoomMember(ROOM, control.addAccount(GUEST, { name: 'Ben' }).id);
+  await phone.signIn();
+  await phone.idle();
+  const arrived = () =>
+    control
+      .roomMessages(ROOM)
+      .filter(({ kind }) => kind !== 'system')
+      .map(({ text, attachments }) => [text, ...attachments.map(({ name }) => name)]);
+  return { ...world, arrived };
+}
+
+async function attach({ phone }: World, composer: RoomComposerModel, name: string): Promise<void> {
+  const readBytes = () => new Uint8Array([1, 2, 3]);
+  await composer.attach(async () => [{ name, mimeType: 'image/png', size: 3, readBytes }]);
+  do await phone.pass(1000);
+  while (strip(composer).includes(`${name} uploading`));
+}
+
+/** Lets time pass until the message has arrived or has returned to the field. */
+async function send({ phone }: World, composer: RoomComposerModel, text: string): Promise<void> {
+  composer.change(text);
+  void composer.submit();
+  // The phone's clock does not wait for the calculation of a file's hash.
+  do await phone.pass(1000);
+  while (composer.getState().entered.length > 0);
+}
+
+test.each<[string, (app: Client) => Promise<{ composer: RoomComposerModel }>]>([
+  ['a phone', async (app) => app.openRoom(userId, ROOM)],
+  ['a desktop', async (app) => app.openDesktopRoom(userId, ROOM)],
+  ["a guest's page", (app) => app.openGuestRoom(GUEST, ROOM)],
+])(
+  'a picture that waited too long in a draft on %s is uploaded again, and sent',
+  async (_, open) => {
+    const world = await startWithRoom();
+    const { composer } = await open(world.phone.app);
+    await attach(world, composer, 'a.png');
+    world.control.expireUnsentRoomFiles(ROOM);
+    await send(world, composer, 'Look');
+    expect(world.arrived()).toEqual([['Look', 'a.png']]);
+    expect(composer.getState()).toMatchObject({ text: '', attachments: [], notice: null });
+  },
+);
+
+test('a picture that is no longer on the phone either shows as failed, beside those that can be sent', async () => {
+  const world = await startWithRoom();
+  const { phone, control } = world;
+  await attach(world, phone.app.openRoom(userId, ROOM).composer, 'old.png');
+  control.expireUnsentRoomFiles(ROOM);
+  await phone.launch();
+  const { composer } = phone.app.openRoom(userId, ROOM);
+  await attach(world, composer, 'new.png');
+  await send(world, composer, 'Look');
+  expect(world.arrived()).toEqual([]);
+  expect(composer.getState()).toMatchObject({ text: 'Look', notice: 'failed' });
+  expect(strip(composer)).toEqual(['old.png failed', 'new.png ready']);
+
+  await send(world, composer, 'Look');
+  expect(world.arrived()).toEqual([['Look', 'new.png']]);
+  expect(strip(composer)).toEqual(['old.png failed']);
+});

@@ -1,0 +1,219 @@
+import {
+  mergeReadWatermark,
+  type Session,
+  type SessionPatch,
+  type SessionReport,
+  type SessionUserState,
+  type WaitingChanges,
+  type WaitingField,
+} from '@/model/session/session';
+import { toMs } from '@/model/text/time';
+import { deepEqual } from '@/model/value/deepEqual';
+import { serviceNowText } from '@/service/http/serviceClock';
+
+/**
+ * The user's own changes of a session. Each is stored on this device first, and waits there until the service has
+ * confirmed it (`SessionUserStates` sends it). Meanwhile the service may report the value from before the change, or
+ * a newer change of another device. `settleWaiting` tells the two apart.
+ */
+
+/** How far the user has read a conversation. */
+export interface ReadWatermark {
+  bodyRevision: number;
+  visibleMessageCount: number;
+  lastVisibleMessageId: string | null;
+  attentionCount: number;
+  lastAttentionId: string | null;
+}
+
+export interface SessionUserStateChange {
+  pinned?: boolean;
+  manualUnread?: boolean;
+  /** ISO time; null clears it. */
+  lastReadAt?: string | null;
+  readWatermark?: ReadWatermark;
+}
+
+/** A title or model waits only if it was given to a draft session, or while the service was creating the session. */
+export type SessionChange = SessionUserStateChange &
+  Partial<Pick<Session, 'title' | 'modelId' | 'modelSource'>>;
+
+const FIELDS = ['title', 'modelId', 'pinned', 'manualUnread'] as const;
+
+/** Undefined if the report doesn't mention the field. */
+function valueIn(report: SessionPatch, field: WaitingField) {
+  const { userState } = report;
+  if (field === 'title' || field === 'modelId') return report[field];
+  if (!userState) return userState;
+  return field === 'pinned' ? userState.pinnedAt && true : userState.manualUnread;
+}
+
+function only(waiting: WaitingChanges, isLeft: (field: WaitingField) => boolean) {
+  const left = FIELDS.filter((field) => waiting[field] && isLeft(field));
+  return left.length > 0 ? Object.fromEntries(left.map((field) => [field, waiting[field]])) : null;
+}
+
+/** The end of the conversation, as the session's record knows it. */
+export const newestWatermark = (
+  session: Session,
+  bodyRevision = session.bodyRevision ?? 0,
+): ReadWatermark => ({
+  bodyRevision,
+  visibleMessageCount: session.visibleMessageCount ?? 0,
+  lastVisibleMessageId: session.lastVisibleMessageId ?? null,
+  attentionCount: session.attentionCount ?? 0,
+  lastAttentionId: session.lastAttentionId ?? null,
+});
+
+export const watermarkOf = (state: SessionUserState): ReadWatermark => ({
+  bodyRevision: state.lastReadBodyRevision ?? 0,
+  visibleMessageCount: state.lastReadVisibleMessageCount ?? 0,
+  lastVisibleMessageId: state.lastReadVisibleMessageId ?? null,
+  attentionCount: state.lastReadAttentionCount ?? 0,
+  lastAttentionId: state.lastReadAttentionId ?? null,
+});
+
+function furthestRead({ id, userId, userState }: Session, read: ReadWatermark) {
+  const before = watermarkOf({ ...userState, sessionId: id, userId });
+  const body = read.bodyRevision >= before.bodyRevision ? read : before;
+  const attention = read.attentionCount >= before.attentionCount ? read : before;
+  return {
+    lastReadBodyRevision: body.bodyRevision,
+    lastReadVisibleMessageCount: body.visibleMessageCount,
+    lastReadVisibleMessageId: body.lastVisibleMessageId,
+    lastReadAttentionCount: attention.attentionCount,
+    lastReadAttentionId: attention.lastAttentionId,
+  };
+}
+
+function apply(session: Session, change: SessionChange, waiting: WaitingChanges | null): Session {
+  const { id, userId, userState } = session;
+  const { title, modelId, modelSource, pinned, manualUnread, lastReadAt, readWatermark } = change;
+  const now = new Date().toISOString();
+  return {
+    ...session,
+    ...(title !== undefined && { title }),
+    ...(modelId !== undefined && { modelId }),
+    ...(modelSource !== undefined && { modelSource }),
+    userState: {
+      lastReadAt: null,
+      manualUnread: false,
+      pinnedAt: null,
+      ...userState,
+      sessionId: id,
+      userId,
+      waiting,
+      updatedAt: now,
+      ...(pinned !== undefined && { pinnedAt: pinned ? now : null }),
+      ...(manualUnread !== undefined && { manualUnread }),
+      ...((lastReadAt !== undefined || readWatermark) && { readSyncPending: true }),
+      ...(lastReadAt !== undefined && {
+        lastReadAt: mergeReadWatermark(userState?.lastReadAt, lastReadAt),
+      }),
+      ...(readWatermark && furthestRead(session, readWatermark)),
+    },
+  };
+}
+
+/**
+ * The session with the change, which waits from now on. A session without a user state never counts as unread. So the
+ * first change marks all messages so far as read. Otherwise a pin would make old messages unread.
+ */
+export function withChange(session: Session, change: SessionChange): Session {
+  const isFirst = !session.userState && session.localCreationState !== 'draft';
+  const waiting = { ...session.userState?.waiting };
+  for (const field of FIELDS) {
+    if (change[field] === undefined) continue;
+    const before = valueIn(session, field) || null;
+    waiting[field] = [...new Set([...(waiting[field] ?? []), before])];
+  }
+  const { lastReadAt, readWatermark } = change;
+  const read = isFirst && {
+    lastReadAt: lastReadAt ?? serviceNowText(),
+    readWatermark: readWatermark ?? newestWatermark(session),
+  };
+  const isWaiting = Object.keys(waiting).length > 0;
+  return apply(session, { ...change, ...read }, isWaiting ? waiting : null);
+}
+
+/**
+ * The session after a request with these fields of `sent`. If the service has refused them, their old values return.
+ * A field that the user has changed again during the request goes on waiting.
+ */
+export function afterRequest(
+  session: Session,
+  sent: Session,
+  fields: readonly string[],
+  wasRefused: boolean,
+): Session | null {
+  const { userState } = session;
+  if (!userState || !sent.userState) return null;
+  const waiting = userState.waiting ?? {};
+  const isOver = (field: WaitingField) =>
+    fields.includes(field) &&
+    valueIn(session, field) === valueIn(sent, field) &&
+    deepEqual(waiting[field], sent.userState?.waiting?.[field]);
+  const left = only(waiting, (field) => !isOver(field));
+  if (wasRefused) {
+    const before = FIELDS.filter(isOver).map((field) => [field, waiting[field]?.[0]]);
+    return apply(session, Object.fromEntries(before), left);
+  }
+  const isReadSent =
+    fields.includes('lastReadAt') &&
+    userState.lastReadAt === sent.userState.lastReadAt &&
+    deepEqual(watermarkOf(userState), watermarkOf(sent.userState));
+  const readSyncPending = userState.readSyncPending && !isReadSent;
+  return { ...session, userState: { ...userState, waiting: left, readSyncPending } };
+}
+
+/** Replaces the values of a report, or of a copy that a screen has, for which changes of the user wait. */
+export function keepWaiting(
+  stored: Session,
+  report: SessionReport,
+  waiting = stored.userState?.waiting ?? null,
+): SessionReport {
+  const { userState: own } = stored;
+  const { userState: reported } = report;
+  if (!own || !(own.waiting || own.readSyncPending || reported?.waiting)) return report;
+  return {
+    ...report,
+    ...(waiting?.title && { title: stored.title }),
+    ...(waiting?.modelId && { modelId: stored.modelId, modelSource: stored.modelSource }),
+    userState: {
+      ...own,
+      ...reported,
+      ...(waiting?.pinned && { pinnedAt: own.pinnedAt }),
+      ...(waiting?.manualUnread && { manualUnread: own.manualUnread }),
+      ...(own.readSyncPending && {
+        readSyncPending: true,
+        lastReadAt: reported?.lastReadAt ?? own.lastReadAt,
+      }),
+      waiting,
+    },
+  };
+}
+
+/** Whether the report was made without the user's change, and not after it on another device. */
+function isFromBefore(stored: Session, report: SessionReport, field: WaitingField): boolean {
+  const value = valueIn(report, field);
+  const isOutdated = (report.indexRevision ?? Infinity) < (stored.indexRevision ?? 0);
+  if (value === undefined || (isOutdated && (field === 'title' || field === 'modelId')))
+    return true;
+  const isReplaced = !!stored.userState?.waiting?.[field]?.includes(value || null);
+  // Unless a user has given it, the service's title is only a proposal of the agent.
+  if (field === 'title') return isReplaced || !report.titleLockedByUser;
+  const readAt = toMs(report.userState?.lastReadAt);
+  const isReadSince = field === 'manualUnread' && readAt > toMs(stored.userState?.lastReadAt);
+  return isReplaced && !isReadSince;
+}
+
+/**
+ * Like `keepWaiting`, for a report of the service. A change stops waiting if the service has it, or a newer one of
+ * another device.
+ */
+export function settleWaiting(stored: Session, report: SessionReport): SessionReport {
+  const left = only(stored.userState?.waiting ?? {}, (field) =>
+    isFromBefore(stored, report, field),
+  );
+  return keepWaiting(stored, report, left);
+}
