@@ -100,10 +100,12 @@ async function startRun(world: World) {
   const { service, control, phone, addSession } = world;
   const ids = ['s0', 's1', WORKER];
   for (const id of ids) {
-    // When the worker is hidden, it hides the session that shares its conversation with an agent.
-    addSession(id, { agentSessionId: id === 's0' ? null : 'shared' });
+    // "s1" and the worker share a conversation of an agent. If the worker becomes internal, "s1" is hidden.
+    addSession(id, { agentSessionId: id === 's0' ? 'own' : 'shared' });
     control.changeUserState(id, { pinned: false });
   }
+  // Other internal sessions hide nothing.
+  addSession('internal', { agentSessionId: 'own', nativeSessionVisibility: 'internal' });
   control.addRoom(userId, { id: ROOM, name: 'Room' });
   const second = new TestPhone(service, { manualClock: true });
   await second.launch();
