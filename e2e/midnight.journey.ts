@@ -11,6 +11,13 @@ const MINUTE_MS = 60_000;
 const oldYear = new Date().getFullYear();
 const newYear = new Date(oldYear + 1, 0).getTime();
 
+const MAP = {
+  name: 'Map.pdf',
+  mediaKind: 'file',
+  mimeType: 'application/pdf',
+  base64: '',
+} as const;
+
 /** Opens the app five minutes before the new year. */
 const openOnLastEvening = (path: string, arrange: (control: Control) => void) =>
   openApp({
@@ -57,19 +64,24 @@ test('on New Year’s morning, an open conversation and the list behind it no lo
   await row.getByText('Yesterday', { exact: true }).waitFor();
 });
 
-test('on New Year’s morning, the messages of an open room are from yesterday', async () => {
+test('on New Year’s morning, the messages of an open room are from yesterday, and a file has expired', async () => {
   const { page } = await openOnLastEvening('/room-workspace?roomId=team', (control) => {
     control.addRoom(control.signIn().user.id, { id: 'team', name: 'Team' });
-    for (let minutes = 300; minutes >= 10; minutes -= 10)
-      control.addRoomMessage('team', 'Maya', `${minutes} minutes to go`, {
+    for (let minutes = 300; minutes >= 10; minutes -= 10) {
+      const { attachments } = control.addRoomMessage('team', 'Maya', `${minutes} minutes to go`, {
         createdAt: new Date(newYear - minutes * MINUTE_MS).toISOString(),
+        files: minutes === 40 ? [MAP] : [],
       });
+      for (const file of attachments) file.expiresAt = new Date(newYear + MINUTE_MS).toISOString();
+    }
   });
   const messages = at(page, 'room-messages');
   const message = messages.getByText('30 minutes to go', { exact: true });
   await messages.getByText('23:30', { exact: true }).waitFor();
+  await messages.getByText('Map.pdf').waitFor();
   const top = await topOf(message);
   await sleepUntilMorning(page);
   await messages.getByText('Yesterday 23:30', { exact: true }).waitFor();
+  await at(page, 'room-attachment-expired').waitFor();
   expect(await topOf(message)).toBe(top);
 });

@@ -209,6 +209,7 @@ export function createChatOutbox(
         advance(message, { type: 'leaving' });
         return flushChatOutboundStorage();
       },
+      isOverdue: () => isOverdue(message),
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
     if (outcome.type === 'refused') await refuse(message);

@@ -33,6 +33,8 @@ export interface Attempt {
   whenStored(): Promise<void>;
   /** Notes on disk that the request is about to be sent. */
   markLeaving(): Promise<void>;
+  /** Whether the message has waited for too long. The device may fall asleep at any moment, also for days. */
+  isOverdue(): Promise<boolean>;
 }
 
 export type Outcome = Extract<
@@ -82,6 +84,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const send: SendToMachine = async (frame) => {
       // `deliver` may also ask the machine whether it has the message.
       if (frame !== request) return sendRepeatable(chat, frame);
+      if (await attempt.isOverdue()) throw new Error('The message has waited for too long');
       if (!isWanted()) throw new Error('The message was taken back');
       enqueues += 1;
       const isFirstRequest = enqueues === 1 && !attempt.asksFirst;

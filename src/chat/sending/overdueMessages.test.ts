@@ -62,6 +62,20 @@ describe('a message that has waited for a week', () => {
     expect([received(), chat.text()]).toEqual([[], 'Back up\n\nDelete the data']);
   });
 
+  it('returns with the later ones if the phone slept for that time while sending it', async () => {
+    const { phone, open, reconnect, received } = await start();
+    await reconnect();
+    const chat = await open();
+    phone.disturb = ({ name }) => (name === 'chat.enqueue' ? 'drop' : 'pass');
+    void chat.say('Back up');
+    void chat.say('Delete the data');
+    await phone.pass(500);
+    phone.clock.sleep(8 * DAY);
+    phone.disturb = () => 'pass';
+    await phone.pass(60_000);
+    expect([received(), chat.text()]).toEqual([[], 'Back up\n\nDelete the data']);
+  });
+
   it.each(['client', 'machine'] as const)(
     'does not hold up the later ones if the machine has it (ids from the %s)',
     async (ids) => {

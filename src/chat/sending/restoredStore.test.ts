@@ -40,6 +40,6 @@ it('a file that is added to a restored draft arrives, even if the draft is sent 
   const readBytes = async () => new Uint8Array([1]);
   void chat.uploads.addFiles([{ name: 'list.txt', mimeType: 'text/plain', size: 1, readBytes }]);
   void chat.actions.handleComposerSend();
-  await passWithMachines(5);
+  await passWithMachines(60);
   expect(received()).toEqual(['Buy bread', expect.stringContaining('list.txt')]);
 });

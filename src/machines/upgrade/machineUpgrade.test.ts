@@ -236,16 +236,19 @@ test("if the last reports are lost, the machine's new version shows that the upg
 });
 
 test.each([
-  ['0.4.0', { kind: 'success', from: '0.3.70', to: '0.4.0' }],
-  ['0.3.70', { kind: 'failed', key: 'machine_upgrade_unknown_error' }],
+  ['0.4.0', '0.4.0', { kind: 'success', from: '0.3.70', to: '0.4.0' }],
+  ['0.3.70', '0.3.70', { kind: 'failed', key: 'machine_upgrade_unknown_error' }],
+  ['0.4.0', '0.3.70', { kind: 'failed', key: 'machine_upgrade_unknown_error' }],
 ])(
-  'while the machine recovers its tasks, version %s decides only after ten silent minutes',
-  async (cliVersion, end) => {
+  'while the machine recovers its tasks, the version (%s, then %s) decides only after ten silent minutes',
+  async (first, last, end) => {
     const { press, step } = await open();
     await press();
     report({ state: 'recovering', to: '0.4.0' });
-    machines.updateMachineStatus('m1', true, { cliVersion });
-    await pass(599_999);
+    machines.updateMachineStatus('m1', true, { cliVersion: first });
+    await pass(120_000);
+    machines.updateMachineStatus('m1', true, { cliVersion: last });
+    await pass(479_999);
     expect(step().kind).toBe('upgrading');
     await pass(1);
     expect(step()).toEqual(end);

@@ -145,15 +145,19 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
         : to(failed(event.key, event.text));
     case 'reported':
       return [withReport(upgrade, event.record)];
-    case 'versionChecked':
-      if (step.kind !== 'upgrading' || event.version !== event.latest) return [upgrade];
+    case 'versionChecked': {
+      if (step.kind !== 'upgrading') return [upgrade];
+      const isInstalled = event.version === event.latest;
       // The machine doesn't repeat its reports. If the last ones were lost, its version shows that the
       // upgrade has worked. But while it recovers its tasks, only a report can tell how that ends.
-      if (upgrade.reported !== 'recovering')
-        return to({ kind: 'success', from: upgrade.from, to: event.version });
-      return step.isInstalled
-        ? [upgrade]
-        : to({ kind: 'upgrading', latest: event.latest, isInstalled: true });
+      if (upgrade.reported === 'recovering') {
+        if (isInstalled === !!step.isInstalled) return [upgrade];
+        return to({ kind: 'upgrading', latest: event.latest, isInstalled });
+      }
+      return isInstalled
+        ? to({ kind: 'success', from: upgrade.from, to: event.version })
+        : [upgrade];
+    }
     case 'timedOut': {
       if (step.kind !== 'upgrading') return [upgrade];
       if (step.isInstalled) return to({ kind: 'success', from: upgrade.from, to: step.latest });

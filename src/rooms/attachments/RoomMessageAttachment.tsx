@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { RoomMessageAttachment as Attachment } from '@/model/room/room';
@@ -5,6 +6,7 @@ import { roomAttachmentExpiryKind } from '@/rooms/roomMemberRules';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { followMinutes } from '@/ui/time/minutes';
 import type { OpenedAttachment } from './RoomAttachmentViewer';
 import { RoomDownloadCard } from './RoomDownloadCard';
 import { RoomInlineImage } from './RoomInlineImage';
@@ -22,7 +24,9 @@ interface Props {
 
 export function RoomMessageAttachment({ attachments, onOpen, ...shown }: Props) {
   const { attachment } = shown;
-  const expired = roomAttachmentExpiryKind(attachment);
+  // The file may expire while it is shown. And right after the app's start, only the device's clock is known, which may
+  // be wrong.
+  const expired = useSyncExternalStore(followMinutes, () => roomAttachmentExpiryKind(attachment));
   if (expired) return <RoomExpiredAttachment kind={expired} />;
   if (attachment.mediaKind !== 'image') {
     return <RoomDownloadCard {...shown} onPlay={() => onOpen({ video: attachment })} />;

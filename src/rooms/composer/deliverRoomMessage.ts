@@ -29,6 +29,11 @@ export type RoomMessageEnd = 'sent' | 'failed' | 'unconfirmed' | 'sentBefore';
 
 const REPEAT_AFTER_MS = [1000, 3000];
 const PATIENCE_MS = 20_000;
+/**
+ * No request for a message leaves later than this. The device may have slept for days since the person pressed "send",
+ * and the room would then get words that no longer fit.
+ */
+const LONGEST_WAIT_MS = 3_600_000;
 
 interface RoomDeliveryPorts {
   room(): RoomSendPorts;
@@ -47,6 +52,7 @@ export async function deliverRoomMessage(
   { room, saveTrace, isWanted }: RoomDeliveryPorts,
 ): Promise<RoomMessageEnd> {
   const message = toMessage(entered);
+  const isOverdue = () => (entered.waited?.() ?? 0) > LONGEST_WAIT_MS;
   const { text, attachmentIds } = message;
   const giveUpAt = performance.now() + PATIENCE_MS;
   let { trace } = entered;
@@ -69,6 +75,7 @@ export async function deliverRoomMessage(
   }
 
   for (const pause of [...REPEAT_AFTER_MS, null]) {
+    if (isOverdue()) break;
     try {
       return await attempt();
     } catch (error) {

@@ -46,6 +46,8 @@ export interface EnteredRoomMessage extends RoomComposerContents {
   clientMessageId: string;
   /** Text and files of the last request. The text may have been changed since. */
   trace?: RoomMessageTrace;
+  /** How long ago the person has pressed "send", in milliseconds. */
+  waited?: () => number;
 }
 
 export const waitsForFile = ({ attachments }: RoomComposerContents): boolean =>

@@ -5,6 +5,7 @@ import {
   fieldLags,
   repeatChange,
 } from '@/chat/composer/exchangedText';
+import { startStopwatch } from '@/model/async/stopwatch';
 import { readable } from '@/model/screen/screenModel';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
@@ -176,13 +177,14 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
       // The notice "sentBefore" said that an earlier version has reached the room. A person who
       // sends the changed version anyway wants both in the room, so the changed one gets a new id.
       const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
+      const waited = startStopwatch();
       const messages = messagesIn(field, again, () => becomes).flatMap((message) =>
         withinLimits(message, maxLength, createId),
       );
       setState({
         ...NOTHING_WRITTEN,
         attachments,
-        entered: [...entered, ...messages],
+        entered: [...entered, ...messages.map((message) => ({ ...message, waited }))],
         exchange: exchanged(field.text, ''),
       });
       delivery.sendNext();

@@ -22,6 +22,7 @@ export class PhoneClock {
   private lastId = 0;
   private skipped = 0;
   private putBackBy = 0;
+  private slept = 0;
 
   constructor(private readonly isManual: boolean) {}
 
@@ -47,6 +48,19 @@ export class PhoneClock {
     this.timers.delete(id ?? 0);
   }
 
+  /**
+   * The device sleeps. Its timers and `performance.now` stand still meanwhile, but the time of day goes on, also for
+   * the service.
+   */
+  sleep(ms: number): void {
+    this.slept += ms;
+  }
+
+  /** The `Date` header of an answer as the service would write it after the phone's sleep. */
+  dateAfterSleep(header: string | null): string | null {
+    return header && new Date(Date.parse(header) + this.slept).toUTCString();
+  }
+
   stopAll(): void {
     for (const id of this.timers.keys()) this.stop(id);
   }
@@ -68,7 +82,7 @@ export class PhoneClock {
 
   /** The client's timers and clocks. No timer starts any more when `isAlive` returns false. */
   globals(isAlive: () => boolean) {
-    const now = () => Date.now() + this.skipped - this.putBackBy;
+    const now = () => Date.now() + this.skipped + this.slept - this.putBackBy;
     const stop = (id?: number) => this.stop(id);
     return {
       setTimeout: (run: () => void, ms?: number) => isAlive() && this.start(run, ms),

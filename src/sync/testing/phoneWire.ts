@@ -86,7 +86,9 @@ export class PhoneWire {
       await this.process.step(exchange);
     const { response, text } = await this.process.step(exchange);
     await this.cross({ kind: 'answer', ...call });
-    const { ok, status, statusText, headers } = response;
+    const { ok, status, statusText } = response;
+    const headers = new Headers(response.headers);
+    headers.set('date', this.clock.dateAfterSleep(headers.get('date')) ?? '');
     const body = this.rewrite({ kind: 'answer', ...call }, text);
     return { ok, status, statusText, headers, text: async () => body } as Response;
   };

@@ -12,7 +12,13 @@ export const TIME_STEPS = {
   /** Sets the clock to a time up to a day before or after the right one. This does not change the timers. */
   setClock: ({ clock }: TestPhone, pick: number): void =>
     clock.setAhead(((pick % 49) - 24) * HOUR_MS),
-  /** The device sleeps for hours or days. All timers that were due meanwhile fire when it wakes up. */
-  sleepLong: ({ clock }: TestPhone, pick: number): void =>
-    clock.advance((SLEEPS_HOURS[pick % SLEEPS_HOURS.length] ?? 0) * HOUR_MS),
+  /**
+   * The device sleeps for hours or days. In a deep sleep, its timers stand still. After a light one, all timers that
+   * were due meanwhile fire.
+   */
+  sleepLong({ clock }: TestPhone, pick: number): void {
+    const ms = (SLEEPS_HOURS[pick % SLEEPS_HOURS.length] ?? 0) * HOUR_MS;
+    if (pick % 2 > 0) clock.sleep(ms);
+    else clock.advance(ms);
+  },
 };
