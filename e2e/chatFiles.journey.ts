@@ -97,9 +97,13 @@ test('a person who loses the right to change a file, and then the whole chat, ca
   const unsaved = at(page, 'unsent-words').getByText('# Mine');
 
   control.changeSession('sess_files', { canManage: false });
-  await unsaved.waitFor();
+  const inDrawer = page.getByRole('dialog').locator(unsaved);
+  await inDrawer.waitFor();
   await at(page, 'file-entry-plan-md').click();
   await at(page, 'file-browser-preview').getByText('Old').waitFor();
+  await inDrawer.waitFor();
+  await page.reload();
+  await at(page, 'chat-readonly-bar').waitFor();
   await unsaved.waitFor();
 
   control.deleteSession('sess_files');

@@ -26,7 +26,7 @@ import {
   type ScheduleListState,
 } from './scheduleList';
 
-/** A page in a browser stores no unsent text, because other people may use the browser too. */
+/** A guest's page stores no unsent text, because other people may use the same browser. */
 const NOT_STORED: DocumentEntry<ScheduleDraft> = {
   get: () => undefined,
   save() {},

@@ -5,8 +5,8 @@ import { toServiceTime } from '@/service/http/serviceClock';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 
 /**
- * Shows and stores that something has just happened in a session, such as a message of the user. `deviceTime` is
- * the time of it by this device's clock. It is converted, because the machine's times will be compared with it.
+ * Shows and stores that something has just happened in a session, such as a message of the user. `deviceTime` says
+ * when, by this device's clock. This time is converted, because it will be compared with times of the machine.
  */
 export function applySessionActivity(
   sessionId: string,

@@ -119,7 +119,7 @@ it('shows a new pin while its request is on its way, even if a poll returns the 
   control.changeSession('a', { title: 'newer' });
   await phone.pass(POLL_MS - 1000);
   phone.hold('request', 'PATCH /sessions/a/user-state');
-  void phone.engine.updateSessionUserState('a', { pinned: true });
+  void phone.engine.changeSession('a', { pinned: true });
   await phone.pass(2000);
   expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
 });

@@ -1,5 +1,5 @@
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Chat } from '@/chat/chat';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
@@ -8,6 +8,7 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import { chatWidth } from './chatWidth';
+import { UnsavedFiles } from './UnsavedFiles';
 import { UnsentWords } from './UnsentWords';
 
 /** Shown in place of the composer in somebody else's conversation. */
@@ -22,7 +23,10 @@ export function ReadOnlyBar({ chat, desktop }: { chat: Chat; desktop?: boolean }
   if (!ownerName) return null;
   return (
     <View style={[styles.place, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
-      <UnsentWords text={[...waiting, draft].filter(Boolean).join('\n\n')} />
+      <ScrollView style={styles.unsent} contentContainerStyle={styles.unsentTexts}>
+        <UnsentWords text={[...waiting, draft].filter(Boolean).join('\n\n')} />
+        <UnsavedFiles chat={chat} />
+      </ScrollView>
       <View style={styles.bar} testID="chat-readonly-bar">
         <Icon name="eye-outline" size={18} tone="secondary" />
         <Text step="secondary" tone="secondary" style={styles.text}>
@@ -34,7 +38,10 @@ export function ReadOnlyBar({ chat, desktop }: { chat: Chat; desktop?: boolean }
 }
 
 const useStyles = themedStyles((colors) => ({
-  place: { ...chatWidth, flexShrink: 1, gap: 8, paddingHorizontal: 12, paddingTop: 8 },
+  place: { ...chatWidth, flexShrink: 1, gap: 8, paddingHorizontal: 12 },
+  // Room for one long text and the edge of the next one, so that the conversation stays in sight.
+  unsent: { flexGrow: 0, maxHeight: 264 },
+  unsentTexts: { gap: 8 },
   bar: {
     flexDirection: 'row',
     alignItems: 'center',

@@ -22,6 +22,7 @@ export function UnsentWords({ text, title }: { text: string; title?: string }) {
         {title ?? t('composer_unsent_words')}
       </Text>
       <ScrollView
+        nestedScrollEnabled
         persistentScrollbar
         style={[styles.text, { maxHeight: LINES_IN_SIGHT * body.lineHeight }]}
       >

@@ -58,8 +58,8 @@ export interface ChatOutboxHooks {
 }
 
 /**
- * A message that has waited longer is not sent any more. Its text returns to the composer, and so do the messages
- * that were written after it: they may rely on it.
+ * A message that has waited longer is not sent any more. Its text returns to the composer. All later messages return
+ * with it, because they may make no sense without it.
  */
 const LONGEST_WAIT_MS = 7 * 24 * 60 * 60 * 1000;
 const RETRY_PAUSE_MS = 3000;
@@ -98,7 +98,7 @@ export function createChatOutbox(
   /** For each message id, the composer's contents from which the message was made, with thumbnails. */
   const typedAs = new Map<string, ComposerContents>();
   /** For each message id, the session's record at the first attempt to send the message. */
-  const sentInto = new Map<string, Session | undefined>();
+  const recordBefore = new Map<string, Session | undefined>();
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
   /** Whether this outbox has asked the service for its time. */
@@ -183,16 +183,16 @@ export function createChatOutbox(
 
   /**
    * A session without a user state never counts as unread, and the person may leave before the conversation is
-   * marked as read. So everything from before the message is marked, and the reply can count.
+   * marked as read. So everything from before the message is marked as read, and the reply will count as unread.
    */
   function markEarlierRead({ id }: Addressed): void {
-    const before = sentInto.get(id);
+    const before = recordBefore.get(id);
     if (before && !before.userState && !chat.getState().session?.userState)
       markAllRead(ports.runtime, before).catch(() => {});
   }
 
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
-    if (!sentInto.has(message.id)) sentInto.set(message.id, chat.getState().session);
+    if (!recordBefore.has(message.id)) recordBefore.set(message.id, chat.getState().session);
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
     mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun(message.id));
@@ -263,8 +263,9 @@ export function createChatOutbox(
   }
 
   /**
-   * Whether only the person may still send the message. The service is asked for its time if a wrong clock of the
-   * device could decide: right after the app's start, and if the clock was perhaps corrected a moment ago.
+   * Whether the message has waited for too long, so that only the person may send it. The device's clock may be wrong
+   * right after the app's start, or may just have been corrected. In these cases the service is first asked for its
+   * time.
    */
   async function isOverdue({ id, overdue, ts, writtenAt = ts }: OutgoingMessage): Promise<boolean> {
     if (overdue) return true;
@@ -299,7 +300,7 @@ export function createChatOutbox(
     const now = find(message.id);
     if (!now) {
       typedAs.delete(message.id);
-      sentInto.delete(message.id);
+      recordBefore.delete(message.id);
       refusedQuestions.delete(message.id);
     } else if (isOwed(now) && now.lastAttemptAt === message.lastAttemptAt)
       advance(message, { type: 'unanswered' });
@@ -324,7 +325,7 @@ export function createChatOutbox(
         await attempt(next.message);
     });
 
-  /** Changes also when an attempt has ended, which may have begun before the conversation was gone. */
+  /** The conversation may disappear while a message is being sent, so `noteAbsence` also runs after each sending. */
   const absenceKeys = () =>
     [chat.getState().sessionState === 'missing', store.getState().isBusy] as const;
 

@@ -38,7 +38,7 @@ const EMPTY: ChatDraft = { text: '', attachments: [] };
 
 /**
  * The ids that drafts have got since the app's start. Any other id was stored by an earlier run, and the machine
- * may have a message with that id: after a restored backup, for example, old drafts are back that were sent since.
+ * may have a message with that id. For example, a restored backup brings back drafts that were sent after the backup.
  */
 const newIds = new Set<string>();
 
@@ -93,7 +93,7 @@ export function createComposerDraft(
    * The session's stored draft and unsent messages. They are not in the database, and each has a copy of the
    * session's place and origin. So this copy remains when the database is wiped.
    */
-  const storedTexts = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
+  const draftAndMessages = () => [stored(), ...getChatOutboundMessages(accountId, sessionId)];
 
   /**
    * The session's place: its room, agent and machine. A chat that is closed may not know its machine. Its
@@ -101,7 +101,7 @@ export function createComposerDraft(
    */
   function place() {
     const own = session?.place();
-    return own?.machineId ? own : (storedTexts().find((text) => text.place)?.place ?? own);
+    return own?.machineId ? own : (draftAndMessages().find((text) => text.place)?.place ?? own);
   }
 
   function newDraftId(): string {
@@ -132,7 +132,9 @@ export function createComposerDraft(
   function origin(): ChatDraft['origin'] {
     const record = session?.getState().session;
     if (record?.localReady) return undefined;
-    return (record && draftOriginOf(record)) ?? storedTexts().find((text) => text.origin)?.origin;
+    return (
+      (record && draftOriginOf(record)) ?? draftAndMessages().find((text) => text.origin)?.origin
+    );
   }
 
   /** Stored with the draft. If the session is deleted, these fields tell which session gets the text. */

@@ -33,7 +33,7 @@ export const readStoredContents = (address: Address): ComposerContents =>
 /**
  * The draft after a restart of the app. If the app ended while files of messages were uploading, these
  * messages can't be sent any more. Their contents are put in front of the stored draft. Returns null if
- * there are neither such messages nor a draft. `newId` is for a draft of several texts.
+ * there are neither such messages nor a draft. `newId` is its id if it consists of several texts.
  */
 export function draftAfterRestart({ accountId, sessionId }: Address, newId: string) {
   const stored = getChatDraft(accountId, sessionId);

@@ -1,8 +1,9 @@
 import { useTranslation } from 'react-i18next';
-import { StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
 import type { Chat } from '@/chat/chat';
 import { chatWidth } from '@/chat/notices/chatWidth';
+import { UnsavedFiles } from '@/chat/notices/UnsavedFiles';
 import { UnsentWords } from '@/chat/notices/UnsentWords';
 import { WaitingMessages } from '@/chat/queue/WaitingMessages';
 import { desktopChatFoot } from '@/ui/desktop/workspaceMetrics';
@@ -11,7 +12,6 @@ import { RecordGone } from '@/ui/frame/RecordGone';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModelState } from '@/ui/useModel';
-import { UnsavedFiles } from './UnsavedFiles';
 
 interface Props {
   chat: Chat;
@@ -65,16 +65,19 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
           </LoadState>
         </>
       )}
-      {/* Waiting messages are stored nowhere else, so they are still shown. */}
-      <WaitingMessages chat={chat} desktop={desktop} />
-      <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
-        <UnsavedFiles chat={chat} />
-        <UnsentWords text={words} />
-      </View>
+      {/* Unsent messages and texts are stored nowhere else, so they are still shown. */}
+      <ScrollView style={styles.unsent}>
+        <WaitingMessages chat={chat} desktop={desktop} />
+        <View style={[styles.words, desktop && desktopChatFoot, { paddingBottom: bottom || 12 }]}>
+          <UnsentWords text={words} />
+          <UnsavedFiles chat={chat} />
+        </View>
+      </ScrollView>
     </>
   );
 }
 
 const styles = StyleSheet.create({
-  words: { ...chatWidth, flexShrink: 1, gap: 8, paddingHorizontal: 12, paddingTop: 8 },
+  unsent: { flexGrow: 0 },
+  words: { ...chatWidth, gap: 8, paddingHorizontal: 12, paddingTop: 8 },
 });

@@ -139,7 +139,7 @@ export function createChatSessionActions(
       set({ modelRefreshBusy: false });
     },
 
-    /** Settles when no new model is being saved any more. Undefined if none is. */
+    /** Settles when the new model is saved or refused. Undefined if no model is being saved. */
     leave: (): Promise<unknown> | undefined => modelChange,
   };
 }

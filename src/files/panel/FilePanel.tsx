@@ -1,5 +1,5 @@
 import { type Ref, useEffect, useImperativeHandle, useRef } from 'react';
-import { View } from 'react-native';
+import { ScrollView, View } from 'react-native';
 import type { FilePreviewRequest } from '@/files/preview/previewRequest';
 import { saveNativeBytes } from '@/files/transfer/saveToDevice';
 import { i18n } from '@/i18n/setup';
@@ -98,9 +98,9 @@ export function FilePanel({
         {isPreviewing && <PreviewView {...view} notice={bar} />}
       </View>
       {unsaved.length > 0 && (
-        <View style={styles.unsaved}>
+        <ScrollView style={styles.unsaved} contentContainerStyle={styles.unsavedTexts}>
           <UnsavedTexts drafts={unsaved} />
-        </View>
+        </ScrollView>
       )}
       {promptDialog}
     </View>
@@ -109,5 +109,6 @@ export function FilePanel({
 
 const useStyles = themedStyles((colors) => ({
   panel: { flex: 1, backgroundColor: colors.bg },
-  unsaved: { maxHeight: '50%', gap: 8, padding: 12 },
+  unsaved: { flexGrow: 0, maxHeight: '50%' },
+  unsavedTexts: { gap: 8, padding: 12 },
 }));

@@ -13,7 +13,7 @@ import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import type { Proof } from '@/service/change';
-import { createSilenceWatch } from './silence';
+import { createSilenceWatch } from './silenceWatch';
 
 /**
  * If no report arrives for this long, the machine's stored version is checked. The stored version is up to
@@ -69,7 +69,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
     // A repeated report of "restarting" doesn't count as progress.
     const isStillRestarting = [before, after].every(({ reported }) => reported === 'restarting');
     if (!isStillRestarting && event.type !== 'versionChecked')
-      silence.hasProgress(event.type === 'opened' ? event.record?.receivedAt : undefined);
+      silence.noteProgress(event.type === 'opened' ? event.record?.receivedAt : undefined);
     clearInterval(versionTimer);
     if (after.step.kind === 'upgrading')
       versionTimer = setInterval(checkVersion, VERSION_CHECK_MS, after.step.latest);

@@ -149,7 +149,7 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
       if (step.kind !== 'upgrading') return [upgrade];
       const isInstalled = event.version === event.latest;
       // The machine doesn't repeat its reports. If the last ones were lost, its version shows that the
-      // upgrade has worked. But while it recovers its tasks, only a report can tell how that ends.
+      // upgrade has worked. But while the machine recovers its tasks, the upgrade can still fail.
       if (upgrade.reported === 'recovering') {
         if (isInstalled === !!step.isInstalled) return [upgrade];
         return to({ kind: 'upgrading', latest: event.latest, isInstalled });

@@ -1,12 +1,12 @@
 /**
  * The longest wait of one timer. Timers stand still while the device sleeps, and the person can change the clock. So
- * the clock is read again this often.
+ * the clock is read again at least this often.
  */
 export const LONGEST_WAIT_MS = 5000;
 
 /**
  * Calls `wake` at a moment (epoch milliseconds), and never for null. Returns the function that cancels the call.
- * `now` tells the time by the clock that has named the moment. By default that is the device's clock.
+ * `now` reads the clock by which the moment is given. This is the device's clock, unless the caller says otherwise.
  */
 export function wakeAt(
   moment: number | null,

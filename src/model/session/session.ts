@@ -29,8 +29,8 @@ export interface SessionActivity {
 export type WaitingField = 'title' | 'modelId' | 'pinned' | 'manualUnread';
 
 /**
- * The fields of a session that the user has changed on this device, while the service has not confirmed the change.
- * For each field, the values that it had before: as long as the service reports one of them, it doesn't know the
+ * The fields of a session that the user has changed on this device, and whose change the service has not confirmed.
+ * Each field has a list of its earlier values. As long as the service reports one of these, it doesn't know the
  * change. An empty value is null here.
  */
 export type WaitingChanges = Partial<Record<WaitingField, readonly (string | true | null)[]>>;

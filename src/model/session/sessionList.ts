@@ -80,8 +80,8 @@ export function hasSessionUnread(
   if (isInternalSession(session) || !userState) return false;
   const readCount = userState.lastReadAttentionCount ?? 0;
   if (userState.manualUnread || attentionCount > readCount) return true;
-  // The latest event can be a different one although the count is the same. If the count is lower, the user has
-  // read more on another device than this one has received, so the ids tell nothing.
+  // If both counts are equal, the latest event can still be a new one. If more events were read than this device
+  // has received, the user has read them on another device. The two ids are then different, but nothing is unread.
   return (
     attentionCount > 0 &&
     attentionCount === readCount &&

@@ -10,9 +10,9 @@ export interface SessionPreviews {
   previews: Record<string, string>;
   previewTimestamps: Record<string, string>;
   /**
-   * Contains the sessions that show what the person has just sent from this device. The value is the id of the
-   * message that the session's record named as its preview at that time. As soon as the record names another
-   * message, that one is shown. Times can't decide this, because device and machine have different clocks.
+   * The sessions whose preview is a message that the person has just sent from this device. The value is the id of
+   * the message that the session's record named as its preview before. As soon as the record names another message,
+   * that message is shown. Times can't decide this, because device and machine have different clocks.
    */
   ownPreviews: Record<string, string | null>;
 }

@@ -1,4 +1,5 @@
 import {
+  copyFileSync,
   mkdtempSync,
   readdirSync,
   readFileSync,
@@ -133,3 +134,9 @@ test.each(['disk I/O error', 'database is locked'])(
     }
   },
 );
+
+test('a copy that was left behind by a replacement is deleted with the old values', async () => {
+  copyFileSync(file(), inFolder('ExpoSQLiteStorage-copy'));
+  await start().eraseOldValues();
+  expect(readdirSync(folder)).toEqual(['ExpoSQLiteStorage']);
+});

@@ -133,7 +133,12 @@ export function createValueFile(files: DatabaseFiles): ValueFile {
         await opened.run('DELETE FROM storage', []);
         values.clear();
       }),
-    eraseOldValues: () => use((opened) => opened.exec('VACUUM')),
+    eraseOldValues: () =>
+      use(async (opened) => {
+        // The copy is still there if the app was closed right after it had replaced a damaged file.
+        await files.remove(COPY).catch(() => {});
+        await opened.exec('VACUUM');
+      }),
   };
 }
 

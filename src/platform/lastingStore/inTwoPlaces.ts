@@ -42,16 +42,16 @@ const replacedAt = (key: string) => `${key}:replacedAt`;
  *   only in the copy.
  * - The copy is written a moment later than localStorage. If the page is closed at once, the last change is only
  *   in localStorage.
- * - Earlier versions of the app know only localStorage, and their texts have no time. Such a text is later than the
- *   copy, because the person has gone back to that version. Only if the browser was killed soon after the copy
- *   replaced this very text is the copy later.
+ * - Earlier versions of the app know only localStorage, and their texts have no time. If there is such a text, the
+ *   person has gone back to an earlier version, so the text is later than the copy. There is one exception: if the
+ *   copy has replaced this very text, the browser was killed before it could write the new text to localStorage.
  */
 export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore {
   const copy = inBatches((changed: [string, Copy][]) => copies.writeCopies(new Map(changed)));
   let lastCopied: Promise<void> = Promise.resolve();
   /** The latest time in any text. A new text gets a greater one, even if the clock was put back. */
   let latest = 0;
-  /** By key, the names of the texts from an earlier version that this start of the app has found. */
+  /** The texts from an earlier version that were read since the app's start: key to `nameOf`. */
   const found = new Map<string, string>();
 
   /**
@@ -82,7 +82,7 @@ export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore 
       if (text !== null && time === 0) found.set(key, await nameOf(key, text));
       const isCopyLater = found.has(key) ? copied?.replaced === found.get(key) : copyTime > time;
       if (!copied || !isCopyLater) return text;
-      // So that an earlier version of the app finds it too.
+      // An earlier version of the app looks only here.
       await saveLocally(key, copied.text).catch(() => {});
       return copied.text;
     },

@@ -6,7 +6,7 @@ const COPIES = 'documents';
 const PATIENCE_MS = 5000;
 
 let opening: Promise<IDBDatabase> | undefined;
-/** Whether an earlier call still waits after its time is over. Until it ends, further calls fail at once. */
+/** Whether a call has waited for longer than `PATIENCE_MS`. Until that call ends, all others fail at once. */
 let isStuck = false;
 /** All copies, from the first call that reads one until the first change. */
 let stored: Promise<Map<string, Copy>> | undefined;

@@ -86,7 +86,7 @@ export async function deliverRoomMessage(
       if (!isWanted()) return 'failed';
     }
   }
-  // The service has refused the only request, so no trace of it is needed.
+  // No request has reached the room, so no trace is needed.
   if (!mayHaveArrived) await saveTrace(undefined);
   else if (trace && isAsSent({ ...entered, trace })) {
     const hasArrived = await room()

@@ -13,8 +13,8 @@ export const ROOM_MESSAGE_MAX_LENGTH = 4000;
 export const ROOM_MESSAGE_MAX_ATTACHMENTS = 10;
 
 /**
- * A file of the message being written. A file from a stored draft is "ready". Its `uri` is only known
- * if it was chosen since the app was started.
+ * A file of the message being written. A file from a stored draft is "ready". It has a `uri` only if the
+ * person has chosen it since the app's start.
  */
 export interface RoomPendingAttachment extends RoomAttachmentSource {
   id: string;

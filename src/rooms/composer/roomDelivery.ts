@@ -67,7 +67,7 @@ export function createRoomDelivery(ports: Ports) {
     else await returnToField(null);
   }
 
-  /** The service deletes a file that has waited in a draft for too long. */
+  /** The message's files that the service no longer has. It deletes files that wait in a draft for too long. */
   async function missingFiles({ attachments }: EnteredRoomMessage) {
     const isMissing = ({ attachmentId }: RoomPendingAttachment) =>
       ports.findFile(attachmentId ?? '').then(

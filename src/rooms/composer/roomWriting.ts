@@ -127,7 +127,7 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
     });
   }
 
-  /** Its upload settles the file as ready, or as failed if the device no longer has the file. */
+  /** If the device no longer has the file, the upload fails, and the file is shown as failed. */
   function uploadAgain(card: RoomPendingAttachment): void {
     changeCard(card.id, { attachmentId: null, status: 'uploading' });
     uploads.begin(card);

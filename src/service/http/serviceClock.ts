@@ -3,15 +3,16 @@ let aheadMs = 0;
 /** The time that the last answer named, and when the answer arrived, by `performance.now`. */
 let lastAnswer: { time: number; at: number } | null = null;
 
-/** The `Date` header names whole seconds, and a busy server may name the one before. */
+/** The `Date` header may be this late: it names whole seconds, and a busy server may name the second before. */
 const HEADER_LAG_MS = 2000;
 
 /**
  * Call this with the time that an answer of the service names in its `Date` header, and the device's time at which
  * the request was sent.
  *
- * The service has answered at some moment between then and now. Usually that is less than a second, but a device
- * may also fall asleep in between. So the known difference of the two clocks only changes if it does not fit.
+ * The service has answered at some moment since the request was sent. Usually this is less than a second, but the
+ * device may have slept in between. So an answer only gives limits for the difference of the two clocks. The known
+ * difference stays if it is within these limits.
  */
 export function noteServiceTime(time: number, askedAt: number): void {
   const most = time + HEADER_LAG_MS - askedAt;
@@ -21,9 +22,9 @@ export function noteServiceTime(time: number, askedAt: number): void {
 }
 
 /**
- * The service's time is at least this, whatever happens to the device's clock. If the device has slept since the last
- * answer, the time is later. Before the first answer nothing is known, and this is minus infinity. That also holds in a
- * browser that hides the `Date` header from the page.
+ * A time that the service's clock has certainly reached, whatever happens to the device's clock. If the device has
+ * slept since the last answer, the service's clock is further on. The result is minus infinity before the first
+ * answer, and always in a browser that hides the `Date` header from the page.
  */
 export const serviceTimeAtLeast = (): number =>
   lastAnswer ? lastAnswer.time + performance.now() - lastAnswer.at : Number.NEGATIVE_INFINITY;

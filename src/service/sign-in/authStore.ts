@@ -26,9 +26,9 @@ interface AuthSession {
 
 export interface AuthState extends AuthSession {
   /**
-   * Changes the state at once, and then writes the sign-in to the disk. If that fails, the sign-in is
-   * undone and the promise rejects with a `CannotSaveError`. Renewed tokens of a signed-in person are never undone, because the old
-   * ones may no longer be valid. They are written as soon as the disk allows it.
+   * Changes the state at once, and then writes the sign-in to the disk. If that fails, the sign-in is undone and
+   * the promise rejects with a `CannotSaveError`. Renewed tokens of a signed-in person are never undone, because the
+   * old ones may no longer be valid. They are written as soon as the disk allows it.
    */
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   /** Changes the state at once, and then removes the stored record. Never rejects. */

@@ -49,7 +49,7 @@ export function persistentMap<Document extends object>(options: {
   key: string;
   /** Turns any stored object into a document, and an empty object into the empty document. */
   parse: (stored: Record<string, unknown>) => Document;
-  /** The usual key-value store if missing. In a browser, its last changes are lost if the browser is killed. */
+  /** If missing, the usual key-value store. If a browser is killed, that store may lose its last changes. */
   store?: LastingStore;
 }): PersistentMap<Document> {
   const { key, parse, store = { getItem, setItem } } = options;

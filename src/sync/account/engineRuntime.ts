@@ -102,11 +102,12 @@ const whileDraft = (sessionId: string, act?: () => Promise<unknown>): Promise<bo
   });
 
 /**
- * Changes the title or model on this device, and returns true, if the service doesn't know the session yet, or not
- * the title or model that was given to it during its creation. The change is sent as soon as possible.
+ * A new title or model is usually sent to the service first. But the service doesn't know a draft session, and an
+ * earlier new title or model may still wait to be sent. In these cases the change is stored on this device, is sent as
+ * soon as possible, and the function returns true.
  */
-async function changeWaiting(sessionId: string, change: SessionUpdate): Promise<boolean> {
-  const store = () => engine().updateSessionUserState(sessionId, change);
+async function storeToSendLater(sessionId: string, change: SessionUpdate): Promise<boolean> {
+  const store = () => engine().changeSession(sessionId, change);
   if (await whileDraft(sessionId, store)) return true;
   const { waiting } = (await db.getSessionSyncTarget(sessionId))?.userState ?? {};
   if (!waiting?.['title' in change ? 'title' : 'modelId']) return false;
@@ -139,13 +140,13 @@ export const engineRuntime = {
   },
 
   async renameSession(sessionId: string, title: string): Promise<void> {
-    if (await changeWaiting(sessionId, { title })) return;
+    if (await storeToSendLater(sessionId, { title })) return;
     const listed = await updateListedSession(sessionId, { title });
     if (listed) useSessionsStore.getState().upsertSession({ ...listed, title });
   },
 
   async changeSessionModel(sessionId: string, change: SessionModelChange): Promise<void> {
-    if (await changeWaiting(sessionId, change)) return;
+    if (await storeToSendLater(sessionId, change)) return;
     await sessionAccountClient.updateSession(sessionId, change);
     // Storing the change may fail without harm: the service has it, and sends it with the next list.
     await engine()
@@ -156,9 +157,8 @@ export const engineRuntime = {
   async updateSessionUserState(sessionId: string, change: SessionUserStateChange): Promise<void> {
     // A draft session has no messages that could be read.
     const { pinned, manualUnread } = change;
-    const store = () => engine().updateSessionUserState(sessionId, { pinned, manualUnread });
-    if (!(await whileDraft(sessionId, store)))
-      await engine().updateSessionUserState(sessionId, change);
+    const store = () => engine().changeSession(sessionId, { pinned, manualUnread });
+    if (!(await whileDraft(sessionId, store))) await engine().changeSession(sessionId, change);
   },
 
   async markSessionRead(

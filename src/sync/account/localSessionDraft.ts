@@ -3,7 +3,7 @@ import { singleFlight } from '@/model/async/singleFlight';
 import { readSessionLaunch } from '@/model/read/readSessionLaunch';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
-import { serviceNow } from '@/service/http/serviceClock';
+import { serviceNowText } from '@/service/http/serviceClock';
 
 /** What the service needs to create the session of a draft. */
 type LocalSessionCreateInput = ReturnType<typeof localSessionCreateInput>;
@@ -27,14 +27,14 @@ export interface LocalSessionPromoterDependencies {
 export const draftQueue = keyedQueue();
 
 /**
- * Builds a draft session, which exists only on this phone. Its chat can be opened at once, even offline. The time of
- * its creation is the service's, because lists sort it among sessions with times of the service.
+ * Builds a draft session, which exists only on this phone. Its chat can be opened at once, even offline. It gets the
+ * service's time, because lists sort it among sessions whose times come from the service.
  */
 export function buildLocalSessionDraft(
   input: SessionLaunchPayload,
   userId: string,
   id: string,
-  createdAt = new Date(serviceNow()).toISOString(),
+  createdAt = serviceNowText(),
 ): Session {
   if (!userId || !input.machineId.trim() || !input.workDir.trim()) {
     throw new Error('project_context_required');

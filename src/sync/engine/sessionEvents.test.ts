@@ -168,7 +168,7 @@ it('sends a read mark again after a restart, without undoing "mark as unread"', 
   const at = new Date().toISOString();
   control.next('PATCH /sessions/a/user-state', { type: 'refuse' });
   await expect(phone.engine.markSessionRead('a', at)).rejects.toMatchObject({ status: 500 });
-  await phone.engine.updateSessionUserState('a', { manualUnread: true });
+  await phone.engine.changeSession('a', { manualUnread: true });
 
   await phone.launch();
   await phone.idle();
@@ -206,10 +206,10 @@ it('does not send an unsent read mark again while newer ones are on their way', 
 it('the service has the last change in the end, even if an earlier request arrives late', async () => {
   const { phone, control } = await start();
   const release = phone.hold('request', 'PATCH /sessions/a/user-state');
-  const pin = phone.engine.updateSessionUserState('a', { pinned: true });
+  const pin = phone.engine.changeSession('a', { pinned: true });
   await phone.idle();
   await phone.signIn();
-  const unpin = phone.engine.updateSessionUserState('a', { pinned: false });
+  const unpin = phone.engine.changeSession('a', { pinned: false });
   await phone.idle();
   release();
   await Promise.allSettled([pin, unpin]);
@@ -220,7 +220,7 @@ it('the service has the last change in the end, even if an earlier request arriv
 it('keeps a refused pin on the phone', async () => {
   const { phone, control } = await start();
   control.next('PATCH /sessions/a/user-state', { type: 'refuse' });
-  await expect(phone.engine.updateSessionUserState('a', { pinned: true })).rejects.toThrow();
+  await expect(phone.engine.changeSession('a', { pinned: true })).rejects.toThrow();
   expect(phone.listed[0]?.userState?.pinnedAt).toBeTruthy();
 });
 

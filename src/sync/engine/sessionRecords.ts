@@ -13,7 +13,7 @@ import { logFailure } from '@/sync/engine/logFailure';
 import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeReportedSession';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
-import { keepWaiting, withChange } from '@/sync/engine/waitingChanges';
+import { withChange, withOwnValues } from '@/sync/engine/waitingChanges';
 
 /**
  * What was done with a reported session. "late": merged, but the stored record is newer. "drop": ignored.
@@ -24,10 +24,13 @@ type ReportOutcome = 'merged' | 'late' | 'drop' | 'repair' | 'deleted';
 const isOlderThan = (report: SessionReport, stored?: Session): boolean =>
   report.indexRevision != null && report.indexRevision < (stored?.indexRevision ?? 0);
 
-/** Adds what a screen has changed of a draft session. `copy`: the session as the screen stores it. */
+/**
+ * A screen stores a draft session as a whole (`copy`). What has changed in it is added to the stored session as
+ * changes that wait for the service.
+ */
 function withDraftChanges(stored: Session, copy: Session): Session {
   if (stored.localCreationState !== 'draft') return stored;
-  // The service has just created the session. Without a read mark, it would never count a reply as unread.
+  // The service has just created the session. Without a read mark, no reply would ever count as unread.
   if (copy.localCreationState === 'created')
     return withChange(stored, { lastReadAt: serviceNowText() });
   const { title, modelId, modelSource } = copy;
@@ -83,7 +86,7 @@ export class SessionRecords {
       const times = { lastActivityAt, lastUserMessageAt, lastVisibleEventAt };
       const changed = withDraftChanges(stored, session);
       // The screen's copy may be older than a change that waits.
-      const copy = keepWaiting(changed, session);
+      const copy = withOwnValues(changed, session);
       return mergeSessionPatch(mergeSessionPatch(changed, copy), times);
     });
   }

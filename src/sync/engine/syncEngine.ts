@@ -14,6 +14,7 @@ import {
   type MachineList,
 } from '@/sync/engine/machineInventory';
 import { MachineRecheck } from '@/sync/engine/machineRecheck';
+import { OwnSessionChanges } from '@/sync/engine/ownSessionChanges';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
 import { ProjectList } from '@/sync/engine/projectList';
 import { RetryTimer } from '@/sync/engine/retryTimer';
@@ -32,7 +33,6 @@ import {
 } from '@/sync/engine/sessionLists';
 import { SessionRecords } from '@/sync/engine/sessionRecords';
 import { SessionRepairs } from '@/sync/engine/sessionRepairs';
-import { SessionUserStates } from '@/sync/engine/sessionUserStates';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 import type { ReadWatermark, SessionChange } from '@/sync/engine/waitingChanges';
 
@@ -61,7 +61,7 @@ export class SyncEngine {
   private readonly lists: SessionLists;
   private readonly repairs: SessionRepairs;
   private readonly activities: SessionActivities;
-  private readonly userStates: SessionUserStates;
+  private readonly ownChanges: OwnSessionChanges;
   private readonly projects: ProjectList;
   private readonly machines: MachineInventory;
   private readonly recheck: MachineRecheck;
@@ -85,7 +85,7 @@ export class SyncEngine {
     this.deletions = new SessionDeletions(options, this.records, () => this.current.deletions);
     this.lists = new SessionLists(options, this.records, this.deletions, () => this.readMachines());
     this.repairs = new SessionRepairs(options, this.records, readNewestSessions);
-    this.userStates = new SessionUserStates(options, this.records);
+    this.ownChanges = new OwnSessionChanges(options, this.records);
     this.projects = new ProjectList(options, options.shownProjects);
     this.recheck = new MachineRecheck(options.store, () => this.refreshMachines());
     this.machines = new MachineInventory(options, {
@@ -226,9 +226,9 @@ export class SyncEngine {
   /** Stores a session that a screen has created or changed, and does not update the screens. */
   async persistSession(session: Session): Promise<void> {
     await this.records.save(session);
-    // The service may just have created the session. Now it can be told what the user has changed before.
+    // If the service has just created the session, the user's earlier changes can be sent.
     if (session.localCreationState === 'created')
-      this.userStates.sendWaiting(session.id).catch(() => {});
+      this.ownChanges.sendWaiting(session.id).catch(() => {});
   }
 
   /**
@@ -248,8 +248,8 @@ export class SyncEngine {
   }
 
   /** Stores the change, and sends it now or, after a failure, later. */
-  updateSessionUserState(sessionId: string, change: SessionChange): Promise<void> {
-    return this.userStates.update(sessionId, change);
+  changeSession(sessionId: string, change: SessionChange): Promise<void> {
+    return this.ownChanges.update(sessionId, change);
   }
 
   markSessionRead(
@@ -257,7 +257,7 @@ export class SyncEngine {
     lastReadAt = serviceNowText(),
     readWatermark?: ReadWatermark,
   ): Promise<void> {
-    return this.userStates.update(sessionId, { manualUnread: false, lastReadAt, readWatermark });
+    return this.ownChanges.update(sessionId, { manualUnread: false, lastReadAt, readWatermark });
   }
 
   /** Hides the session at once, and shows it again if the service refuses. */
@@ -312,7 +312,7 @@ export class SyncEngine {
 
   /** Called when the app goes to the background. Never fails. */
   async flushPendingWork(): Promise<void> {
-    await Promise.all([this.activities.flush(), this.userStates.retryPending()]);
+    await Promise.all([this.activities.flush(), this.ownChanges.retryPending()]);
   }
 
   /** Empties the database. Afterwards the engine can be started again with `boot`. */
@@ -379,8 +379,8 @@ export class SyncEngine {
       }
       await this.deletions.rollBackPending();
       if (localOnly) return;
-      if (kind === 'full') this.userStates.forgetRefusals();
-      await this.userStates.retryPending();
+      if (kind === 'full') this.ownChanges.forgetRefusals();
+      await this.ownChanges.retryPending();
       if (!this.backfillRetry.isWaiting) void this.backfill();
     } catch (error) {
       this.passRetry.schedule();
@@ -457,8 +457,8 @@ export class SyncEngine {
     console.log(
       `[SyncEngine] sync cache version changed: ${stored} -> ${version}; rebuilding local sync cache`,
     );
-    // This comes first: `resetPersonalData` deletes the stored version. If the app ended between the two, the next
-    // start would not know that the version has changed.
+    // `resetPersonalData` also deletes the stored version. If it ran first and the app then ended, the next start
+    // would not know that the version has changed, and would not call `onPersonalDataReset`.
     if (stored) await onPersonalDataReset?.();
     await store.resetPersonalData();
     await store.setSyncCacheVersion(version);

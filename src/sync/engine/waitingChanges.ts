@@ -12,9 +12,9 @@ import { deepEqual } from '@/model/value/deepEqual';
 import { serviceNowText } from '@/service/http/serviceClock';
 
 /**
- * The user's own changes of a session. Each is stored on this device first, and waits there until the service has
- * confirmed it (`SessionUserStates` sends it). Meanwhile the service may report the value from before the change, or
- * a newer change of another device. `settleWaiting` tells the two apart.
+ * The user's own changes of a session. Each change is stored on this device first, and waits there until the service
+ * has confirmed it. `OwnSessionChanges` sends it. Meanwhile the service may report the value from before the change,
+ * or a newer change of another device. `settleWaiting` tells the two apart.
  */
 
 /** How far the user has read a conversation. */
@@ -48,7 +48,8 @@ function valueIn(report: SessionPatch, field: WaitingField) {
   return field === 'pinned' ? userState.pinnedAt && true : userState.manualUnread;
 }
 
-function only(waiting: WaitingChanges, isLeft: (field: WaitingField) => boolean) {
+/** The changes that go on waiting, or null if there are none. */
+function stillWaiting(waiting: WaitingChanges, isLeft: (field: WaitingField) => boolean) {
   const left = FIELDS.filter((field) => waiting[field] && isLeft(field));
   return left.length > 0 ? Object.fromEntries(left.map((field) => [field, waiting[field]])) : null;
 }
@@ -116,8 +117,9 @@ function apply(session: Session, change: SessionChange, waiting: WaitingChanges 
 }
 
 /**
- * The session with the change, which waits from now on. A session without a user state never counts as unread. So the
- * first change marks all messages so far as read. Otherwise a pin would make old messages unread.
+ * The session with the change, which then waits for the service. A session without a user state never counts as unread,
+ * and each change creates this state. So the first change also marks all messages so far as read. Otherwise a pin would
+ * make old messages unread.
  */
 export function withChange(session: Session, change: SessionChange): Session {
   const isFirst = !session.userState && session.localCreationState !== 'draft';
@@ -137,8 +139,9 @@ export function withChange(session: Session, change: SessionChange): Session {
 }
 
 /**
- * The session after a request with these fields of `sent`. If the service has refused them, their old values return.
- * A field that the user has changed again during the request goes on waiting.
+ * The session after the answer to a request that contained these `fields`. `sent` is the session as it was before the
+ * request. If the service has refused the fields, their old values return. A field that the user has changed again
+ * during the request goes on waiting.
  */
 export function afterRequest(
   session: Session,
@@ -153,7 +156,7 @@ export function afterRequest(
     fields.includes(field) &&
     valueIn(session, field) === valueIn(sent, field) &&
     deepEqual(waiting[field], sent.userState?.waiting?.[field]);
-  const left = only(waiting, (field) => !isOver(field));
+  const left = stillWaiting(waiting, (field) => !isOver(field));
   if (wasRefused) {
     const before = FIELDS.filter(isOver).map((field) => [field, waiting[field]?.[0]]);
     return apply(session, Object.fromEntries(before), left);
@@ -166,8 +169,11 @@ export function afterRequest(
   return { ...session, userState: { ...userState, waiting: left, readSyncPending } };
 }
 
-/** Replaces the values of a report, or of a copy that a screen has, for which changes of the user wait. */
-export function keepWaiting(
+/**
+ * The report with the user's own values in all fields whose changes wait. `report` can also be a session as a screen
+ * knows it.
+ */
+export function withOwnValues(
   stored: Session,
   report: SessionReport,
   waiting = stored.userState?.waiting ?? null,
@@ -193,27 +199,28 @@ export function keepWaiting(
   };
 }
 
-/** Whether the report was made without the user's change, and not after it on another device. */
-function isFromBefore(stored: Session, report: SessionReport, field: WaitingField): boolean {
+/** False if the report contains the user's change of this field, or a newer change of another device. */
+function goesOnWaiting(stored: Session, report: SessionReport, field: WaitingField): boolean {
   const value = valueIn(report, field);
   const isOutdated = (report.indexRevision ?? Infinity) < (stored.indexRevision ?? 0);
   if (value === undefined || (isOutdated && (field === 'title' || field === 'modelId')))
     return true;
-  const isReplaced = !!stored.userState?.waiting?.[field]?.includes(value || null);
-  // Unless a user has given it, the service's title is only a proposal of the agent.
-  if (field === 'title') return isReplaced || !report.titleLockedByUser;
+  const isOldValue = !!stored.userState?.waiting?.[field]?.includes(value || null);
+  // A title that no user has given is only a proposal of the agent.
+  if (field === 'title') return isOldValue || !report.titleLockedByUser;
+  // If the session was read on another device later, this has also removed the mark "unread".
   const readAt = toMs(report.userState?.lastReadAt);
   const isReadSince = field === 'manualUnread' && readAt > toMs(stored.userState?.lastReadAt);
-  return isReplaced && !isReadSince;
+  return isOldValue && !isReadSince;
 }
 
 /**
- * Like `keepWaiting`, for a report of the service. A change stops waiting if the service has it, or a newer one of
- * another device.
+ * Like `withOwnValues`, for a report of the service. Changes that the report contains, or that a newer one of another
+ * device has replaced, stop waiting.
  */
 export function settleWaiting(stored: Session, report: SessionReport): SessionReport {
-  const left = only(stored.userState?.waiting ?? {}, (field) =>
-    isFromBefore(stored, report, field),
+  const left = stillWaiting(stored.userState?.waiting ?? {}, (field) =>
+    goesOnWaiting(stored, report, field),
   );
-  return keepWaiting(stored, report, left);
+  return withOwnValues(stored, report, left);
 }

@@ -7,9 +7,9 @@ import {
 import { advanceOutgoingMessage } from './advanceOutgoingMessage';
 
 /**
- * Runs when an update rebuilds the synced data, for the messages of all accounts. Machines may lose their data in the
- * same update, and would then take a message once more that they have already answered. So a message that may have
- * arrived is not sent again. If its machine doesn't know it, its text returns to the composer.
+ * Runs when an update rebuilds the synced data, for the messages of all accounts. In the same update, a machine may
+ * lose its data too. If a message that it has already answered were sent again, the agent would answer it twice. So a
+ * message that may have arrived is not sent again. If its machine doesn't know it, its text returns to the composer.
  */
 export async function abandonUnansweredMessages(): Promise<void> {
   for (const accountId of getChatOutboundAccountIds())

@@ -33,9 +33,10 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  * the mark is removed instead. A message that the user has stopped on its way is marked in the same way, but its
  * text returns to the composer when it is removed (`chat/sending/chatOutbox.ts`).
  *
- * If the conversation is gone before the machine has answered, the message is marked as `overdue`: the machine's
- * share may have ended, and may begin again days later. The machine is then asked about the message. If it doesn't
- * have the message, the text returns to the composer. The same happens if an update rebuilds the synced data.
+ * A conversation disappears when its machine is no longer shared with the user, and may come back days later. Messages
+ * that the machine has not answered by then are marked as `overdue`. The app doesn't send them again. When the
+ * conversation is back, the app asks the machine about them. If the machine doesn't have a message, its text returns
+ * to the composer. The same happens if an update rebuilds the synced data.
  *
  * Four parts of the app send events: sending, the panel of waiting messages (queue control), the reconciler
  * and the history. Events may arrive late, so the more reliable source counts: first the replica, then the

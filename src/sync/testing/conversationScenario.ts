@@ -63,8 +63,8 @@ function write(world: World, memory: Memory, sessionId: string): OpenChat {
 const send = (...place: Parameters<typeof write>): Promise<void> =>
   write(...place).actions.handleComposerSend();
 
-/** The person's messages in this session may return to the composer. */
-function expectReturn({ phone: { app } }: World, { returned }: Memory, sessionId: string): void {
+/** Notes that the person's messages in this session may return to the composer. */
+function noteReturning({ phone: { app } }: World, { returned }: Memory, sessionId: string): void {
   for (const { content } of app.getChatOutboundMessages(HOME.userId, sessionId))
     for (const word of wordsOf(content)) returned.add(word);
 }
@@ -168,7 +168,7 @@ export const conversationScenario = scenario<Memory>({
         at: phone.clock.elapsed,
         ...(isRun && { runId: currentRunId }),
       });
-      if (!isRun) expectReturn(world, memory, sessionId);
+      if (!isRun) noteReturning(world, memory, sessionId);
       void chat.agentStop.handleAbort();
     },
 
@@ -177,7 +177,7 @@ export const conversationScenario = scenario<Memory>({
       const { phone } = world;
       if (pick % 3 > 0 || phone.outlivesDisk) return;
       phone.app.db.setSyncCacheVersion('older').then(() => {
-        for (const id of memory.chats) expectReturn(world, memory, id);
+        for (const id of memory.chats) noteReturning(world, memory, id);
         phone.kill();
       }, ignore);
     },

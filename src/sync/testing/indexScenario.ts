@@ -149,12 +149,8 @@ export const indexScenario = scenario<Memory>({
       await phone.engine.markSessionRead(id, at);
       if (at > (read.get(id) ?? '')) read.set(id, at);
     }),
-    pin: here(({ phone }, _, id, pick) =>
-      phone.engine.updateSessionUserState(id, { pinned: pick % 3 > 0 }),
-    ),
-    markUnread: here(({ phone }, _, id) =>
-      phone.engine.updateSessionUserState(id, { manualUnread: true }),
-    ),
+    pin: here(({ phone }, _, id, pick) => phone.engine.changeSession(id, { pinned: pick % 3 > 0 })),
+    markUnread: here(({ phone }, _, id) => phone.engine.changeSession(id, { manualUnread: true })),
   },
 
   meddle(world, memory, { kind, name, url }) {

@@ -51,8 +51,8 @@ export function createGuestAccess(ports: Ports) {
     const access = { ...next, members: keptIfEqual(held, withKnownRecords(next.members, held)) };
     ports.show(access);
     stopExpiry();
-    // The device's clock may be wrong by hours. A page that doesn't know the service's time stays open until the service
-    // refuses one of its regular requests.
+    // The device's clock may be wrong by hours, so only the service's time counts. If the page doesn't know this
+    // time, it stays open until the service refuses one of its regular requests.
     const expiry = toMs(access.expiresAt);
     if (serviceTimeAtLeast() >= expiry) ports.onEnd();
     else stopExpiry = wakeAt(expiry, ports.onEnd, serviceTimeAtLeast);

@@ -18,14 +18,15 @@ import {
  */
 const sending = keyedQueue();
 
-const isRefusal = (error: unknown): boolean => [400, 403, 404].includes(apiErrorStatus(error) ?? 0);
+const isFinalRefusal = (error: unknown): boolean =>
+  [400, 403, 404].includes(apiErrorStatus(error) ?? 0);
 
 /**
  * The user's own changes of sessions, such as pins and read marks. A change is stored on this device first and then
  * sent. If sending fails, the change waits and is sent again later (`waitingChanges.ts`). If the service refuses the
  * change, the old value returns. Only a read mark stays, and is sent again by the next full pass.
  */
-export class SessionUserStates {
+export class OwnSessionChanges {
   /** Sessions whose read mark was refused when it was repeated. */
   private readonly refused = new Set<string>();
 
@@ -58,7 +59,7 @@ export class SessionUserStates {
         await this.sendWaiting(id);
         incrementRuntimeMetric('sync.read_watermark_retry_succeeded');
       } catch (error) {
-        if (isRefusal(error)) this.refused.add(id);
+        if (isFinalRefusal(error)) this.refused.add(id);
         incrementRuntimeMetric('sync.read_watermark_retry_failed');
       }
     }
@@ -95,7 +96,7 @@ export class SessionUserStates {
     try {
       await this.request(path, session.id, change);
     } catch (error) {
-      if (isRefusal(error)) await end(true);
+      if (isFinalRefusal(error)) await end(true);
       throw error;
     }
     // If this fails, the change is sent once more, which does no harm.

@@ -3,11 +3,11 @@ import { accountRuntime } from '@/sync/account/accountRuntime';
 
 /** An upgrade without progress for this long has ended, and its last report is lost. */
 const LONGEST_SILENCE_MS = 600_000;
-/** After the app has slept or was disconnected, news of the upgrade arrives within this time. */
+/** After the device has slept or was disconnected, reports that it has missed arrive within this time. */
 const NEWS_AFTER_RETURN_MS = 120_000;
 const CHECK_EVERY_MS = 5000;
 
-/** Calls `onSilence` when the machine has reported no progress for ten minutes. */
+/** Calls `onSilence` when the machine has reported no progress of its upgrade for `LONGEST_SILENCE_MS`. */
 export function createSilenceWatch(onSilence: () => void) {
   let sinceProgress = startStopwatch();
   let sinceReturn = startStopwatch();
@@ -29,8 +29,8 @@ export function createSilenceWatch(onSilence: () => void) {
       sinceCheck = startStopwatch();
       timer = setInterval(check, CHECK_EVERY_MS);
     },
-    /** `at`: when the progress was reported, if not just now. */
-    hasProgress(at?: number): void {
+    /** `at`: when the progress was reported. If missing, it was reported just now. */
+    noteProgress(at?: number): void {
       sinceProgress = startStopwatch(at);
     },
     stop: () => clearInterval(timer),
