@@ -3,6 +3,7 @@ import { shallow } from 'zustand/shallow';
 import { buildProjectKey } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
+import { hasSameVisibility } from '@/model/stores/sessionProjection';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { sessionsByProject } from './sessionsByProject';
 
@@ -40,6 +41,11 @@ const countUnread = (session: Session): number =>
   countSessionUnreadVisibleMessages({ session: asReadWhileOnShow(session) });
 
 export const isShownUnread = (session: Session): boolean => countUnread(session) > 0;
+
+/** Whether a changed session adds the same number to the same lists as before. */
+export const hasSameUnreadCount = (before: Session | undefined, after: Session): boolean =>
+  before === after ||
+  (!!before && hasSameVisibility(before, after) && countUnread(before) === countUnread(after));
 
 /** Counts the unread messages again. Components are drawn again only when a count has changed. */
 export function refreshSessionUnreadCounts(sessions: readonly Session[]): void {

@@ -17,7 +17,7 @@ import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBod
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
-import { newestWatermark } from '@/sync/engine/waitingChanges';
+import { newestWatermark, type ReadWatermark } from '@/sync/engine/waitingChanges';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { idsOfOutgoingMessage, type OutgoingMessage } from '@/sync/outbound/outgoingMessage';
@@ -26,6 +26,7 @@ import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFa
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
+import { readLateCounts } from './readLateCounts';
 import { createReadMark } from './readMark';
 
 export interface ChatHistoryPorts {
@@ -94,9 +95,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   const catchUp = () => ports.catchUps.of(sessionId);
   /** Whether the person can see the newest messages. */
   const isLookedAt = () => isInFront() && !catchUp();
-  const readMark = createReadMark(isLookedAt, (watermark) =>
-    ports.runtime.markSessionRead(sessionId, serviceNowText(), watermark),
-  );
+  const markRead = (watermark: ReadWatermark) =>
+    ports.runtime.markSessionRead(sessionId, serviceNowText(), watermark);
+  const readMark = createReadMark(isLookedAt, markRead);
   const openings = currentOnly();
   const syncs = currentOnly();
   const endings = currentOnly();
@@ -368,6 +369,18 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     });
   }
 
+  function showAsRead(): () => void {
+    const end = showSessionAsRead(sessionId);
+    return () => {
+      end();
+      const readTo = readMark.drawnRevision();
+      if (readTo === null) return;
+      readLateCounts(sessionId, readTo, (session) => {
+        if (chat.isSignedIn()) markRead(newestWatermark(session, readTo)).catch(() => {});
+      });
+    };
+  }
+
   const shownTurns = () => ports.turnsIn(conversation().messages);
 
   function close(): void {
@@ -412,7 +425,7 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         whenever(
           [store, useChatStore, { subscribe: subscribeAppActivity }],
           () => [isInFront()],
-          ([isOnShow]) => (isOnShow ? showSessionAsRead(sessionId) : undefined),
+          ([isOnShow]) => (isOnShow ? showAsRead() : undefined),
         ),
         followSession(),
         whenever(

@@ -134,6 +134,23 @@ it('a reply that was on the screen to its end counts as read', async () => {
   expect(userState?.lastReadAttentionCount).toBe(attentionCount);
 });
 
+it('a reply that the person has seen counts as read, even if the session is told of it after they have left', async () => {
+  const { control, phone, open, until } = await startChatWorld();
+  control.changeUserState('a', { pinned: false });
+  const chat = await open();
+  chat.history.readMark.subscribe(() => confirmShown(chat));
+  const report = phone.hold('received', 'session.update');
+  control.addMessage('a', { id: 'reply', ts: Date.now(), payload: 'Done' });
+  await until(() => chat.rows().at(-1)?.content === 'Done');
+  chat.close();
+  report();
+  await phone.pass(1000);
+  expect(control.session('a')).toMatchObject({
+    attentionCount: 1,
+    userState: { lastReadAttentionCount: 1 },
+  });
+});
+
 it('a conversation on the screen is never unread, unless the person marks it as unread', async () => {
   const { control, phone, open, until } = await startChatWorld();
   const { useSessionsStore, refreshSessionUnreadCounts } = phone.app;

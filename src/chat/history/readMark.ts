@@ -58,6 +58,10 @@ export function createReadMark(
     ...readable(store),
     attempt,
 
+    /** The newest revision of the conversation that the page has drawn. Null if it has drawn none. */
+    drawnRevision: (): number | null =>
+      (latest?.token === shownToken ? latest : marked)?.watermark.bodyRevision ?? null,
+
     loaded(snapshot: Snapshot): void {
       if (!isRefused && !deepEqual(snapshot, latest ?? marked)) setLatest(snapshot);
     },

@@ -117,23 +117,13 @@ test('a new message moves its room to the top, and a repeated one changes nothin
   ]);
 });
 
-test('a room is never unread if the user has left it, or if it has only notices of the service', () => {
-  const unread = { unreadCount: 3, latestMessage: message('5') };
-  const rooms = [
-    room('r', unread),
-    room('left', { ...unread, membershipStatus: 'left' }),
-    room('silent', unread),
-  ];
-  const unreadIds = () =>
-    getRoomListSnapshot('me')?.rooms.flatMap(({ id, unreadCount }) => (unreadCount ? id : []));
-  setRoomListSnapshot('me', list(...rooms));
-  expect(unreadIds()).toEqual(['r', 'silent']);
-  setRoomBodyPreview('me', 'silent', message('5'), null);
-  expect(unreadIds()).toEqual(['r']);
-  setRoomListSnapshot('me', list(...rooms));
-  expect(unreadIds()).toEqual(['r']);
-  setRoomListSnapshot('me', list(room('silent', { ...unread, latestMessage: message('6') })));
-  expect(unreadIds()).toEqual(['silent']);
+test('a room that the user has left is never unread', () => {
+  const rooms = [room('r'), room('left', { membershipStatus: 'left' })];
+  setRoomListSnapshot('me', list(...rooms.map((held) => ({ ...held, unreadCount: 3 }))));
+  expect(getRoomListSnapshot('me')?.rooms).toMatchObject([
+    { id: 'left', unreadCount: 0 },
+    { id: 'r', unreadCount: 1 },
+  ]);
 });
 
 test('an open room is not unread; when it is closed, messages after the read mark are unread again', () => {

@@ -72,7 +72,8 @@ const isOnShow = (accountId: string, roomId: string): boolean =>
 export function showRoomAsRead(accountId: string, roomId: string): () => void {
   const view = { accountId, roomId };
   views.add(view);
-  recountUnread(accountId, roomId);
+  // Stores the room again, so that `asListed` counts it as read.
+  changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
   return () => {
     views.delete(view);
     // Messages after the read mark count as unread again.
@@ -84,13 +85,10 @@ export function showRoomAsRead(accountId: string, roomId: string): () => void {
 
 /**
  * Whether a room counts as unread. A room that the user has left doesn't: its read mark can no longer be
- * reported, so the room would stay unread for ever. A room that has only notices of the service, such as "Li
- * joined the group chat", doesn't either. The preview of such a room is null.
+ * reported, so the room would stay unread for ever.
  */
-function isUnread(accountId: string, { id, ...room }: RoomSummary): boolean {
-  const counts = !isOnShow(accountId, id) && !hasLeftRoom(room) && (room.unreadCount ?? 0) > 0;
-  return counts && getRoomBodyPreview(accountId, id, room.latestMessage) !== null;
-}
+const isUnread = (accountId: string, room: RoomSummary): boolean =>
+  !isOnShow(accountId, room.id) && !hasLeftRoom(room) && (room.unreadCount ?? 0) > 0;
 
 /** The rooms as a list shows them: sorted, and with an unread count of 0 or 1. */
 export const asListed = (accountId: string, rooms: readonly RoomSummary[]): RoomSummary[] =>
@@ -177,11 +175,6 @@ export function changeListedRoom(
   });
 }
 
-/** Stores an unread room again, so that `asListed` checks whether it is still unread. */
-function recountUnread(accountId: string, roomId: string): void {
-  changeListedRoom(accountId, roomId, (room) => (room.unreadCount ? room : null));
-}
-
 export function putListedRoom(accountId: string, room: RoomSummary): void {
   const { rooms = [], pendingRequests = [] } = getRoomListSnapshot(accountId) ?? {};
   const others = rooms.filter(({ id }) => id !== room.id);
@@ -217,7 +210,6 @@ export function setRoomBodyPreview(
   const previews = bodyPreviews.get(accountId) ?? new Map<string, BodyPreview>();
   bodyPreviews.set(accountId, previews);
   previews.set(roomId, { madeFor: JSON.stringify(newest), message });
-  if (!message) recountUnread(accountId, roomId);
 }
 
 /**

@@ -1,8 +1,8 @@
-import { expect, test, vi } from 'vitest';
+import { expect, test } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
 import { getRoomAvatarRows } from './groupAvatarRules';
-import { formatRoomPreview, resolveRoomMessagePreview } from './roomPreview';
+import { formatRoomPreview } from './roomPreview';
 
 const said = (sequence: number, fields: object = {}) =>
   ({
@@ -13,23 +13,6 @@ const said = (sequence: number, fields: object = {}) =>
     author: { displayName: 'Maya' },
     ...fields,
   }) as unknown as RoomMessage;
-const joined = (sequence: number) => said(sequence, { kind: 'system' });
-
-test('the preview is the newest message that is no notice, however far back', async () => {
-  const pages: Record<string, RoomMessage[]> = {
-    13: [said(11, { deletedAt: 'then' }), said(12, { text: ' ' }), said(14)],
-    11: [said(9), said(10)],
-  };
-  const loadPage = async (before: string) => ({ messages: pages[before] ?? [], hasMore: true });
-  expect(await resolveRoomMessagePreview(joined(13), loadPage)).toEqual(said(10));
-});
-
-test('the search ends when a page has no older messages', async () => {
-  const loadPage = vi.fn(async () => ({ messages: [joined(4)], hasMore: true }));
-  expect(await resolveRoomMessagePreview(joined(5), loadPage)).toBeNull();
-  expect(loadPage).toHaveBeenCalledTimes(2);
-});
-
 test.each([
   [['file', 'image'], 'Maya: [Image]'],
   [['audio'], 'Maya: [Voice message]'],

@@ -3,36 +3,8 @@ import {
   cleanPreviewDisplayText,
   formatSessionPreviewForDisplay,
 } from '@/model/message/messagePreview';
-import type { RoomMessage, RoomMessagePage, RoomSequence } from '@/model/room/room';
-import { compareRoomSequence } from '@/model/room/roomSequence';
-
-type MaybeMessage = RoomMessage | null | undefined;
-
-/**
- * Whether the list of rooms can show this message as a preview: it has contents and is no notice.
- */
-export function isRoomPreviewMessage(message: MaybeMessage): boolean {
-  if (!message || message.kind === 'system' || message.source === 'system') return false;
-  return !message.deletedAt && (!!message.text.trim() || message.attachments.length > 0);
-}
-
-/** Finds the newest message that can be a preview, by loading older pages. */
-export async function resolveRoomMessagePreview(
-  latest: MaybeMessage,
-  loadPage: (before: RoomSequence) => Promise<RoomMessagePage>,
-): Promise<RoomMessage | null> {
-  if (!latest || isRoomPreviewMessage(latest)) return latest ?? null;
-  for (let cursor = latest.sequence; ; ) {
-    const { messages, hasMore } = await loadPage(cursor);
-    const newestFirst = messages
-      .filter(({ sequence }) => compareRoomSequence(sequence, cursor) < 0)
-      .sort((a, b) => compareRoomSequence(b.sequence, a.sequence));
-    const found = newestFirst.find(isRoomPreviewMessage);
-    const oldest = newestFirst.at(-1);
-    if (found || !hasMore || !oldest) return found ?? null;
-    cursor = oldest.sequence;
-  }
-}
+import { isRoomPreviewMessage } from '@/model/room/previewMessage';
+import type { RoomMessage } from '@/model/room/room';
 
 function describeAttachments({ attachments }: RoomMessage, t: TFunction): string {
   const has = (kind: string) => attachments.some(({ mediaKind }) => mediaKind === kind);
@@ -57,7 +29,7 @@ const BLANK = '\u00a0';
  * (undefined), the line is blank.
  */
 export function formatRoomPreview(
-  message: MaybeMessage,
+  message: RoomMessage | null | undefined,
   t: TFunction,
   tidy: (body: string, t: TFunction) => string = cleanPreviewDisplayText,
 ): string {

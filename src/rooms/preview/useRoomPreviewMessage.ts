@@ -1,5 +1,5 @@
 import { useEffect, useReducer, useRef } from 'react';
-import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
+import { isRoomPreviewMessage } from '@/model/room/previewMessage';
 import type { RoomMessage } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { getRoomBodyPreview, setRoomBodyPreview } from '@/model/stores/roomListSnapshot';
@@ -8,8 +8,7 @@ import {
   findRoomPreview,
   findStoredRoomPreview,
   type RoomPreviewResolver,
-} from './findRoomPreview';
-import { isRoomPreviewMessage } from './roomPreview';
+} from '@/sync/replica/rooms/findRoomPreview';
 
 /**
  * The message that a list shows for a room: the latest, or an older one if the latest is only a
@@ -41,10 +40,7 @@ export function useRoomPreviewMessage(
       isOutdated = false;
       try {
         const message = await resolve(accountId, roomId, latest);
-        if (phase === 'searching') {
-          setRoomBodyPreview(accountId, roomId, latest, message);
-          scheduleNativeBadgeSync();
-        }
+        if (phase === 'searching') setRoomBodyPreview(accountId, roomId, latest, message);
       } catch {
         const message = await findStoredRoomPreview(accountId, roomId, latest).catch(() => null);
         if (phase !== 'searching') return;

@@ -1,8 +1,9 @@
 import type { TFunction } from 'i18next';
 import { spokenText } from '@/model/message/spokenText';
+import { isRoomPreviewMessage } from '@/model/room/previewMessage';
 import type { RoomMessage } from '@/model/room/room';
 import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
-import { formatRoomPreview, isRoomPreviewMessage } from '@/rooms/preview/roomPreview';
+import { formatRoomPreview } from '@/rooms/preview/roomPreview';
 import { formatRoomSystemMessage } from './roomSystemMessage';
 
 /** The first new message waits this long for others, to be announced with them. */

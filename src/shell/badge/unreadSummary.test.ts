@@ -3,6 +3,7 @@ import type { Session } from '@/model/session/session';
 import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import { getOtherProjectsUnreadCount } from '@/projects/sessionUnreadCounts';
 import { countUnreadForIcon, getUnreadNavigationSummary } from '@/shell/badge/unreadSummary';
+import { createUnreadSelector } from '@/shell/tabs/unreadNavigation';
 
 const read = { sessionId: 's', userId: 'u', lastReadAttentionCount: 2, lastReadAttentionId: 'm2' };
 const sessions = [
@@ -32,6 +33,22 @@ test('the projects tab counts unread messages, the rooms tab counts rooms, and t
     agents: 0,
   });
   expect(countUnreadForIcon(sessions, rooms)).toBe(8);
+});
+
+test('the icon counts a session that shares its conversation with an internal one, as the lists show it', () => {
+  const [unread] = sessions;
+  const shared = { ...unread, agentSessionId: 'shared' } as Session;
+  const internal = { ...shared, id: 'internal', nativeSessionVisibility: 'internal' } as Session;
+  expect(countUnreadForIcon([internal, shared], [])).toBe(5);
+});
+
+test('the tab counts again when a session is hidden, but not when only its title changes', () => {
+  const select = createUnreadSelector();
+  const worker = { ...sessions[0], id: 'sess_worker_1' } as Session;
+  const shown = select({ sessions: [worker] });
+  expect(select({ sessions: [{ ...worker, title: 'New' }] })).toBe(shown);
+  const hidden: Session[] = [{ ...worker, nativeSessionVisibility: 'internal' }];
+  expect(select({ sessions: hidden })).toBe(hidden);
 });
 
 test("the count for other projects leaves out the project's own sessions, even if their folder ends with a slash", () => {

@@ -1,5 +1,6 @@
 import { filterProjectSessions } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
+import { isProjectVisibleSession } from '@/model/session/sessionList';
 import { countUnreadRooms, countUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import {
   asReadWhileOnShow,
@@ -34,9 +35,14 @@ export function getUnreadNavigationSummary(
  * The number on the app's icon: the sum of the numbers on the tabs, counted from the stored lists, because
  * perhaps no screen is open.
  */
-export const countUnreadForIcon = (
+export function countUnreadForIcon(
   sessions: readonly Session[],
   rooms: readonly { unreadCount?: number }[],
-): number =>
-  countUnreadVisibleMessages({ sessions: filterProjectSessions(sessions).map(asReadWhileOnShow) }) +
-  countUnreadRooms(rooms);
+): number {
+  // Lists get no internal sessions except workers, so other internal sessions hide nothing there.
+  const listed = filterProjectSessions(sessions.filter(isProjectVisibleSession));
+  return (
+    countUnreadVisibleMessages({ sessions: listed.map(asReadWhileOnShow) }) +
+    countUnreadRooms(rooms)
+  );
+}

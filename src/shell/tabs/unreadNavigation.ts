@@ -2,7 +2,11 @@ import { useEffect, useMemo, useState } from 'react';
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import type { Session } from '@/model/session/session';
 import { type SessionsStore, useSessionsStore } from '@/model/stores/sessionsStore';
-import { refreshSessionUnreadCounts, useSessionUnreadCounts } from '@/projects/sessionUnreadCounts';
+import {
+  hasSameUnreadCount,
+  refreshSessionUnreadCounts,
+  useSessionUnreadCounts,
+} from '@/projects/sessionUnreadCounts';
 import { useListedRooms } from '@/rooms/useListedRooms';
 import {
   getUnreadNavigationSummary,
@@ -18,54 +22,27 @@ export async function syncSessionUnreadProjection(
 }
 
 /**
- * The values that decide what is unread in a session. While an agent works, its session changes many times
- * a second, but these values seldom change.
+ * Returns a selector of all sessions. While an agent works, its session changes many times a second. The
+ * selected list is replaced only when sessions are added, removed or moved, or when another number has to be
+ * shown.
  */
-const unreadStateOf = ({
-  id,
-  agentIdentityId,
-  attentionCount,
-  lastAttentionId,
-  userState,
-}: Session): string =>
-  [
-    id,
-    agentIdentityId,
-    attentionCount ?? 0,
-    lastAttentionId,
-    // Nothing is unread in a session until the user's state in it is known.
-    userState ? (userState.lastReadAttentionCount ?? 0) : '',
-    userState?.lastReadAttentionId,
-    userState?.manualUnread ? 1 : 0,
-  ].join(':');
-
-const isUnreadStateEqual = (before: readonly Session[], after: readonly Session[]): boolean =>
-  before.length === after.length &&
-  before.every((held, at) => {
-    const next = after[at] ?? held;
-    return next === held || unreadStateOf(next) === unreadStateOf(held);
-  });
-
-/**
- * Returns all sessions. The list is replaced only when something becomes read or unread, or when a session
- * is added or removed.
- */
-function useSessionsForUnread(): readonly Session[] {
-  const [select] = useState(() => {
-    let kept: readonly Session[] = [];
-    let seen = kept;
-    return ({ sessions }: SessionsStore) => {
-      if (sessions !== seen && !isUnreadStateEqual(seen, sessions)) kept = sessions;
-      seen = sessions;
-      return kept;
-    };
-  });
-  return useSessionsStore(select);
+export function createUnreadSelector() {
+  let kept: readonly Session[] = [];
+  let seen = kept;
+  return ({ sessions }: Pick<SessionsStore, 'sessions'>): readonly Session[] => {
+    const isCountedAlike =
+      sessions.length === seen.length &&
+      sessions.every((session, at) => hasSameUnreadCount(seen[at], session));
+    if (!isCountedAlike) kept = sessions;
+    seen = sessions;
+    return kept;
+  };
 }
 
 /** Returns the sessions, and updates their unread counts and the number on the app's icon. */
 export function useSessionUnreadProjection(): readonly Session[] {
-  const sessions = useSessionsForUnread();
+  const [select] = useState(createUnreadSelector);
+  const sessions = useSessionsStore(select);
   useEffect(() => {
     syncSessionUnreadProjection(sessions).catch(() => {});
   }, [sessions]);

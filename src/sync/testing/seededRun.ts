@@ -1,7 +1,6 @@
 import fc from 'fast-check';
 import type { Fate, Passage } from '@/sync/testing/phoneWire';
 import { openWorld, type World } from '@/sync/testing/startWorld';
-import { TIME_STEPS } from '@/sync/testing/timeSteps';
 import { HOME } from '../../../local-service/server';
 
 /** Steps for one part of the app, for example rooms. A run mixes the steps of all scenarios. */
@@ -53,8 +52,6 @@ export const choose = <Item>(items: readonly Item[], pick: number): Item | undef
 const mishaps = scenario({
   setUp: () => ({ token: '', seenAt: 0 }),
   steps: {
-    setClock: ({ phone }, _, pick) => TIME_STEPS.setClock(phone, pick),
-    sleepLong: ({ phone }, _, pick) => TIME_STEPS.sleepLong(phone, pick),
     kill: ({ phone }, _, pick) => phone.killAfter(1 + (pick % 120)),
     breakSocket: ({ control }) => control.closeSockets(1006),
     /**
@@ -102,7 +99,7 @@ function randomFrom(seed: number): () => number {
 }
 
 /** Loses, repeats or delays a `share` of all passages. Different delays also change the order. */
-function badNetwork(seed: number, share: number): () => Fate {
+export function badNetwork(seed: number, share: number): () => Fate {
   const random = randomFrom(seed);
   return () => {
     if (random() >= share) return 'pass';

@@ -1,7 +1,7 @@
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
+import { resolveRoomMessagePreview } from '@/model/room/previewMessage';
 import { incrementRoomSequence } from '@/model/room/roomSequence';
-import type { RoomPreviewResolver } from '@/rooms/preview/findRoomPreview';
-import { resolveRoomMessagePreview } from '@/rooms/preview/roomPreview';
+import type { RoomPreviewResolver } from '@/sync/replica/rooms/findRoomPreview';
 
 const PREVIEW_PAGE = 50;
 

@@ -2,6 +2,7 @@ import { inBatches } from '@/model/async/inBatches';
 import { isDenied } from '@/model/failure/apiErrorStatus';
 import { withKnownRecords } from '@/model/read/answers';
 import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
+import { publishRoomLocalRead } from '@/model/room/roomEvents';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { hasReadFurther } from '@/model/room/roomReadMark';
 import { compareRoomSequence } from '@/model/room/roomSequence';
@@ -16,6 +17,7 @@ import {
 } from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
+import { findRoomPreview } from '@/sync/replica/rooms/findRoomPreview';
 import {
   fetchMissingMessages,
   fetchNewestMessages,
@@ -216,13 +218,25 @@ export class RoomReplicaSyncCoordinator {
     const rooms = (await this.readRooms()).filter(({ id }) => roomIds.has(id)).sort(byUrgency);
     await this.fillLoop.forEach(
       rooms,
-      async ({ id }) => {
-        if (!(await store.getRoomSyncState(accountId, id))?.hasOlder) return;
-        await fetchMissingMessages(this.history, id);
-        onRoomStored?.(id);
+      async (room) => {
+        if ((await store.getRoomSyncState(accountId, room.id))?.hasOlder) {
+          await fetchMissingMessages(this.history, room.id);
+          onRoomStored?.(room.id);
+        }
+        await this.readNotices(room);
       },
       (room, error) => this.takeRoomFailure(room.id, error),
     );
+  }
+
+  /**
+   * Marks a room as read if it has only notices of the service, such as "Li joined the group chat". So the room
+   * does not count as unread, on this device and on others.
+   */
+  private async readNotices({ id, unreadCount, latestMessage: latest }: RoomSummary) {
+    if (!unreadCount || !latest) return;
+    const preview = await findRoomPreview(this.options.accountId, id, latest);
+    if (!preview && !this.loop.stopped) publishRoomLocalRead(id, latest.sequence);
   }
 
   private async isRequested(room: RoomSummary, requested: RoomSyncWork[]): Promise<boolean> {

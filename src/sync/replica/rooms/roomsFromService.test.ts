@@ -82,3 +82,28 @@ test('a slow list of rooms does not overwrite a message that has arrived during 
     { name: 'renamed' },
   ]);
 });
+
+test('a room with only notices of the service becomes read on all devices, until somebody writes', async () => {
+  const { phone, control } = await startWorld({ manualClock: true });
+  control.addRoom(userId, { id: 'silent', name: 'Silent' });
+  const join = () => control.addRoomMessage('silent', 'Ben', 'Ben joined', { kind: 'system' });
+  const room = () => phone.app.getRoomListSnapshot(userId)?.rooms[0];
+  join();
+  await phone.signIn();
+  await phone.idle();
+  join();
+  await phone.idle();
+  expect(room()).toMatchObject({ lastSequence: '2', unreadCount: 0 });
+  await phone.pass(60_000);
+  expect(control.rooms(userId)).toMatchObject([{ lastReadSequence: '2' }]);
+
+  phone.setOnline(false);
+  await phone.launch();
+  await phone.idle();
+  expect(room()).toMatchObject({ unreadCount: 0 });
+  phone.setOnline(true);
+  control.addRoomMessage('silent', 'Ben', 'Hello');
+  join();
+  await phone.idle();
+  expect(room()).toMatchObject({ lastSequence: '4', unreadCount: 1 });
+});

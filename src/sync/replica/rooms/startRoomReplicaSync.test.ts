@@ -26,6 +26,7 @@ const message = (roomId: string, sequence: number) =>
     sequence: String(sequence),
     createdAt: at(sequence),
     author: { principalType: 'human', ownerUserId: 'ben' },
+    text: 'Hi',
   }) as RoomMessage;
 const room = (id: string, last: number, fields: Partial<RoomListItem> = {}) =>
   ({

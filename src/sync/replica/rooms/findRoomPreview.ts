@@ -1,8 +1,8 @@
+import { resolveRoomMessagePreview } from '@/model/room/previewMessage';
 import type { RoomMessage } from '@/model/room/room';
 import { compareRoomSequence } from '@/model/room/roomSequence';
 import { db } from '@/storage/database/db';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
-import { resolveRoomMessagePreview } from './roomPreview';
 
 /** Finds the message that the list of rooms shows for a room. `latest`: the room's last message. */
 export type RoomPreviewResolver = (
