@@ -6,12 +6,7 @@ import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 
 export type StoredRoomStore = Pick<
   typeof db,
-  | 'getRoomSummaries'
-  | 'changeRoomSummary'
-  | 'upsertRoomSummaries'
-  | 'getRoomMembers'
-  | 'replaceRoomMembers'
-  | 'removeRoom'
+  'getRoomSummaries' | 'changeRoomSummary' | 'getRoomMembers' | 'replaceRoomMembers' | 'removeRoom'
 >;
 
 /** What the service returns for one room and its members. */
@@ -122,10 +117,13 @@ export async function storeFetchedRoom(
   { onlyIfStored = false } = {},
 ): Promise<void> {
   const roomId = fetched.room.id;
-  if (!(await store.changeRoomSummary(accountId, roomId, (held) => withFetched(held, fetched)))) {
-    if (onlyIfStored) return;
-    await store.upsertRoomSummaries(accountId, [withFetched(newSummary(fetched.room), fetched)]);
-  }
+  const isStored = await store.changeRoomSummary(
+    accountId,
+    roomId,
+    (held) => withFetched(held, fetched),
+    onlyIfStored ? undefined : newSummary(fetched.room),
+  );
+  if (!isStored) return;
   const rows = fetched.members.dropped ? await store.getRoomMembers(accountId, roomId) : [];
   const members = withKnownRecords(
     fetched.members,

@@ -5,7 +5,8 @@ import { withWriteTransaction } from '@/storage/database/database';
 import { createWriter, deleteRows, readPayloads } from '@/storage/database/payloadTables';
 import { readSummaries, writeSummaries } from '@/storage/rooms/roomRows';
 
-const ROOM_TABLES = ['room_summaries', 'room_messages', 'room_members', 'room_sync_state'];
+const ROOM_CONTENT_TABLES = ['room_messages', 'room_members', 'room_sync_state'];
+const ROOM_TABLES = ['room_summaries', ...ROOM_CONTENT_TABLES];
 
 /** The rooms as lists show them. Removing a room also removes its messages, members and window. */
 export function createRoomSummaryStore(opener: () => Promise<Database>) {
@@ -23,24 +24,27 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Stores a list of rooms, and removes the rooms that it lacks. Rooms in `spared` stay, and so do those
-     * with `isVisited`, because the service's lists never contain them.
+     * Stores the rooms of the service's list, and removes those in `removed`. All other rooms stay: the list never
+     * contains the rooms that the user only visits, and it may be older than a room that was just stored.
      */
-    async replaceRoomSummaries(
+    async storeRoomList(
       accountId: string,
       rooms: readonly RoomSummary[],
-      spared: readonly string[] = [],
+      removed: readonly string[] = [],
     ): Promise<void> {
-      const kept = [...rooms.map((room) => room.id), ...spared];
       await change(async (statements) => {
-        await deleteRows(
-          statements,
-          ROOM_TABLES,
-          `accountId = ? AND roomId NOT IN (SELECT value FROM json_each(?)) AND roomId NOT IN
-           (SELECT roomId FROM room_summaries WHERE accountId = ? AND payload ->> 'isVisited')`,
-          [accountId, JSON.stringify(kept), accountId],
+        await statements.run(
+          `DELETE FROM room_summaries
+           WHERE accountId = ? AND roomId IN (SELECT value FROM json_each(?))`,
+          [accountId, JSON.stringify(removed)],
         );
         await writeSummaries(statements, accountId, rooms);
+        await deleteRows(
+          statements,
+          ROOM_CONTENT_TABLES,
+          `accountId = ? AND roomId NOT IN (SELECT roomId FROM room_summaries WHERE accountId = ?)`,
+          [accountId, accountId],
+        );
       });
     },
 
@@ -51,15 +55,17 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
 
     /**
      * Reads, changes and writes the room in one transaction, so that no other write is lost in between. If
-     * `changeRoom` returns null, the room stays as it is. Returns false if the room is not stored.
+     * `changeRoom` returns null, the room stays as it is. If the room is not stored, `initial` is changed and
+     * stored. If there is no `initial` either, returns false.
      */
     async changeRoomSummary(
       accountId: string,
       roomId: string,
       changeRoom: (stored: RoomSummary) => RoomSummary | null,
+      initial?: RoomSummary,
     ): Promise<boolean> {
       return withWriteTransaction(await opener(), async (statements) => {
-        const [stored] = await readSummaries(statements, accountId, [roomId]);
+        const [stored = initial] = await readSummaries(statements, accountId, [roomId]);
         const changed = stored && changeRoom(stored);
         if (changed) await writeSummaries(statements, accountId, [changed]);
         return stored !== undefined;

@@ -33,7 +33,7 @@ interface RoomReplicaOptions {
   store: Pick<
     typeof db,
     | 'getRoomSummaries'
-    | 'replaceRoomSummaries'
+    | 'storeRoomList'
     | 'removeRoom'
     | 'applyRoomHistoryFloor'
     | 'pruneRoomMessagesBefore'
@@ -319,14 +319,14 @@ export class RoomReplicaSyncCoordinator {
     }
     // Removing a room also deletes its messages and its draft. So a room is removed only if it is missing in
     // two lists in a row.
-    const spared = [...unlisted.keys()].filter((roomId) => !this.missing.has(roomId));
+    const removed = [...unlisted.keys()].filter((roomId) => this.missing.has(roomId));
     this.missing = new Set(unlisted.keys());
-    if (spared.length > 0) this.scheduleRetry(FULL_ROOM_SYNC);
+    if (removed.length < unlisted.size) this.scheduleRetry(FULL_ROOM_SYNC);
     await Promise.all([
-      store.replaceRoomSummaries(accountId, rooms, spared),
+      store.storeRoomList(accountId, rooms, removed),
       store.replaceRoomJoinRequests(accountId, pendingRequests),
     ]);
-    for (const roomId of unlisted.keys()) if (!spared.includes(roomId)) onRoomRemoved?.(roomId);
+    for (const roomId of removed) onRoomRemoved?.(roomId);
     this.sendMissingReads(stored.rooms, rooms);
   }
 
