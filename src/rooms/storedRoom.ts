@@ -1,6 +1,7 @@
 import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomMember, RoomPrincipalType, RoomSummary } from '@/model/room/room';
 import { maxRoomSequence } from '@/model/room/roomSequence';
+import { selectRoomAvatarMembers } from '@/rooms/preview/groupAvatarRules';
 import type { db } from '@/storage/database/db';
 import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 
@@ -87,7 +88,7 @@ function withFetched(held: RoomSummary, { room, membershipId, members }: RoomCon
   };
 }
 
-function newSummary(room: Room): RoomSummary {
+function newSummary({ room, members }: RoomContext): RoomSummary {
   const { id, name, status, visibility, joinPolicy, lastSequence, historyFromSequence } = room;
   return {
     id,
@@ -102,6 +103,7 @@ function newSummary(room: Room): RoomSummary {
     membershipRole: 'member',
     pinnedAt: null,
     updatedAt: new Date().toISOString(),
+    avatarMembers: selectRoomAvatarMembers(members),
     isVisited: true,
   };
 }
@@ -121,7 +123,7 @@ export async function storeFetchedRoom(
     accountId,
     roomId,
     (held) => withFetched(held, fetched),
-    onlyIfStored ? undefined : newSummary(fetched.room),
+    onlyIfStored ? undefined : newSummary(fetched),
   );
   if (!isStored) return;
   const rows = fetched.members.dropped ? await store.getRoomMembers(accountId, roomId) : [];
