@@ -27,7 +27,7 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
      * Stores the rooms of the service's list, and removes those in `removed`. All other rooms stay: the list never
      * contains the rooms that the user only visits, and it may be older than a room that was just stored.
      */
-    async storeRoomList(
+    async replaceRoomSummaries(
       accountId: string,
       rooms: readonly RoomSummary[],
       removed: readonly string[] = [],

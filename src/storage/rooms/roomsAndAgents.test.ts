@@ -105,7 +105,10 @@ test('a new list removes missing rooms with their messages, and keeps the fields
     await db.saveRoomMessages('u', id, [message('1')]);
     await db.putRoomSyncState(window(id));
   }
-  await db.storeRoomList('u', [room('r', { name: 'Renamed' }), room('n', { updatedAt: at(2) })]);
+  await db.replaceRoomSummaries('u', [
+    room('r', { name: 'Renamed' }),
+    room('n', { updatedAt: at(2) }),
+  ]);
   expect(await db.getRoomSummaries('u')).toEqual([
     room('n', { updatedAt: at(2) }),
     room('r', { name: 'Renamed', roomDetail, membershipId: 'me' }),

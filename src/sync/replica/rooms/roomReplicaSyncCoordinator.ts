@@ -33,7 +33,7 @@ interface RoomReplicaOptions {
   store: Pick<
     typeof db,
     | 'getRoomSummaries'
-    | 'storeRoomList'
+    | 'replaceRoomSummaries'
     | 'removeRoom'
     | 'applyRoomHistoryFloor'
     | 'pruneRoomMessagesBefore'
@@ -323,7 +323,7 @@ export class RoomReplicaSyncCoordinator {
     this.missing = new Set(unlisted.keys());
     if (removed.length < unlisted.size) this.scheduleRetry(FULL_ROOM_SYNC);
     await Promise.all([
-      store.storeRoomList(accountId, rooms, removed),
+      store.replaceRoomSummaries(accountId, rooms, removed),
       store.replaceRoomJoinRequests(accountId, pendingRequests),
     ]);
     for (const roomId of removed) onRoomRemoved?.(roomId);

@@ -144,7 +144,7 @@ test('a room that has missed more than a page never shows an old message as its 
 
 describe('the inventory', () => {
   test('the stored rooms are shown and updated even if the list can not be fetched', async () => {
-    await db.storeRoomList('ada', [room('a', 1)]);
+    await db.replaceRoomSummaries('ada', [room('a', 1)]);
     listRooms.mockRejectedValueOnce(new Error('offline'));
     await start();
     expect(shown()).toMatchObject([{ id: 'a', lastSequence: '3' }]);
