@@ -90,7 +90,7 @@ function furthestRead({ id, userId, userState }: Session, read: ReadWatermark) {
 function apply(session: Session, change: SessionChange, waiting: WaitingChanges | null): Session {
   const { id, userId, userState } = session;
   const { title, modelId, modelSource, pinned, manualUnread, lastReadAt, readWatermark } = change;
-  const now = new Date().toISOString();
+  const now = serviceNowText();
   return {
     ...session,
     ...(title !== undefined && { title }),
@@ -208,9 +208,9 @@ function goesOnWaiting(stored: Session, report: SessionReport, field: WaitingFie
   const isOldValue = !!stored.userState?.waiting?.[field]?.includes(value || null);
   // A title that no user has given is only a proposal of the agent.
   if (field === 'title') return isOldValue || !report.titleLockedByUser;
-  // If the session was read on another device later, this has also removed the mark "unread".
+  // If the session was read on another device after the user's change, this has also removed the mark "unread".
   const readAt = toMs(report.userState?.lastReadAt);
-  const isReadSince = field === 'manualUnread' && readAt > toMs(stored.userState?.lastReadAt);
+  const isReadSince = field === 'manualUnread' && readAt > toMs(stored.userState?.updatedAt);
   return isOldValue && !isReadSince;
 }
 
