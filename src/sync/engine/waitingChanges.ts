@@ -7,6 +7,7 @@ import {
   type WaitingChanges,
   type WaitingField,
 } from '@/model/session/session';
+import { hasSessionUnread } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 import { deepEqual } from '@/model/value/deepEqual';
 import { serviceNowText } from '@/service/http/serviceClock';
@@ -136,6 +137,19 @@ export function withChange(session: Session, change: SessionChange): Session {
   };
   const isWaiting = Object.keys(waiting).length > 0;
   return apply(session, { ...change, ...read }, isWaiting ? waiting : null);
+}
+
+/**
+ * `now` is the session after a report, `before` the one that was stored. A conversation shows a reply a moment before
+ * the session counts it. So the user may have seen a reply to its end that the report counts as new. This reply is then
+ * marked as read.
+ */
+export function withSeenReplies(before: Session, now: Session): Session {
+  const { userState, bodyRevision = 0 } = now;
+  const reachesReadMark =
+    bodyRevision > (before.bodyRevision ?? 0) && bodyRevision === userState?.lastReadBodyRevision;
+  if (!reachesReadMark || userState.manualUnread || !hasSessionUnread(now)) return now;
+  return withChange(now, { readWatermark: newestWatermark(now) });
 }
 
 /**
