@@ -187,6 +187,15 @@ test.each<Partial<Agent>>([
   expect(form.values().modelId).toBeNull();
 });
 
+test('an agent keeps its runtime when it is renamed, also one that the app does not know', () => {
+  const form = openForm(anAgent('a', { runtimeAdapter: 'newest' }));
+  form.choose({ type: 'fields', fields: { displayName: 'Bo' } });
+  expect(draftOfValues(form.values())).toMatchObject({
+    displayName: 'Bo',
+    runtimeAdapter: 'newest',
+  });
+});
+
 test("a manager's workers use its runtime and model; its other settings are reset with the runtime", () => {
   const managerConfig = { maxWorkers: 3, defaultWorkerAgentType: '', defaultWorkerModelId: null };
   const form = openForm(anAgent('a', { sessionMode: 'manager', managerConfig }));

@@ -36,12 +36,12 @@ export const PHONE_FORM: FormRules = {
   runtimeOfMachine: ([first]) => first,
   runtimeOfProject: ({ agentType }) => supportedRuntime(agentType),
   runtimeOfAgent({ runtimeAdapter, machineId, workDir }, projects) {
-    // If the agent's runtime is not supported, the form shows the runtime of the agent's project, or else of
-    // the last used project.
+    // A runtime that this version of the app doesn't know stays, so that a new name doesn't replace it. If the
+    // agent has none, the form shows the runtime of the agent's project, or else of the last used project.
     const home = projects.find(
       (project) => project.machineId === machineId && project.workDir === workDir,
     );
-    return supportedRuntime(runtimeAdapter) ?? supportedRuntime((home ?? projects[0])?.agentType);
+    return runtimeAdapter || supportedRuntime((home ?? projects[0])?.agentType);
   },
   modelOfRuntime: () => null,
   modelOfNewAgent: (modelId, runtime) =>

@@ -263,8 +263,9 @@ export function createChatOutbox(
    * right after the app's start, or may just have been corrected. In these cases the service is first asked for its
    * time.
    */
-  async function isOverdue({ id, overdue, ts, writtenAt = ts }: OutgoingMessage): Promise<boolean> {
-    if (overdue) return true;
+  async function isOverdue(message: OutgoingMessage): Promise<boolean> {
+    const { id, abandoned, ts, writtenAt = ts } = message;
+    if (abandoned) return true;
     const hasWaited = () => serviceNow() - writtenAt > LONGEST_WAIT_MS;
     if (!hasWaited() && (knowsTime || typedAs.has(id))) return false;
     await ports.askServiceTime().catch(() => {});

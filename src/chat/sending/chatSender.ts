@@ -79,11 +79,13 @@ export function createChatSender(
     const message = { id, ts, content, attachments };
     if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);
+    const facts = chat.getState();
     const written = {
       ...message,
       writtenAt: serviceNow(),
       origin: draft.origin(),
-      choice: shownChoice(chat.getState()),
+      // Until the session and its machine are loaded, the chat can't show the model and the effort.
+      choice: facts.machine && shownChoice(facts),
       place: draft.place(),
     };
     const submitted = { message: written, reachable: isDirect, awaitsFiles };

@@ -313,6 +313,20 @@ it("a waiting message of an older version is sent with the session's present mod
   ]);
 });
 
+it("a message that is written before the session is loaded is sent with the session's model and effort", async () => {
+  const { control, phone } = await startChatWorld({ agentType: 'codex', modelId: 'standard' });
+  phone.app.saveReasoningEffortPreference('codex', 'standard', 'low');
+  await phone.pass(1000);
+  await phone.launch();
+  const chat = phone.app.openChat('a');
+  expect(chat.getState().session).toBeUndefined();
+  await chat.say('Go');
+  await phone.pass(5000);
+  expect(control.requests('chat.enqueue')).toMatchObject([
+    { body: { modelId: 'standard', reasoningEffort: 'low' } },
+  ]);
+});
+
 it(
   'each message is sent with the machine, folder, agent, model, effort and mode that were shown as the person pressed "Send"',
   { timeout: timeFor(numRuns) },

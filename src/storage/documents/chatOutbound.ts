@@ -55,7 +55,10 @@ export interface OutboundChatMessage {
   attachments?: StoredAttachment[];
   /** What the user chose for a new session, if the session had no messages when this one was written. */
   origin?: SessionLaunchPayload;
-  /** Missing in messages of older versions. They are sent with what the session uses when they leave. */
+  /**
+   * Missing in a message of an older version, and in one that was written before the session and its machine were
+   * loaded. Such a message is sent with the model and the effort that the session has at that moment.
+   */
   choice?: MessageChoice;
   /** The room and the agent, if the session belongs to an agent in a room. */
   place?: ChatPlace;
@@ -74,10 +77,10 @@ export interface OutboundChatMessage {
    * Only together with `mayHaveArrived`: before the machine's answer came, the conversation was gone, or an update
    * has rebuilt the synced data. The app doesn't send the message again by itself.
    */
-  overdue?: true;
+  abandoned?: true;
 }
 
-const FLAGS = ['mayHaveArrived', 'withdrawn', 'stopped', 'awaitsFiles', 'overdue'] as const;
+const FLAGS = ['mayHaveArrived', 'withdrawn', 'stopped', 'awaitsFiles', 'abandoned'] as const;
 type Flags = Pick<OutboundChatMessage, (typeof FLAGS)[number]>;
 
 const flagsOf = (entry: Flags): Flags =>
@@ -105,7 +108,7 @@ const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
  */
 const MAX_AGE_MS = 7 * 24 * 60 * 60 * 1000;
 
-const isOutlived = ({ deliveryState, ts }: OutboundChatMessage): boolean =>
+const isExpired = ({ deliveryState, ts }: OutboundChatMessage): boolean =>
   isOnMachine(deliveryState) && Date.now() - ts > MAX_AGE_MS;
 
 function deliveryStateOf(status: OutboundStatus): OutboundDeliveryState {
@@ -155,7 +158,7 @@ type OutboundDocument = AccountDocument<readonly OutboundChatMessage[]>;
 const outbound = accountDocument<readonly OutboundChatMessage[]>(
   'vantorel:chatOutboundMessages:v2',
   (value) => {
-    const messages = parseList(value, parseMessage).filter((message) => !isOutlived(message));
+    const messages = parseList(value, parseMessage).filter((message) => !isExpired(message));
     return messages.length > 0 ? messages : null;
   },
 );

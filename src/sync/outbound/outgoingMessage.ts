@@ -34,7 +34,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  * text returns to the composer when it is removed (`chat/sending/chatOutbox.ts`).
  *
  * A conversation disappears when its machine is no longer shared with the user, and may come back days later. Messages
- * that the machine has not answered by then are marked as `overdue`. The app doesn't send them again. When the
+ * that the machine has not answered by then are marked as `abandoned`. The app doesn't send them again. When the
  * conversation is back, the app asks the machine about them. If the machine doesn't have a message, its text returns
  * to the composer. The same happens if an update rebuilds the synced data.
  *
@@ -187,7 +187,7 @@ export function stepOutgoingMessage(
     case 'unreached': {
       if (!isUnacknowledged(cached)) return unchanged;
       if (cached.withdrawn) return GONE;
-      const { mayHaveArrived: _, overdue: __, ...waiting } = cached;
+      const { mayHaveArrived: _, abandoned: __, ...waiting } = cached;
       return enter('local_pending', { ...waiting, lastAttemptAt });
     }
 
@@ -197,8 +197,8 @@ export function stepOutgoingMessage(
 
     case 'abandoned':
       // A message that was never sent goes on waiting.
-      if (!isUnacknowledged(cached) || !cached.mayHaveArrived || cached.overdue) return unchanged;
-      return enter('unconfirmed', { ...cached, overdue: true });
+      if (!isUnacknowledged(cached) || !cached.mayHaveArrived || cached.abandoned) return unchanged;
+      return enter('unconfirmed', { ...cached, abandoned: true });
 
     case 'reopened': {
       // The machine has never given the failed message an id, so the machine does not have it.

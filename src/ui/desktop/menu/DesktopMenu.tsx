@@ -115,11 +115,12 @@ export function DesktopMenuCard({
     };
     // In the capture phase, because text fields stop the propagation of their key presses.
     layer?.addEventListener('keydown', moveFocus, true);
-    layer?.addEventListener('pointerdown', leave);
+    // Not "pointerdown": a modal ignores only the mouse events of a double click that has opened it.
+    layer?.addEventListener('mousedown', leave);
     layer?.addEventListener('contextmenu', leave);
     return () => {
       layer?.removeEventListener('keydown', moveFocus, true);
-      layer?.removeEventListener('pointerdown', leave);
+      layer?.removeEventListener('mousedown', leave);
       layer?.removeEventListener('contextmenu', leave);
     };
   }, [closesOnTab, latestClose]);
