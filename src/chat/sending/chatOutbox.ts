@@ -6,7 +6,6 @@ import { singleFlight } from '@/model/async/singleFlight';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { toMs } from '@/model/text/time';
-import { markAllRead } from '@/projects/sessionMarks';
 import { serviceNow } from '@/service/http/serviceClock';
 import {
   flushChatOutboundStorage,
@@ -179,13 +178,13 @@ export function createChatOutbox(
   }
 
   /**
-   * A session without a user state never counts as unread, and the person may leave before the conversation is
-   * marked as read. So everything is marked as read before a message leaves, and the reply will count as unread.
+   * A session never counts as unread before its first read mark, and the person may leave before the conversation
+   * gets this mark. So it is set before a message leaves, and the reply will count as unread.
    */
-  function markEarlierRead(): void {
+  function setFirstReadMark(): void {
     const { session } = chat.getState();
     if (session && !session.userState?.lastReadAt)
-      markAllRead(ports.runtime, session).catch(() => {});
+      ports.runtime.markSessionRead(sessionId).catch(() => {});
   }
 
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
@@ -202,7 +201,7 @@ export function createChatOutbox(
       ensureSession: ports.ensureLocalSession,
       whenStored: draft.storeLeaving,
       markLeaving() {
-        markEarlierRead();
+        setFirstReadMark();
         advance(message, { type: 'leaving' });
         return flushChatOutboundStorage();
       },
