@@ -222,9 +222,12 @@ function goesOnWaiting(stored: Session, report: SessionReport, field: WaitingFie
   const isOldValue = !!stored.userState?.waiting?.[field]?.includes(value || null);
   // A title that no user has given is only a proposal of the agent.
   if (field === 'title') return isOldValue || !report.titleLockedByUser;
-  // If the session was read on another device after the user's change, this has also removed the mark "unread".
+  // If the session was read on another device after the user's change, this has also removed the mark "unread". The own
+  // last reading can be later than the change, if this device's clock was wrong and has been corrected in between.
+  const { updatedAt, lastReadAt } = stored.userState ?? {};
   const readAt = toMs(report.userState?.lastReadAt);
-  const isReadSince = field === 'manualUnread' && readAt > toMs(stored.userState?.updatedAt);
+  const isReadSince =
+    field === 'manualUnread' && readAt > Math.max(toMs(updatedAt), toMs(lastReadAt));
   return isOldValue && !isReadSince;
 }
 
