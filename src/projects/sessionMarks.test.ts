@@ -105,6 +105,25 @@ it('a mark that was made offline does not undo a newer one of another device', a
   expect(await agreed(), 'an old "unread" and a newer "read"').toMatchObject({ unread: 0 });
 });
 
+it.each([
+  ['right', 0],
+  ['an hour ahead at first', 3_600_000],
+])(
+  '"unread" that was marked offline stays, if other devices had read the session before; the clock is %s',
+  async (_, aheadMs) => {
+    const { phone, other, press, agreed } = await start();
+    phone.clock.putBack(-aheadMs);
+    await press(phone, 'toggleUnread');
+    await agreed();
+    phone.setOnline(false);
+    await other.app.accountRuntime.markSessionRead('a');
+    await phone.pass(60_000);
+    await press(phone, 'toggleUnread');
+    phone.setOnline(true);
+    expect(await agreed()).toMatchObject({ unread: 1 });
+  },
+);
+
 it('a mark that the service refuses is taken back at once', async () => {
   const { phone, control, press, on } = await start();
   control.next('PATCH /sessions/a/user-state', { type: 'refuse', status: 403 });

@@ -10,12 +10,6 @@ export type MarkingRuntime = Pick<
   'updateSessionUserState' | 'markSessionRead'
 >;
 
-/** Marks everything as read that the session has so far. */
-export const markAllRead = (
-  runtime: Pick<MarkingRuntime, 'markSessionRead'>,
-  session: Session,
-): Promise<void> => runtime.markSessionRead(session.id, serviceNowText(), newestWatermark(session));
-
 /** Pins a session, or marks it as read or unread. If the service refuses this, the row shows the old state again. */
 export const createSessionMarks = (runtime: MarkingRuntime) => ({
   togglePin(session: Session): void {
@@ -29,7 +23,7 @@ export const createSessionMarks = (runtime: MarkingRuntime) => ({
     // A draft session has no messages to read, so only its "unread" mark can be removed.
     const change =
       isUnread && localCreationState !== 'draft'
-        ? markAllRead(runtime, session)
+        ? runtime.markSessionRead(id, serviceNowText(), newestWatermark(session))
         : runtime.updateSessionUserState(id, { manualUnread: !isUnread });
     change.catch(() => {});
   },

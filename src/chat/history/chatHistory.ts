@@ -26,7 +26,6 @@ import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFa
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
 import { recordPersonalSessionHistoryError } from './historyMetrics';
 import { mergeVisibleChatMessages } from './mergeVisibleChatMessages';
-import { readLateCounts } from './readLateCounts';
 import { createReadMark } from './readMark';
 
 export interface ChatHistoryPorts {
@@ -373,11 +372,8 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
     const end = showSessionAsRead(sessionId);
     return () => {
       end();
-      const readTo = readMark.drawnRevision();
-      if (readTo === null) return;
-      readLateCounts(sessionId, readTo, (session) => {
-        if (chat.isSignedIn()) markRead(newestWatermark(session, readTo)).catch(() => {});
-      });
+      const seen = readMark.unmarked();
+      if (seen && chat.isSignedIn() && !catchUp()) markRead(seen).catch(() => {});
     };
   }
 

@@ -134,17 +134,44 @@ it('a reply that was on the screen to its end counts as read', async () => {
   expect(userState?.lastReadAttentionCount).toBe(attentionCount);
 });
 
-it('a reply that the person has seen counts as read, even if the session is told of it after they have left', async () => {
+it.each([
+  ['they have left', false],
+  ['a restart', true],
+])(
+  'a reply that the person has seen counts as read, even if the session is told of it after %s',
+  async (_, isRestarted) => {
+    const { control, phone, open, until } = await startChatWorld();
+    control.changeUserState('a', { pinned: false });
+    const chat = await open();
+    chat.history.readMark.subscribe(() => confirmShown(chat));
+    const report = phone.hold('received', 'session.update');
+    control.addMessage('a', { id: 'reply', ts: Date.now(), payload: 'Done' });
+    await until(() => chat.rows().at(-1)?.content === 'Done');
+    await phone.idle();
+    chat.close();
+    if (isRestarted) await phone.launch();
+    report();
+    await phone.pass(60_000);
+    expect(control.session('a')).toMatchObject({
+      attentionCount: 1,
+      userState: { lastReadAttentionCount: 1 },
+    });
+  },
+);
+
+it('a reply that the person has seen counts as read, even if they leave while an earlier mark is being sent', async () => {
   const { control, phone, open, until } = await startChatWorld();
   control.changeUserState('a', { pinned: false });
+  const answer = phone.hold('answer', 'PATCH /sessions/a/user-state');
   const chat = await open();
   chat.history.readMark.subscribe(() => confirmShown(chat));
-  const report = phone.hold('received', 'session.update');
+  confirmShown(chat);
   control.addMessage('a', { id: 'reply', ts: Date.now(), payload: 'Done' });
   await until(() => chat.rows().at(-1)?.content === 'Done');
+  await phone.idle();
   chat.close();
-  report();
-  await phone.pass(1000);
+  answer();
+  await phone.pass(60_000);
   expect(control.session('a')).toMatchObject({
     attentionCount: 1,
     userState: { lastReadAttentionCount: 1 },

@@ -58,9 +58,9 @@ export function createReadMark(
     ...readable(store),
     attempt,
 
-    /** The newest revision of the conversation that the page has drawn. Null if it has drawn none. */
-    drawnRevision: (): number | null =>
-      (latest?.token === shownToken ? latest : marked)?.watermark.bodyRevision ?? null,
+    /** What the page has drawn and the service has not confirmed yet, because an earlier mark is still being sent. */
+    unmarked: (): ReadWatermark | null =>
+      latest && latest.token === shownToken ? latest.watermark : null,
 
     loaded(snapshot: Snapshot): void {
       if (!isRefused && !deepEqual(snapshot, latest ?? marked)) setLatest(snapshot);

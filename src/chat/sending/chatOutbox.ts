@@ -5,9 +5,7 @@ import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
-import type { Session } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
-import { markAllRead } from '@/projects/sessionMarks';
 import { serviceNow } from '@/service/http/serviceClock';
 import {
   flushChatOutboundStorage,
@@ -97,8 +95,6 @@ export function createChatOutbox(
   const tasks = keyedQueue();
   /** For each message id, the composer's contents from which the message was made, with thumbnails. */
   const typedAs = new Map<string, ComposerContents>();
-  /** For each message id, the session's record at the first attempt to send the message. */
-  const recordBefore = new Map<string, Session | undefined>();
   /** How often in a row the machine has refused to report a message's status. By message id. */
   const refusedQuestions = new Map<string, number>();
   /** Whether this outbox has asked the service for its time. */
@@ -182,17 +178,16 @@ export function createChatOutbox(
   }
 
   /**
-   * A session without a user state never counts as unread, and the person may leave before the conversation is
-   * marked as read. So everything from before the message is marked as read, and the reply will count as unread.
+   * A session never counts as unread before its first read mark, and the person may leave before the conversation
+   * gets this mark. So it is set before a message leaves, and the reply will count as unread.
    */
-  function markEarlierRead({ id }: Addressed): void {
-    const before = recordBefore.get(id);
-    if (before && !before.userState && !chat.getState().session?.userState)
-      markAllRead(ports.runtime, before).catch(() => {});
+  function setFirstReadMark(): void {
+    const { session } = chat.getState();
+    if (session && !session.userState?.lastReadAt)
+      ports.runtime.markSessionRead(sessionId).catch(() => {});
   }
 
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
-    if (!recordBefore.has(message.id)) recordBefore.set(message.id, chat.getState().session);
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
     mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun(message.id));
@@ -206,6 +201,7 @@ export function createChatOutbox(
       ensureSession: ports.ensureLocalSession,
       whenStored: draft.storeLeaving,
       markLeaving() {
+        setFirstReadMark();
         advance(message, { type: 'leaving' });
         return flushChatOutboundStorage();
       },
@@ -223,7 +219,6 @@ export function createChatOutbox(
     if (!state) return;
     console.log(`[ChatSend] durable ACK ${state}, sessionId=${sessionId.slice(0, 8)}`);
     if (!chat.isSignedIn() || isWithdrawn) return;
-    markEarlierRead(message);
     const at = new Date(message.ts).toISOString();
     // If the answer is late, the session's row may already show the agent's reply, which must stay there.
     const isNewest = isFirst && previewId() === previewBefore;
@@ -301,7 +296,6 @@ export function createChatOutbox(
     const now = find(message.id);
     if (!now) {
       typedAs.delete(message.id);
-      recordBefore.delete(message.id);
       refusedQuestions.delete(message.id);
     } else if (isOwed(now) && now.lastAttemptAt === message.lastAttemptAt)
       advance(message, { type: 'unanswered' });

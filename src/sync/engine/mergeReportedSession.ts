@@ -9,7 +9,7 @@ import {
 import { isOrdinaryVisibleSession } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
-import { settleWaiting } from '@/sync/engine/waitingChanges';
+import { settleWaiting, withSeenReplies } from '@/sync/engine/waitingChanges';
 
 /**
  * Whether a change reported by the relay can be merged into the stored record. "repair": an earlier change was
@@ -59,7 +59,7 @@ export function createReportMerger({
   return (stored: Session | undefined, report: SessionReport): Session => {
     if (stored) {
       const news = settleWaiting(stored, withoutLateMarks(stored, report));
-      return mergeSessionPatch(stored, { ...news, activity: undefined });
+      return withSeenReplies(stored, mergeSessionPatch(stored, { ...news, activity: undefined }));
     }
     if (report.userState) newestUserState.set(report.id, toMs(report.userState.updatedAt));
     return withNewestActivity(normalizeSession(report as Session));

@@ -8,7 +8,6 @@ import {
   type SessionUserState,
 } from '@/model/session/session';
 import { isProjectVisibleSession } from '@/model/session/sessionList';
-import { serviceNowText } from '@/service/http/serviceClock';
 import { logFailure } from '@/sync/engine/logFailure';
 import { createReportMerger, judgeSessionReport } from '@/sync/engine/mergeReportedSession';
 import type { SessionActivities } from '@/sync/engine/sessionActivities';
@@ -29,10 +28,7 @@ const isOlderThan = (report: SessionReport, stored?: Session): boolean =>
  * changes that wait for the service.
  */
 function withDraftChanges(stored: Session, copy: Session): Session {
-  if (stored.localCreationState !== 'draft') return stored;
-  // The service has just created the session. Without a read mark, no reply would ever count as unread.
-  if (copy.localCreationState === 'created')
-    return withChange(stored, { lastReadAt: serviceNowText() });
+  if (stored.localCreationState !== 'draft' || copy.localCreationState !== 'draft') return stored;
   const { title, modelId, modelSource } = copy;
   const change = {
     ...(title !== stored.title && { title }),

@@ -7,6 +7,7 @@ import {
   type WaitingChanges,
   type WaitingField,
 } from '@/model/session/session';
+import { hasSessionUnread } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 import { deepEqual } from '@/model/value/deepEqual';
 import { serviceNowText } from '@/service/http/serviceClock';
@@ -90,7 +91,7 @@ function furthestRead({ id, userId, userState }: Session, read: ReadWatermark) {
 function apply(session: Session, change: SessionChange, waiting: WaitingChanges | null): Session {
   const { id, userId, userState } = session;
   const { title, modelId, modelSource, pinned, manualUnread, lastReadAt, readWatermark } = change;
-  const now = new Date().toISOString();
+  const now = serviceNowText();
   return {
     ...session,
     ...(title !== undefined && { title }),
@@ -136,6 +137,19 @@ export function withChange(session: Session, change: SessionChange): Session {
   };
   const isWaiting = Object.keys(waiting).length > 0;
   return apply(session, { ...change, ...read }, isWaiting ? waiting : null);
+}
+
+/**
+ * `now` is the session after a report, `before` the one that was stored. A conversation shows a reply a moment before
+ * the session counts it. So the user may have seen a reply to its end that the report counts as new. This reply is then
+ * marked as read.
+ */
+export function withSeenReplies(before: Session, now: Session): Session {
+  const { userState, bodyRevision = 0 } = now;
+  const reachesReadMark =
+    bodyRevision > (before.bodyRevision ?? 0) && bodyRevision === userState?.lastReadBodyRevision;
+  if (!reachesReadMark || userState.manualUnread || !hasSessionUnread(now)) return now;
+  return withChange(now, { readWatermark: newestWatermark(now) });
 }
 
 /**
@@ -208,9 +222,12 @@ function goesOnWaiting(stored: Session, report: SessionReport, field: WaitingFie
   const isOldValue = !!stored.userState?.waiting?.[field]?.includes(value || null);
   // A title that no user has given is only a proposal of the agent.
   if (field === 'title') return isOldValue || !report.titleLockedByUser;
-  // If the session was read on another device later, this has also removed the mark "unread".
+  // If the session was read on another device after the user's change, this has also removed the mark "unread". The own
+  // last reading can be later than the change, if this device's clock was wrong and has been corrected in between.
+  const { updatedAt, lastReadAt } = stored.userState ?? {};
   const readAt = toMs(report.userState?.lastReadAt);
-  const isReadSince = field === 'manualUnread' && readAt > toMs(stored.userState?.lastReadAt);
+  const isReadSince =
+    field === 'manualUnread' && readAt > Math.max(toMs(updatedAt), toMs(lastReadAt));
   return isOldValue && !isReadSince;
 }
 
