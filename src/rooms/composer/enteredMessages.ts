@@ -35,13 +35,13 @@ function unchangedMessages(
 
 /**
  * Splits the contents of the field into messages. Returned messages that were not changed keep
- * their text and id. Everything from the first change on becomes one message. Files whose upload
- * failed are left out.
+ * their text and id. Everything from the first change on becomes one message, which may get the id
+ * `newId`. Files whose upload failed are left out.
  */
 export function messagesIn(
   field: RoomComposerContents,
   returned: readonly EnteredRoomMessage[],
-  createId: () => string,
+  newId: string,
 ): EnteredRoomMessage[] {
   const unchanged = unchangedMessages(field, returned);
   const belongsTo = (message: RoomComposerContents) => (one: { id: string }) =>
@@ -55,7 +55,7 @@ export function messagesIn(
   // The changed message keeps its id. The reason stands at `clientMessageId`.
   const changed = returned.slice(unchanged.length).find((message) => message.trace);
   const rest: EnteredRoomMessage = {
-    clientMessageId: changed?.clientMessageId ?? createId(),
+    clientMessageId: changed?.clientMessageId ?? newId,
     text,
     ...(changed && { trace: changed.trace }),
     attachments: files.filter(belongsToNone),

@@ -121,7 +121,7 @@ export function createRoomDelivery(ports: Ports) {
     if (!isShown(getState().returned[0])) return;
     await whenFree();
     const { returned, notice, ...field } = getState();
-    const [first, ...others] = messagesIn(field, returned, createId);
+    const [first, ...others] = messagesIn(field, returned, createId());
     if (!first || !isShown(first)) return;
     setState({
       ...joined(others),

@@ -178,7 +178,7 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
       // sends the changed version anyway wants both in the room, so the changed one gets a new id.
       const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
       const waited = startStopwatch();
-      const messages = messagesIn(field, again, () => becomes).flatMap((message) =>
+      const messages = messagesIn(field, again, becomes).flatMap((message) =>
         withinLimits(message, maxLength, createId),
       );
       setState({
