@@ -1,0 +1,35 @@
+export interface Mention {
+  /** The place of the "@" in the text. */
+  start: number;
+  /** The place after the last letter of the name. */
+  end: number;
+  name: string;
+}
+
+const ENDS_IN_LATIN = /[\p{Script=Latin}\d]$/u;
+const BEGINS_IN_LATIN = /^[\p{Script=Latin}\d]/u;
+
+/**
+ * Whether the name stands at this place as a whole word. Latin words end at a blank or a sign, so "@Linux"
+ * doesn't mention "Li". Chinese has no blanks between words: "@小明你好" mentions "小明".
+ */
+const standsAt = (text: string, place: number, name: string): boolean =>
+  text.startsWith(name, place) &&
+  !(ENDS_IN_LATIN.test(name) && BEGINS_IN_LATIN.test(text.slice(place + name.length)));
+
+/**
+ * Finds each "@" that is followed by one of the names. If several names fit, the longest counts: "@林晓东"
+ * mentions "林晓东", and not "林晓".
+ */
+export function findMentions(text: string, names: readonly string[]): Mention[] {
+  const longestFirst = names.filter((name) => name !== '').sort((a, b) => b.length - a.length);
+  const found: Mention[] = [];
+  let start = text.indexOf('@');
+  while (start >= 0) {
+    const name = longestFirst.find((candidate) => standsAt(text, start + 1, candidate));
+    const end = start + 1 + (name?.length ?? 0);
+    if (name) found.push({ start, end, name });
+    start = text.indexOf('@', end);
+  }
+  return found;
+}
