@@ -138,7 +138,13 @@ function unsentTexts(mark: string, plan: string, unique: (name: string) => strin
   const chat = { text: `Draft ${mark}`, attachments: [], becomes: unique('draft') };
   const room = { text: `To all ${mark}`, attachments: [], mentionMembershipIds: [] };
   const agent = { displayName: `Agent ${mark}`, description: '', systemPrompt: '' };
-  const file = { path: plan, name: 'plan.md', text: `Plan ${mark}`, origin: PLAN_HASH };
+  const file = {
+    path: plan,
+    name: 'plan.md',
+    text: `Plan ${mark}`,
+    origin: PLAN_HASH,
+    sessionId: 'sess_files',
+  };
   return {
     'vantorel:chatOutboundMessages:v2': { sess_files: [message] },
     'vantorel:chatDrafts:v2': { sess_files: chat },

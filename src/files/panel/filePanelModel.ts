@@ -141,13 +141,13 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
   }
 
   /** Asks before a copy is saved that lacks what the person has typed into the file, or into a file of the folder. */
-  async function mayCopy({ path }: { path: string }): Promise<boolean> {
+  async function mayCopy(chosen: PreviewFile): Promise<boolean> {
     const unsaved = inputs()
       .drafts.all()
-      .filter((draft) => isPathWithinOrEqual(draft.path, path));
+      .filter((draft) => isPathWithinOrEqual(draft.path, chosen.path));
     if (!mayChange || unsaved.length === 0) return true;
     return device.confirm({
-      title: t('agents_unsaved_title'),
+      title: t('file_action_download', { name: chosen.name }),
       message: t('file_copy_lacks_unsaved', { name: unsaved.map(({ name }) => name).join(', ') }),
       confirmLabel: t('download'),
       cancelLabel: t('cancel'),
