@@ -4,6 +4,7 @@ import {
   routeOfTarget,
 } from '@/desktop/notifications/notificationRoutes';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
+import { uncoverPage } from '@/desktop/window/navigation/openWorkers';
 import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 
 let hasAsked = false;
@@ -36,6 +37,9 @@ export async function showNotification({
     window.focus();
     const route = routeOfTarget(target);
     if (!isDesktopNotificationNavigationRoute(route)) return;
-    desktopNavigationGuard.request(() => router.navigate(route));
+    desktopNavigationGuard.request(() => {
+      uncoverPage(route);
+      router.navigate(route);
+    });
   };
 }
