@@ -6,7 +6,7 @@ import type { Room } from '@/model/room/room';
 import { visibleName } from '@/model/text/visibleText';
 import { serviceNowText } from '@/service/http/serviceClock';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
+import { useAppIsSeen } from '@/sync/relay/status/useAppIsSeen';
 import { Button } from '@/ui/input/Button';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { LoadState } from '@/ui/status/LoadState';
@@ -37,7 +37,7 @@ export function RoomAgentPage(props: Props) {
       agentIdentityId ? { roomId, roomName, agentIdentityId, sessionId, activationMode } : null,
     [roomId, roomName, agentIdentityId, sessionId, activationMode],
   );
-  const isSeen = useAppIsActive() && presented;
+  const isSeen = useAppIsSeen() && presented;
   useEffect(() => {
     if (!isSeen) return;
     accountRuntime.markSessionRead(sessionId, serviceNowText()).catch(() => {});

@@ -35,7 +35,7 @@ export const findSameAgent = (
  *
  * The person may be typing, and what they type is meant for the agent that they see. So an open chat follows
  * its agent and never changes to another one. If the agent was removed, its page stays until the person
- * selects another page.
+ * leaves or closes it.
  */
 export function followAgents(panes: RoomPanes, loaded: LoadedAgents): RoomPanes {
   const { activeSessionId, lastAgent } = panes;
@@ -62,7 +62,14 @@ export function followAgents(panes: RoomPanes, loaded: LoadedAgents): RoomPanes 
 /** Selects the private chat with this session, or the group conversation. */
 export function selectPane(panes: RoomPanes, activeSessionId: string | null): RoomPanes {
   const { agents, lastAgent } = panes;
-  const selected = agents.find(({ sessionId }) => sessionId === activeSessionId);
-  const isKept = activeSessionId === null && !lastAgent?.isRemoved;
-  return { agents, activeSessionId, lastAgent: selected ?? (isKept ? lastAgent : null) };
+  if (activeSessionId === null) return { agents, activeSessionId, lastAgent };
+  const selected = agents.find(({ sessionId }) => sessionId === activeSessionId) ?? null;
+  return { agents, activeSessionId, lastAgent: selected };
 }
+
+/** Closes the private chat that is open, and shows the group conversation. */
+export const closePane = ({ agents }: RoomPanes): RoomPanes => ({
+  agents,
+  activeSessionId: null,
+  lastAgent: null,
+});

@@ -3,7 +3,7 @@ import { readable } from '@/model/screen/screenModel';
 import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
 import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
-import { findSameAgent, followAgents, type RoomPanes, selectPane } from './roomPanes';
+import { closePane, findSameAgent, followAgents, type RoomPanes, selectPane } from './roomPanes';
 import type { RoomWorkspaceData, RoomWorkspaceLoader } from './roomWorkspaceLoader';
 import {
   getRoomWorkspaceAgents,
@@ -89,6 +89,7 @@ export function createRoomWorkspace(
     ...data,
     ...readable(shown),
     select,
+    closeAgent: () => update(closePane(shown.getState())),
 
     selectPage(page: number): void {
       const sessionIds = shown.getState().agents.map(({ sessionId }) => sessionId);

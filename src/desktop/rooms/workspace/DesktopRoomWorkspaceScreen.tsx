@@ -132,7 +132,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
                   room={room}
                   agent={shownAgent}
                   presented={presented}
-                  onClose={() => workspace.select(null)}
+                  onClose={workspace.closeAgent}
                 />
               </SelectionCountContext>
             )
