@@ -7,7 +7,7 @@ export const schedules = {
   schedules_time: 'Schedule',
   schedules_date_missing: 'This date does not exist.',
   schedules_time_past: 'This time has already passed. Choose a later one.',
-  schedules_time_unclear: 'This time was not accepted. Example: {{example}}',
+  schedules_time_unclear: 'This time was not accepted. Example:\n{{example}}',
   schedules_replaces: 'On another device (saving replaces it)',
   schedules_pause: 'Pause',
   schedules_resume: 'Resume',

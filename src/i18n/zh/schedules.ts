@@ -9,7 +9,7 @@ export const schedules = {
   schedules_future_only: '修改、暂停或删除只影响后续触发，不会中断已经排队或执行的工作。',
   schedules_date_missing: '没有这个日期，请检查。',
   schedules_time_past: '这个时间已经过去，请选择之后的时间。',
-  schedules_time_unclear: '这个时间未被接受。示例：{{example}}',
+  schedules_time_unclear: '这个时间未被接受。示例：\n{{example}}',
   schedules_replaces: '其他设备上的版本（保存后将被替换）',
   schedules_pause: '暂停',
   schedules_resume: '恢复',
