@@ -14,12 +14,6 @@ import { serviceNow } from '@/service/http/serviceClock';
 
 type UserId = string | null | undefined;
 
-/**
- * How an agent takes part in a room, as shown on the screen. The records of members never contain
- * "offline". It is shown for an agent whose participation is unknown.
- */
-export type ShownAgentParticipation = CompactAgentParticipation | 'offline';
-
 /** A person and the agents that they have added to the room. */
 export interface RoomMemberGroup {
   human: RoomMember;
@@ -69,10 +63,10 @@ export function getRoomMemberParticipation(
   });
 }
 
-export const isRoomAgentIdentityDimmed = (participation?: ShownAgentParticipation | null) =>
+export const isRoomAgentIdentityDimmed = (participation?: CompactAgentParticipation | null) =>
   participation === 'offline';
 
-export const getRoomAgentStatusPresentation = (participation?: ShownAgentParticipation | null) =>
+export const getRoomAgentStatusPresentation = (participation?: CompactAgentParticipation | null) =>
   STATUS_PRESENTATIONS[participation ?? 'offline'];
 
 const compareTexts = (a: string, b: string): number => Number(a > b) - Number(a < b);
