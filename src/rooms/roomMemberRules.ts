@@ -155,7 +155,7 @@ export function countRoomMembers(members: readonly RoomMember[]) {
   return { humans, agents: members.length - humans };
 }
 
-export const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
+const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
   displayAlias.toLowerCase().includes(search.trim().toLowerCase());
 
 /**
