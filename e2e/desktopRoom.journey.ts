@@ -142,6 +142,10 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await page.keyboard.type(' @buil');
   await page.keyboard.press('Enter');
   await expect.poll(() => input.inputValue()).toBe('你好 @Builder ');
+  // "Undo" brings the text back with its mention.
+  for (const key of ['a', 'x', 'z']) await input.press(`ControlOrMeta+${key}`);
+  await input.press('End');
+  expect(await input.inputValue()).toBe('你好 @Builder ');
 
   control.next('POST /rooms/team/attachments/*', { type: 'refuse' });
   await drop(page, 'desktop-room-public-messages', 2);
@@ -174,7 +178,10 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await input.press('Enter');
   await answer(page, 'Allow and send');
   await said(page, '你好 @Builder').waitFor();
-  expect(messages()).toMatchObject([{ attachmentIds: { length: 10 } }]);
+  const builder = control.roomMembers('team').find(({ binding }) => binding)?.id;
+  expect(messages()).toMatchObject([
+    { attachmentIds: { length: 10 }, mentionMembershipIds: [builder] },
+  ]);
   await expect.poll(() => input.inputValue()).toBe('');
 
   // The person starts the next message before the service has accepted the last one.
