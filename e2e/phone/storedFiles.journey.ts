@@ -138,13 +138,7 @@ function unsentTexts(mark: string, plan: string, unique: (name: string) => strin
   const chat = { text: `Draft ${mark}`, attachments: [], becomes: unique('draft') };
   const room = { text: `To all ${mark}`, attachments: [], mentionMembershipIds: [] };
   const agent = { displayName: `Agent ${mark}`, description: '', systemPrompt: '' };
-  const file = {
-    path: plan,
-    name: 'plan.md',
-    text: `Plan ${mark}`,
-    origin: PLAN_HASH,
-    sessionId: 'sess_files',
-  };
+  const file = { path: plan, name: 'plan.md', text: `Plan ${mark}`, origin: PLAN_HASH };
   return {
     'vantorel:chatOutboundMessages:v2': { sess_files: [message] },
     'vantorel:chatDrafts:v2': { sess_files: chat },
@@ -180,6 +174,7 @@ test.each(platforms)(
     await phone.see('composer-model');
     await phone.press('composer-plus');
     await phone.press('composer-menu-browser');
+    await phone.press('file-entry-plan-md');
     await holds(phone, 'file-preview-draft', 'Plan 1');
     await phone.type('file-preview-draft', 'Plan 2');
 
