@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { isAliveSchedule, pauseActionOf } from '@/model/session/schedule';
 import type { ScheduleField } from '@/storage/documents/scheduleDrafts';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Field, type FieldProps } from '@/ui/input/Field';
 import { Row } from '@/ui/list/Row';
@@ -13,6 +14,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import {
   canSaveSchedule,
+  isEdited,
   type OpenSchedule,
   replacedText,
   type ScheduleList,
@@ -29,6 +31,11 @@ export function ScheduleSheet({ list, state }: Props) {
   const { colors } = useTheme();
   const { t } = useTranslation();
   const canSave = canSaveSchedule(state);
+  useClosedByNavigation({
+    isOpen: !!state.open,
+    isChanged: !state.busy && !!state.open && isEdited(state.open),
+    close: list.discardTask,
+  });
   return (
     <BottomSheet
       preferDialogOnWeb

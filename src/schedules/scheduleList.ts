@@ -77,7 +77,8 @@ function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
 export const replacedText = (field: ScheduleField): string | null =>
   field.isContested && isChanged(field) ? field.saved : null;
 
-const isEdited = ({ prompt, time }: OpenSchedule) => isChanged(prompt) || isChanged(time);
+export const isEdited = ({ prompt, time }: OpenSchedule): boolean =>
+  isChanged(prompt) || isChanged(time);
 
 export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
   !busy &&
@@ -190,6 +191,13 @@ export function createScheduleList(
     update({ busy: false, ...(isShown && { failure }) });
   }
 
+  /** Closes the open task without its edits. Edits that are being saved stay stored, because saving may fail. */
+  function discardTask(): void {
+    const { open, busy } = getState();
+    if (open && !busy) draftOf(open.task.id).remove();
+    update({ open: null });
+  }
+
   return {
     ...readable(store),
     start(): Promise<void> {
@@ -230,12 +238,12 @@ export function createScheduleList(
       await mutate(task, 'update', sent);
     },
 
+    discardTask,
+
     async closeTask(): Promise<void> {
       const { open, busy } = getState();
       if (!open || busy) return;
-      if (isEdited(open) && !(await confirmDiscard())) return;
-      draftOf(open.task.id).remove();
-      update({ open: null });
+      if (!isEdited(open) || (await confirmDiscard())) discardTask();
     },
   };
 }

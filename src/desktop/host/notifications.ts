@@ -5,6 +5,8 @@ import {
 } from '@/desktop/notifications/notificationRoutes';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 import type { DesktopNotification } from '@/platform/desktopHost/bridge';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { openNotification } from '@/shell/push/openNotification';
 
 let hasAsked = false;
 
@@ -30,12 +32,18 @@ export async function showNotification({
   if (typeof Notification === 'undefined') return;
   if (Notification.permission === 'default') requestPermissionAtNextClick();
   if (Notification.permission !== 'granted' || document.hasFocus()) return;
+  const accountId = useAuthStore.getState().user?.id;
   const notification = new Notification(title, { body, tag: `${target.kind}:${target.id}` });
   notification.onclick = () => {
     notification.close();
     window.focus();
     const route = routeOfTarget(target);
     if (!isDesktopNotificationNavigationRoute(route)) return;
-    desktopNavigationGuard.request(() => router.navigate(route));
+    if (useAuthStore.getState().user?.id === accountId) {
+      desktopNavigationGuard.request(() => router.navigate(route));
+    } else {
+      // Waits for the next sign-in, and then finds out whether that account may see the target.
+      void openNotification({ [`${target.kind}Id`]: target.id });
+    }
   };
 }

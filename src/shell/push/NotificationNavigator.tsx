@@ -1,7 +1,11 @@
 import { useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 import { endAll } from '@/model/screen/whenever';
-import { endPendingNavigation, usePendingNavigation } from '@/shell/push/openNotification';
+import {
+  endPendingNavigation,
+  openNotificationsAfterSignIn,
+  usePendingNavigation,
+} from '@/shell/push/openNotification';
 import { navigationGuard } from '@/ui/frame/navigationGuard';
 
 /** These screens are about to redirect, which would replace a notification's screen. */
@@ -11,6 +15,7 @@ const REDIRECTING = ['index', '(auth)', 'spaces/[roomId]'];
 export function NotificationNavigator() {
   const navigation = useNavigationContainerRef();
   const target = usePendingNavigation((pending) => pending.target);
+  useEffect(openNotificationsAfterSignIn, []);
 
   useEffect(() => {
     if (!target) return;
