@@ -1,6 +1,7 @@
 import { useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 import { endAll } from '@/model/screen/whenever';
+import { surface } from '@/platform/surface';
 import {
   endPendingNavigation,
   openNotificationsAfterSignIn,
@@ -26,8 +27,10 @@ export function NotificationNavigator() {
       const rootStack = navigation.isReady() ? navigation.getRootState().routes[0]?.state : null;
       const top = rootStack?.routes[rootStack.index ?? 0];
       if (pending.target !== target || !rootStack?.key || !top) return;
-      if (REDIRECTING.includes(top.name)) return;
-      const inFront = (navigation.getCurrentRoute() as { key: string } | undefined)?.key;
+      const { key: inFront, name } = (navigation.getCurrentRoute() ?? {}) as Partial<typeof top>;
+      // The desktop's home page redirects to the page that was open last.
+      const isDesktopHome = surface === 'desktop' && name === 'index';
+      if (REDIRECTING.includes(top.name) || isDesktopHome) return;
       seen ??= inFront;
       // The person has opened another screen meanwhile. It must not be replaced.
       if (inFront !== seen) return endPendingNavigation();
