@@ -4,6 +4,7 @@ import {
   routeOfTarget,
 } from '@/desktop/notifications/notificationRoutes';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
+import { uncoverPage } from '@/desktop/window/navigation/openWorkers';
 import { isAppSeen } from '@/platform/appState/seen';
 import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -48,11 +49,15 @@ export async function showNotification({
     window.focus();
     const route = routeOfTarget(target);
     if (!isDesktopNotificationNavigationRoute(route)) return;
-    if (useAuthStore.getState().user?.id === accountId) {
-      desktopNavigationGuard.request(() => router.navigate(route));
-    } else {
+    if (useAuthStore.getState().user?.id !== accountId) {
+      uncoverPage(route);
       // Waits for the next sign-in, and then finds out whether that account may see the target.
       void openNotification({ [`${target.kind}Id`]: target.id });
+      return;
     }
+    desktopNavigationGuard.request(() => {
+      uncoverPage(route);
+      router.navigate(route);
+    });
   };
 }
