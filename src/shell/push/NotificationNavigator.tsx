@@ -36,12 +36,17 @@ export function NotificationNavigator() {
       if (inFront !== seen) return endPendingNavigation();
       if (!pending.state) return;
       endPendingNavigation();
-      // With its old key, the signed-in frame stays mounted and keeps its connection.
-      const key = rootStack.routes.find(({ name }) => name === '(main)')?.key;
+      const frame = {
+        ...pending.state.routes[0],
+        // With its old key, the signed-in frame stays mounted and keeps its connection.
+        key: rootStack.routes.find(({ name }) => name === '(main)')?.key,
+        // Without this, the router would add the parameters of the last opened link, and open its screen again.
+        params: { screen: undefined },
+      };
       const action = {
         type: 'RESET',
         target: rootStack.key,
-        payload: { ...pending.state, routes: [{ ...pending.state.routes[0], key }] },
+        payload: { ...pending.state, routes: [frame] },
       };
       navigationGuard.request(() => navigation.dispatch(action));
     }
