@@ -32,6 +32,8 @@ export interface ChatPageInputs extends ChatWebViewProps {
   fontCss: string;
   /** False while the app is in the background, where nobody reads. */
   visible: boolean;
+  /** The ids of all workers that wait for the person. */
+  waitingWorkers: readonly string[];
 }
 
 /** After this time, the screen offers to try again. An old phone may need ten seconds to start a page. */
@@ -166,6 +168,10 @@ export class ChatPageHost implements ChatWebViewHandle {
     if (changed('scrollCommand') && inputs.scrollCommand) {
       if (inputs.scrollCommand.action === 'bottom') this.scrollToBottom();
       else this.scrollToTop();
+    }
+
+    if (changed('waitingWorkers')) {
+      this.post({ type: 'setWaitingWorkers', workerIds: inputs.waitingWorkers });
     }
 
     const openingScroll = openingPlace(this.resumeAt ?? inputs.initialScrollPosition);

@@ -11,9 +11,13 @@ const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
   bodyRevision > ${cachedRevision('sessions.id')}
   OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
 
-/** Includes internal sessions, because lists need them to decide which other sessions are hidden. */
+/**
+ * Includes internal sessions, because lists need them to decide which other sessions are hidden, and agents at work,
+ * because one of them may wait for the person.
+ */
 const POSSIBLY_UNREAD = publishedSessions(`(
-  sessions.nativeSessionVisibility = 'internal' OR sessions.userState ->> 'manualUnread'
+  sessions.nativeSessionVisibility = 'internal' OR sessions.activity IS NOT NULL
+  OR sessions.userState ->> 'manualUnread'
   OR published.attentionCount > 0 AND (
     published.attentionCount IS NOT sessions.userState ->> 'lastReadAttentionCount'
     OR published.lastAttentionId IS NOT sessions.userState ->> 'lastReadAttentionId'))`);
