@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next';
+import { describeOpenWork, type OpenWork } from '@/chat/ending/conversationEnd';
 import { i18n } from '@/i18n/setup';
 import type { Room, RoomMember } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
@@ -9,7 +10,11 @@ import { isRoomReadOnly } from './roomPermissions';
  * undone.
  */
 export type RoomConfirmation =
-  | { kind: 'remove'; member: Pick<RoomMember, 'principalType' | 'displayAlias'> }
+  | {
+      kind: 'remove';
+      member: Pick<RoomMember, 'principalType' | 'displayAlias'>;
+      openWork?: OpenWork;
+    }
   | { kind: 'reset-invite' | 'close-invite' }
   | { kind: 'leave' | 'dissolve'; roomName: string }
   /** `active`: whether the person is still a member. */
@@ -37,7 +42,9 @@ export function describeRoomConfirmation(
       const title = t('spaces_member_remove_confirm');
       if (principalType === 'agent') {
         const agentTitle = t('spaces_agent_remove_confirm_title', { name });
-        return { label, title: agentTitle, desktopTitle: title };
+        const { openWork } = change;
+        const message = openWork && describeOpenWork(t, openWork);
+        return { label, title: agentTitle, desktopTitle: title, message };
       }
       return { label, title, message: t('spaces_member_remove_confirm_body', { name }) };
     }

@@ -132,4 +132,11 @@ export const chat = {
   confirm_delete_session:
     'This conversation will be permanently removed from Vantorel and cannot be recovered.',
   confirm_delete_session_action: 'Delete session',
+  ending_stops_run: 'Its running task will be stopped first.',
+  ending_deletes_schedules: '{{count}} scheduled tasks will be deleted too.',
+  ending_deletes_schedules_one: '{{count}} scheduled task will be deleted too.',
+  ending_deletes_schedules_unknown: 'If there are scheduled tasks, they will be deleted too.',
+  ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
+  ending_left_schedules:
+    'Could not confirm that the scheduled tasks were deleted. They may still run.',
 } as const;

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { tellLeftWork } from '@/chat/ending/tellLeftWork';
 import type { Room, RoomMember } from '@/model/room/room';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
@@ -29,6 +30,7 @@ interface Props {
 
 const dialogs = {
   confirm: confirmMemberRemoval,
+  tellLeftWork,
   onFailed: tellRemovalFailed,
 };
 

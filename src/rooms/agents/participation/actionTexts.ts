@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next';
+import { describeOpenWork, type OpenWork } from '@/chat/ending/conversationEnd';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { ownValue } from '@/model/value/ownValue';
@@ -16,6 +17,7 @@ interface Question {
 export function agentConfirmation(
   action: ParticipationAction,
   agent: string,
+  openWork: OpenWork,
   t: TFunction,
 ): Question {
   switch (action) {
@@ -29,13 +31,14 @@ export function agentConfirmation(
     case 'restart':
       return {
         title: t('session_restart_confirm_title', { agent }),
-        body: t('session_restart_confirm'),
+        body: describeOpenWork(t, openWork, t('session_restart_confirm')),
         confirmLabel: t('session_restart_confirm_action'),
         destructive: false,
       };
     case 'remove':
       return {
         title: t('spaces_agent_remove_confirm_title', { name: agent }),
+        body: describeOpenWork(t, openWork),
         confirmLabel: t('agent_participation_leave_short'),
         destructive: true,
       };

@@ -1,4 +1,7 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
+import { type OpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
 import {
   getSessionLiveActivity,
   type Session,
@@ -8,18 +11,26 @@ import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
+import type { ParticipationAction } from './actionTexts';
 
 const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
+
+/** Not every session of an agent is in the store. */
+const listedSession = (
+  sessionId: string,
+  { sessions } = useSessionsStore.getState(),
+): Session | undefined => sessions.find(({ id }) => id === sessionId);
 
 /**
  * The store's copy of a loaded session, if there is one. Only this copy shows whether a run has begun or
  * ended since the session was loaded.
  */
-export const liveSession = (loaded: Session, { sessions } = useSessionsStore.getState()): Session =>
-  sessions.find(({ id }) => id === loaded.id) ?? loaded;
+export const liveSession = (loaded: Session, store = useSessionsStore.getState()): Session =>
+  listedSession(loaded.id, store) ?? loaded;
 
 /** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
 export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
@@ -30,6 +41,28 @@ export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
 /** The run that the panel of this agent shows, if there is one. */
 export const shownRunId = (loaded: Session): string | undefined =>
   getSessionLiveActivity(liveSession(loaded))?.runId;
+
+/** What ends when the agent of this session leaves its room. The question before the removal names this work. */
+export function readWorkInRoom(
+  sessionId: string | undefined,
+  schedules: RoomAgentPorts['schedules'],
+  session = sessionId ? listedSession(sessionId) : undefined,
+): Promise<OpenWork> {
+  const isRunning = !!session && !!shownRunId(session);
+  return readOpenWork(sessionId ? [sessionId] : [], schedules, isRunning);
+}
+
+/** What an action ends besides the agent's conversation. */
+export async function workEndedBy(
+  action: ParticipationAction,
+  session: Session,
+  schedules: RoomAgentPorts['schedules'],
+): Promise<OpenWork> {
+  if (action === 'stop') return { schedules: 0 };
+  if (action === 'remove') return readWorkInRoom(session.id, schedules, session);
+  // A restart is refused while a task runs, so the question names only the scheduled tasks.
+  return readOpenWork([session.id], schedules);
+}
 
 /**
  * Asks the machine whether the agent works. A run counts as over if nothing is heard of it for minutes, unless the
@@ -75,4 +108,25 @@ export async function stopAgentRun(
     );
   const wasRunning = runId && (await finishBeforeSleep(stopRun({ runId, session }, runtime, stop)));
   if (!wasRunning) throw new Error('room_agent_no_active_task');
+}
+
+/**
+ * Stops whatever the agent does in this session, also a run that has begun since the person was asked: after the agent has
+ * left the room, no screen would show the run. Returns whether nothing runs any more. Never fails.
+ */
+export async function endAgentRun(
+  { runtime, sessions }: Pick<RoomAgentPorts, 'runtime' | 'sessions'>,
+  sessionId: string,
+): Promise<boolean> {
+  try {
+    const session = listedSession(sessionId) ?? (await sessions.getSession(sessionId));
+    if (!(await isAgentRunning(session, runtime))) return true;
+    const runId = shownRunId(session);
+    // Without an id, the agent has just got a message and is about to work.
+    if (!runId) return false;
+    await stopAgentRun(session, runId, runtime);
+    return true;
+  } catch (error) {
+    return errorMessage(error) === 'room_agent_no_active_task' || isRefusal(error, 'NOT_FOUND');
+  }
 }

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { LeftWork, OpenWork } from '@/chat/ending/conversationEnd';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
@@ -10,7 +11,7 @@ import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/changeFailure';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { type ParticipationAction, stopFailure } from './actionTexts';
-import { isAgentRunning, reachableDaemon, shownRunId, stopAgentRun } from './agentRun';
+import { isAgentRunning, reachableDaemon, shownRunId, stopAgentRun, workEndedBy } from './agentRun';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import type { Panel } from './snapshotLoader';
@@ -22,8 +23,10 @@ interface ActionsState {
 }
 
 export interface ActionsScreen {
-  confirm(action: ParticipationAction, agentName: string): Promise<boolean>;
+  /** `openWork` is what the action ends besides the agent's conversation. */
+  confirm(action: ParticipationAction, agentName: string, openWork: OpenWork): Promise<boolean>;
   alert(title: PlainMessageKey, message: PlainMessageKey): void;
+  tellLeftWork(agentName: string, left: LeftWork): void;
   onRestarted?(previousSessionId: string, session: Session): void;
 }
 
@@ -44,6 +47,11 @@ export function createParticipationActions(
     if (isCurrent()) screen.alert(title, message);
   }
 
+  /** The person is told even if the panel has closed: no other screen shows what may still run. */
+  function tellLeft(agentName: string, left: LeftWork): void {
+    if (ports.isSignedIn()) screen.tellLeftWork(agentName, left);
+  }
+
   async function stop({ session }: RoomAgentSnapshot, runId: string | undefined): Promise<void> {
     setState({ busy: 'stop' });
     try {
@@ -61,7 +69,7 @@ export function createParticipationActions(
     if (!ports.isSignedIn()) return;
     if (!reachableDaemon(session)) return alert('session_restart', 'session_restart_offline');
     try {
-      const next = await restartRoomAgentSession(ports, {
+      const { session: next, left } = await restartRoomAgentSession(ports, {
         roomId: room.id,
         bindingId: binding.id,
         agentIdentityId: agent.id,
@@ -70,6 +78,7 @@ export function createParticipationActions(
       if (isCurrent()) screen.onRestarted?.(session.id, next);
       // Done even if this screen has closed: other screens of the room still show the old session.
       if (ports.isSignedIn()) publishMembersChange(room.id, member.id);
+      tellLeft(agent.displayName, left);
     } catch (error) {
       if (errorMessage(error) === UNKNOWN_RESULT)
         alert('session_restart', 'session_restart_unknown');
@@ -80,13 +89,14 @@ export function createParticipationActions(
   async function remove({ room, member, agent, session }: RoomAgentSnapshot): Promise<void> {
     setState({ busy: 'remove' });
     try {
-      await removeRoomAgent(ports, {
+      const left = await removeRoomAgent(ports, {
         roomId: room.id,
         membershipId: member.id,
         agentId: agent.id,
         sessionId: session.id,
       });
       if (isCurrent()) setState({ isRemoved: true });
+      tellLeft(agent.displayName, left);
     } catch (error) {
       alert('error', changeFailure(error));
     }
@@ -100,7 +110,8 @@ export function createParticipationActions(
       if (!before || !canManage() || isAsking) return;
       isAsking = true;
       const runId = shownRunId(before.session);
-      const isConfirmed = await screen.confirm(action, before.agent.displayName);
+      const openWork = await workEndedBy(action, before.session, ports.schedules);
+      const isConfirmed = await screen.confirm(action, before.agent.displayName, openWork);
       // Right after the app's start, the machines are not known yet. Without this wait, each would count as
       // offline.
       if (isConfirmed) await ensureMachinesLoaded();

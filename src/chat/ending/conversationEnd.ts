@@ -1,0 +1,136 @@
+import type { TFunction } from 'i18next';
+import { delay } from '@/model/async/delay';
+import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
+import type { ReadList } from '@/model/read/answers';
+import { isAliveSchedule, type Schedule } from '@/model/session/schedule';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
+import type { ScheduleClient } from '@/schedules/scheduleClient';
+
+// What ends with a conversation. Its agent may be working, and its scheduled tasks would start the agent again, although
+// no screen shows the conversation any more. So everything that ends conversations uses this file: "Delete session",
+// "Delete agent", "Leave group" and "Start over".
+//
+//     the question names the running task and the number of scheduled tasks (`readOpenWork`, `describeOpenWork`)
+//         ▼ "yes"
+//     the running task is stopped ─▶ the scheduled tasks are deleted (`endOpenWork`) ─▶ the conversation ends
+//         ▼
+//     if a stop or a deletion is not confirmed, the person reads what may still run (`describeLeftWork`)
+//
+// Only "Leave group" stops a running task. "Start over" is refused while a task runs, and a deletion ends the task on its
+// machine. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room.
+
+type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
+
+/** What would go on in conversations after their end. */
+export interface OpenWork {
+  isRunning?: boolean;
+  /** The number of scheduled tasks. Null if the service has not answered in time. */
+  schedules: number | null;
+}
+
+/** What may still run after a conversation has ended, because a stop or a deletion was not confirmed. */
+export type LeftWork = readonly ('run' | 'schedules')[];
+
+/** The question appears after this time, even if the number of scheduled tasks is not known yet. */
+const QUESTION_DELAY_MS = 1500;
+
+/** How often a deletion is repeated if another device changes the task at the same time. */
+const TRIES = 3;
+
+const isDraft = (sessionId: string): boolean =>
+  useSessionsStore
+    .getState()
+    .sessions.some(
+      ({ id, localCreationState }) => id === sessionId && localCreationState === 'draft',
+    );
+
+/** The scheduled tasks that will still run. Fails if the service does not answer. */
+async function findSchedules(
+  sessionIds: readonly string[],
+  { list }: Schedules,
+): Promise<ReadList<Schedule>> {
+  // The service does not know draft sessions.
+  const known = sessionIds.filter((sessionId) => !isDraft(sessionId));
+  const lists = await Promise.all(
+    known.map((sessionId) =>
+      list({ sessionId }).catch((error): ReadList<Schedule> => {
+        // The service has deleted the session, or it is not the person's own.
+        if (isDenied(error)) return [];
+        throw error;
+      }),
+    ),
+  );
+  const dropped = lists.reduce((sum, read) => sum + (read.dropped ?? 0), 0);
+  return Object.assign(lists.flat().filter(isAliveSchedule), dropped && { dropped });
+}
+
+/** Reads what the question about ending these conversations has to name. Never fails. */
+export async function readOpenWork(
+  sessionIds: readonly string[],
+  schedules: Schedules,
+  isRunning = false,
+): Promise<OpenWork> {
+  const count = findSchedules(sessionIds, schedules).then(
+    ({ length, dropped = 0 }) => length + dropped,
+    () => null,
+  );
+  return {
+    isRunning,
+    schedules: await Promise.race([count, delay(QUESTION_DELAY_MS).then(() => null)]),
+  };
+}
+
+/** Returns whether all scheduled tasks of these conversations are certainly deleted. */
+async function deleteSchedules(
+  sessionIds: readonly string[],
+  schedules: Schedules,
+  tries = TRIES,
+): Promise<boolean> {
+  const tasks = await findSchedules(sessionIds, schedules).catch(() => null);
+  if (!tasks) return false;
+  const failures = await Promise.all(
+    tasks.map((task) =>
+      schedules.mutate(task, 'delete').then(
+        () => null,
+        (error) => (isRefusal(error, 'CONFLICT') ? 'changed' : 'unconfirmed'),
+      ),
+    ),
+  );
+  if (tasks.dropped || failures.includes('unconfirmed')) return false;
+  if (!failures.includes('changed')) return true;
+  return tries > 1 && deleteSchedules(sessionIds, schedules, tries - 1);
+}
+
+/**
+ * Ends everything that would go on in these conversations. Never fails: the conversations end all the same, and the
+ * person reads what may still run. `stopRun` returns whether the running task has certainly stopped.
+ */
+export async function endOpenWork(
+  sessionIds: readonly string[],
+  schedules: Schedules,
+  stopRun: () => Promise<boolean> = async () => true,
+): Promise<LeftWork> {
+  // The running task comes first, because it may create scheduled tasks.
+  const isStopped = await stopRun();
+  const areDeleted = await deleteSchedules(sessionIds, schedules);
+  return [...(isStopped ? [] : ['run' as const]), ...(areDeleted ? [] : ['schedules' as const])];
+}
+
+/** Adds to a question's text what ends with the conversation. */
+export function describeOpenWork(
+  t: TFunction,
+  { isRunning, schedules }: OpenWork,
+  text?: string,
+): string | undefined {
+  const sentences = [
+    text,
+    isRunning && t('ending_stops_run'),
+    schedules === null
+      ? t('ending_deletes_schedules_unknown')
+      : schedules > 0 && t('ending_deletes_schedules', { count: schedules }),
+  ];
+  return sentences.filter(Boolean).join('\n') || undefined;
+}
+
+export const describeLeftWork = (t: TFunction, left: LeftWork): string =>
+  left.map((work) => t(`ending_left_${work}`)).join('\n');
