@@ -9,8 +9,9 @@ import type { ChangeFailure } from './settings/changeFailure';
  * their agents are removed too.
  */
 export const confirmMemberRemoval = (
+  roomName: string,
   member: Pick<RoomMember, 'principalType' | 'displayAlias'>,
-): Promise<boolean> => confirmRoomChange({ kind: 'remove', member });
+): Promise<boolean> => confirmRoomChange({ kind: 'remove', roomName, member });
 
 export const tellRemovalFailed = (failure: ChangeFailure): void =>
   alert(i18n.t('error'), i18n.t(failure));

@@ -7,6 +7,7 @@ import { randomUUID } from '@/platform/crypto';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import type { ParticipationAction } from '@/rooms/agents/participation/actionTexts';
 import { shownRunId } from '@/rooms/agents/participation/agentRun';
+import type { RoomAgentSnapshot } from '@/rooms/agents/participation/roomAgentSnapshot';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
 import type {
   DesktopRoomAgentTarget,
@@ -16,7 +17,7 @@ import type {
 
 export interface RoomAgentActionsState {
   /** The action that waits for the person's confirmation. */
-  toConfirm: { action: ParticipationAction; agentName: string } | null;
+  toConfirm: { action: ParticipationAction; snapshot: RoomAgentSnapshot } | null;
   busy: ParticipationAction | null;
   /** Why the last action failed, as a short code. */
   error: string | null;
@@ -146,7 +147,7 @@ export function createRoomAgentActions(
         sessionId: session.id,
       };
       runId = shownRunId(session);
-      setState({ toConfirm: { action, agentName: agent.displayName } });
+      setState({ toConfirm: { action, snapshot: data } });
     },
 
     cancel: () => setState({ toConfirm: null }),

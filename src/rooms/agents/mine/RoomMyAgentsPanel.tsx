@@ -27,19 +27,18 @@ interface Props {
   onMembersUpdated(members: RoomMember[]): void;
 }
 
-const dialogs = {
-  confirm: confirmMemberRemoval,
-  onFailed: tellRemovalFailed,
-};
-
 /** The section of a room's information page that lists the user's own agents. */
 export function RoomMyAgentsPanel(props: Props) {
   const { roomId, room, members, currentUserId, editable = true, onMembersUpdated } = props;
   const { t } = useTranslation();
   const [{ removingId }, myAgents] = useModel(
-    (inputs) => createMyAgents(accountRoomAgentPorts(currentUserId), roomId, inputs, dialogs),
+    (inputs) =>
+      createMyAgents(accountRoomAgentPorts(currentUserId), roomId, inputs, {
+        confirm: (agent) => confirmMemberRemoval(inputs().roomName, agent),
+        onFailed: tellRemovalFailed,
+      }),
     [roomId, currentUserId],
-    { inputs: { members, editable, onMembersUpdated } },
+    { inputs: { roomName: room.name, members, editable, onMembersUpdated } },
   );
   const agents = ownAgentsOf(members, currentUserId);
 

@@ -49,12 +49,14 @@ export interface RoomAgentParticipationProps {
 }
 
 const participationDialogs: ActionsScreen = {
-  confirm(action, agentName) {
+  confirm(action, target) {
     // The phone shows the same dialog wherever a member is removed.
     if (action === 'remove') {
-      return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName });
+      const { agent, room } = target;
+      const member = { principalType: 'agent', displayAlias: agent.displayName } as const;
+      return confirmMemberRemoval(room.name, member);
     }
-    const { body: message, ...question } = agentConfirmation(action, agentName, i18n.t);
+    const { body: message, ...question } = agentConfirmation(action, target, i18n.t);
     return confirm({ ...question, message, cancelLabel: i18n.t('cancel') });
   },
   alert: (title, message) => alert(i18n.t(title), i18n.t(message)),

@@ -22,7 +22,7 @@ interface ActionsState {
 }
 
 export interface ActionsScreen {
-  confirm(action: ParticipationAction, agentName: string): Promise<boolean>;
+  confirm(action: ParticipationAction, target: RoomAgentSnapshot): Promise<boolean>;
   alert(title: PlainMessageKey, message: PlainMessageKey): void;
   onRestarted?(previousSessionId: string, session: Session): void;
 }
@@ -100,7 +100,7 @@ export function createParticipationActions(
       if (!before || !canManage() || isAsking) return;
       isAsking = true;
       const runId = shownRunId(before.session);
-      const isConfirmed = await screen.confirm(action, before.agent.displayName);
+      const isConfirmed = await screen.confirm(action, before);
       // Right after the app's start, the machines are not known yet. Without this wait, each would count as
       // offline.
       if (isConfirmed) await ensureMachinesLoaded();
