@@ -10,9 +10,10 @@ import type { ChangeFailure } from './settings/changeFailure';
  * their agents are removed too. If the member is the user's own agent, `openWork` is what the agent still does in the room.
  */
 export const confirmMemberRemoval = (
+  roomName: string,
   member: Pick<RoomMember, 'principalType' | 'displayAlias'>,
   openWork?: OpenWork,
-): Promise<boolean> => confirmRoomChange({ kind: 'remove', member, openWork });
+): Promise<boolean> => confirmRoomChange({ kind: 'remove', roomName, member, openWork });
 
 export const tellRemovalFailed = (failure: ChangeFailure): void =>
   alert(i18n.t('error'), i18n.t(failure));

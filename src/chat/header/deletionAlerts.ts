@@ -1,12 +1,15 @@
 import type { TFunction } from 'i18next';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
+import type { Session } from '@/model/session/session';
 import { alert, confirm } from '@/platform/dialogs';
+import { listedName } from '@/projects/session-row/untitled';
 import { tellFailed } from '@/ui/status/tellFailed';
+import { nameFirst } from '@/ui/text/nameFirst';
 
-export const confirmSessionDeletion = (t: TFunction): Promise<boolean> =>
+export const confirmSessionDeletion = (t: TFunction, session: Session): Promise<boolean> =>
   confirm({
     title: t('delete_session'),
-    message: t('confirm_delete_session'),
+    message: nameFirst(listedName(session, t), t('confirm_delete_session')),
     confirmLabel: t('confirm_delete_session_action'),
     cancelLabel: t('cancel'),
     destructive: true,

@@ -84,7 +84,7 @@ export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Prop
       </Section>
       {toConfirm && (
         <DesktopConfirmation
-          {...agentConfirmation(toConfirm.action, toConfirm.agentName, toConfirm.openWork, t)}
+          {...agentConfirmation(toConfirm.action, toConfirm, t)}
           cancelLabel={t('cancel')}
           returnFocusRef={rows[toConfirm.action]}
           onCancel={panel.actions.cancel}

@@ -6,7 +6,7 @@ import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import { randomUUID } from '@/platform/crypto';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
-import type { ParticipationAction } from '@/rooms/agents/participation/actionTexts';
+import type { AskedAgent, ParticipationAction } from '@/rooms/agents/participation/actionTexts';
 import { shownRunId } from '@/rooms/agents/participation/agentRun';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
 import type {
@@ -17,7 +17,7 @@ import type {
 
 export interface RoomAgentActionsState {
   /** The action that waits for the person's confirmation. */
-  toConfirm: { action: ParticipationAction; agentName: string; openWork: OpenWork } | null;
+  toConfirm: (AskedAgent & { action: ParticipationAction }) | null;
   busy: ParticipationAction | null;
   /** Why the last action failed, as a short code. */
   error: string | null;
@@ -158,7 +158,7 @@ export function createRoomAgentActions(
         sessionId: session.id,
       };
       runId = shownRunId(session);
-      setState({ toConfirm: { action, agentName: agent.displayName, openWork } });
+      setState({ toConfirm: { action, agent, room, openWork } });
     },
 
     cancel: () => setState({ toConfirm: null }),
@@ -171,8 +171,12 @@ export function createRoomAgentActions(
       setState({ error: null, canRetry: false });
       pending = null;
       if (toConfirm.action === 'stop') return stop(target.sessionId);
-      const { action, agentName } = toConfirm;
-      pending = { action, agentName, target: { ...target, operationId: randomUUID() } };
+      const { action, agent } = toConfirm;
+      pending = {
+        action,
+        agentName: agent.displayName,
+        target: { ...target, operationId: randomUUID() },
+      };
       await run();
     },
 

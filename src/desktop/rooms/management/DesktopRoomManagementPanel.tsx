@@ -123,7 +123,7 @@ function Panel(props: Props & { accountId: string }) {
             members={members}
             editing={isEditing && permissions.canManage}
             onSelect={(member) => open({ kind: 'member', member })}
-            onRemove={(member) => confirm({ kind: 'remove', member })}
+            onRemove={(member) => confirm({ kind: 'remove', roomName, member })}
           />
         );
       case 'invite':
@@ -134,8 +134,8 @@ function Panel(props: Props & { accountId: string }) {
             invite={state.invite}
             loading={state.inviting}
             canManage={permissions.canManage}
-            onReset={() => confirm({ kind: 'reset-invite' })}
-            onClose={() => confirm({ kind: 'close-invite' })}
+            onReset={() => confirm({ kind: 'reset-invite', roomName })}
+            onClose={() => confirm({ kind: 'close-invite', roomName })}
           />
         ) : (
           <DesktopStateCard icon="lock-closed-outline" title={t(outsiderTitle(room))} />

@@ -50,12 +50,14 @@ export interface RoomAgentParticipationProps {
 }
 
 const participationDialogs: ActionsScreen = {
-  confirm(action, agentName, openWork) {
+  confirm(action, asked) {
     // The phone shows the same dialog wherever a member is removed.
     if (action === 'remove') {
-      return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName }, openWork);
+      const { agent, room, openWork } = asked;
+      const member = { principalType: 'agent', displayAlias: agent.displayName } as const;
+      return confirmMemberRemoval(room.name, member, openWork);
     }
-    const { body: message, ...question } = agentConfirmation(action, agentName, openWork, i18n.t);
+    const { body: message, ...question } = agentConfirmation(action, asked, i18n.t);
     return confirm({ ...question, message, cancelLabel: i18n.t('cancel') });
   },
   alert: (title, message) => alert(i18n.t(title), i18n.t(message)),

@@ -365,7 +365,10 @@ test.each([
     control.clearRequests();
     await panel.actions.request('remove');
 
-    expect(screen.confirm).toHaveBeenCalledWith('remove', 'a', { isRunning: true, schedules: 2 });
+    expect(screen.confirm).toHaveBeenCalledWith(
+      'remove',
+      expect.objectContaining({ openWork: { isRunning: true, schedules: 2 } }),
+    );
     expect(bindingOf('a')).toBeUndefined();
     expect(screen.tellLeftWork).toHaveBeenCalledExactlyOnceWith('a', left);
     const changes = control.requests().map(({ name }) => name.split(/(?<=\w) /)[0]);
@@ -384,7 +387,10 @@ test('a restart deletes the scheduled tasks of the old conversation only once th
   expect(tasks()).toBe(1);
   await panel.actions.request('restart');
   expect(tasks()).toBe(0);
-  expect(screen.confirm).toHaveBeenCalledWith('restart', 'a', { isRunning: false, schedules: 1 });
+  expect(screen.confirm).toHaveBeenCalledWith(
+    'restart',
+    expect.objectContaining({ openWork: { isRunning: false, schedules: 1 } }),
+  );
 });
 
 test('after a refused action the panel shows the current state of the room', async () => {

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import type { LeftWork, OpenWork } from '@/chat/ending/conversationEnd';
+import type { LeftWork } from '@/chat/ending/conversationEnd';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
@@ -10,7 +10,7 @@ import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/changeFailure';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
-import { type ParticipationAction, stopFailure } from './actionTexts';
+import { type AskedAgent, type ParticipationAction, stopFailure } from './actionTexts';
 import { isAgentRunning, reachableDaemon, shownRunId, stopAgentRun, workEndedBy } from './agentRun';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
@@ -23,8 +23,7 @@ interface ActionsState {
 }
 
 export interface ActionsScreen {
-  /** `openWork` is what the action ends besides the agent's conversation. */
-  confirm(action: ParticipationAction, agentName: string, openWork: OpenWork): Promise<boolean>;
+  confirm(action: ParticipationAction, asked: AskedAgent): Promise<boolean>;
   alert(title: PlainMessageKey, message: PlainMessageKey): void;
   tellLeftWork(agentName: string, left: LeftWork): void;
   onRestarted?(previousSessionId: string, session: Session): void;
@@ -111,7 +110,7 @@ export function createParticipationActions(
       isAsking = true;
       const runId = shownRunId(before.session);
       const openWork = await workEndedBy(action, before.session, ports.schedules);
-      const isConfirmed = await screen.confirm(action, before.agent.displayName, openWork);
+      const isConfirmed = await screen.confirm(action, { ...before, openWork });
       // Right after the app's start, the machines are not known yet. Without this wait, each would count as
       // offline.
       if (isConfirmed) await ensureMachinesLoaded();
