@@ -120,8 +120,8 @@ export async function endOpenWork(
 export function describeOpenWork(
   t: TFunction,
   { isRunning, schedules }: OpenWork,
-  text?: string,
-): string | undefined {
+  text = '',
+): string {
   const sentences = [
     text,
     isRunning && t('ending_stops_run'),
@@ -129,7 +129,7 @@ export function describeOpenWork(
       ? t('ending_deletes_schedules_unknown')
       : schedules > 0 && t('ending_deletes_schedules', { count: schedules }),
   ];
-  return sentences.filter(Boolean).join('\n') || undefined;
+  return sentences.filter(Boolean).join('\n');
 }
 
 export const describeLeftWork = (t: TFunction, left: LeftWork): string =>

@@ -1,19 +1,28 @@
 import type { TFunction } from 'i18next';
+import { describeOpenWork, type OpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Session } from '@/model/session/session';
 import { alert, confirm } from '@/platform/dialogs';
 import { listedName } from '@/projects/session-row/untitled';
+import { scheduleClient } from '@/schedules/scheduleClient';
 import { tellFailed } from '@/ui/status/tellFailed';
 import { nameFirst } from '@/ui/text/nameFirst';
 
-export const confirmSessionDeletion = (t: TFunction, session: Session): Promise<boolean> =>
-  confirm({
+export async function confirmSessionDeletion(
+  t: TFunction,
+  session: Session,
+  knownWork?: OpenWork,
+): Promise<boolean> {
+  const openWork = knownWork ?? (await readOpenWork([session.id], scheduleClient));
+  const loss = describeOpenWork(t, openWork, t('confirm_delete_session'));
+  return confirm({
     title: t('delete_session'),
-    message: nameFirst(listedName(session, t), t('confirm_delete_session')),
+    message: nameFirst(listedName(session, t), loss),
     confirmLabel: t('confirm_delete_session_action'),
     cancelLabel: t('cancel'),
     destructive: true,
   });
+}
 
 export const alertDeletionOffline = (t: TFunction): void =>
   alert(t('delete_session_failed'), t('delete_session_offline'));

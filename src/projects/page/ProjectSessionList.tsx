@@ -2,7 +2,12 @@ import { useNavigation, useRouter } from 'expo-router';
 import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
-import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
+import { readOpenWork } from '@/chat/ending/conversationEnd';
+import {
+  alertDeletionFailed,
+  alertDeletionOffline,
+  confirmSessionDeletion,
+} from '@/chat/header/deletionAlerts';
 import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
 import { useSessionRename } from '@/chat/header/useSessionRename';
 import type { Session } from '@/model/session/session';
@@ -11,6 +16,7 @@ import {
   type SessionRowActions,
 } from '@/projects/session-row/MobileHomeSessionItem';
 import { sessionHref } from '@/projects/session-row/sessionHref';
+import { scheduleClient } from '@/schedules/scheduleClient';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { RecordList } from '@/ui/list/RecordList';
 import { useLatest } from '@/ui/useLatest';
@@ -45,8 +51,12 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
       togglePin: page.togglePin,
       toggleUnread: page.toggleUnread,
       rename: rename.open,
-      remove({ id }) {
+      async remove(session) {
+        const { id } = session;
         if (network() === 'offline') return alertDeletionOffline(t);
+        // The swipe is enough of a confirmation, unless scheduled tasks end with the session.
+        const openWork = await readOpenWork([id], scheduleClient);
+        if (openWork.schedules && !(await confirmSessionDeletion(t, session, openWork))) return;
         page.deleteSession(id).then(
           // With the last session, the page closes too, unless the person has already left it.
           (wasLast) => wasLast && navigation.isFocused() && router.dismissTo('/(main)'),
