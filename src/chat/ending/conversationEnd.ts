@@ -34,8 +34,11 @@ export type LeftWork = readonly ('run' | 'schedules')[];
 /** The question appears after this time, even if the number of scheduled tasks is not known yet. */
 const QUESTION_DELAY_MS = 1500;
 
-/** How often a deletion is repeated if another device changes the task at the same time. */
-const TRIES = 3;
+/**
+ * The scheduled tasks are read and deleted again if the first answer was lost, or if another device has changed a task at the same
+ * time.
+ */
+const TRIES = 2;
 
 const isDraft = (sessionId: string): boolean =>
   useSessionsStore
@@ -87,7 +90,8 @@ async function deleteSchedules(
   tries = TRIES,
 ): Promise<boolean> {
   const tasks = await findSchedules(sessionIds, schedules).catch(() => null);
-  if (!tasks) return false;
+  const again = () => tries > 1 && deleteSchedules(sessionIds, schedules, tries - 1);
+  if (!tasks) return again();
   const failures = await Promise.all(
     tasks.map((task) =>
       schedules.mutate(task, 'delete').then(
@@ -97,8 +101,7 @@ async function deleteSchedules(
     ),
   );
   if (tasks.dropped || failures.includes('unconfirmed')) return false;
-  if (!failures.includes('changed')) return true;
-  return tries > 1 && deleteSchedules(sessionIds, schedules, tries - 1);
+  return failures.includes('changed') ? again() : true;
 }
 
 /**
