@@ -5,15 +5,23 @@ import { alert, confirm } from '@/platform/dialogs';
 import { listedName } from '@/projects/session-row/untitled';
 import { tellFailed } from '@/ui/status/tellFailed';
 import { nameFirst } from '@/ui/text/nameFirst';
+import { countWorkersAtWork } from './workersAtWork';
 
-export const confirmSessionDeletion = (t: TFunction, session: Session): Promise<boolean> =>
-  confirm({
+export async function confirmSessionDeletion(t: TFunction, session: Session): Promise<boolean> {
+  // The question must appear even if the database fails.
+  const workers = await countWorkersAtWork(session.id).catch(() => 0);
+  const sentences = [
+    t('confirm_delete_session'),
+    workers > 0 && t('delete_manager_workers', { count: workers }),
+  ];
+  return confirm({
     title: t('delete_session'),
-    message: nameFirst(listedName(session, t), t('confirm_delete_session')),
+    message: nameFirst(listedName(session, t), sentences.filter(Boolean).join('\n')),
     confirmLabel: t('confirm_delete_session_action'),
     cancelLabel: t('cancel'),
     destructive: true,
   });
+}
 
 export const alertDeletionOffline = (t: TFunction): void =>
   alert(t('delete_session_failed'), t('delete_session_offline'));
