@@ -7,17 +7,26 @@ import { listedName } from '@/projects/session-row/untitled';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { tellFailed } from '@/ui/status/tellFailed';
 import { nameFirst } from '@/ui/text/nameFirst';
+import { countWorkersAtWork } from './workersAtWork';
 
 export async function confirmSessionDeletion(
   t: TFunction,
   session: Session,
   knownWork?: OpenWork,
 ): Promise<boolean> {
-  const openWork = knownWork ?? (await readOpenWork([session.id], scheduleClient));
-  const loss = describeOpenWork(t, openWork, t('confirm_delete_session'));
+  const [workers, openWork] = await Promise.all([
+    // The question must appear even if the database fails.
+    countWorkersAtWork(session.id).catch(() => 0),
+    knownWork ?? readOpenWork([session.id], scheduleClient),
+  ]);
+  const sentences = [
+    t('confirm_delete_session'),
+    workers > 0 && t('delete_manager_workers', { count: workers }),
+    describeOpenWork(t, openWork),
+  ];
   return confirm({
     title: t('delete_session'),
-    message: nameFirst(listedName(session, t), loss),
+    message: nameFirst(listedName(session, t), sentences.filter(Boolean).join('\n')),
     confirmLabel: t('confirm_delete_session_action'),
     cancelLabel: t('cancel'),
     destructive: true,

@@ -94,6 +94,8 @@ export const chat = {
   session_mode_manager_confirm_message:
     'Results may be less stable and not always ideal right now. Please choose carefully.',
   session_mode_manager_confirm_action: 'Use anyway',
+  delete_manager_workers: '{{count}} of its Agents are still working, or waiting for your answer.',
+  delete_manager_workers_one: 'One of its Agents is still working, or waiting for your answer.',
   worker_session_unavailable: 'Could not open this Agent conversation',
   worker_back_to_manager: 'Back to Manager',
 

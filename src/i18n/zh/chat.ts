@@ -95,6 +95,7 @@ export const chat = {
   session_mode_manager_confirm_title: '使用分工协作？',
   session_mode_manager_confirm_message: '目前效果可能不够稳定，结果也不一定理想，请谨慎选择。',
   session_mode_manager_confirm_action: '仍要使用',
+  delete_manager_workers: '它安排的 {{count}} 个 Agent 还在工作，或在等你答复。',
   worker_session_unavailable: '无法打开这个 Agent 对话',
   worker_back_to_manager: '返回 Manager',
 

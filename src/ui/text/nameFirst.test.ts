@@ -2,11 +2,12 @@ import { expect, test } from 'vitest';
 import { nameFirst } from './nameFirst';
 
 test.each([
-  [['Fix the login', 'Gone for good.'], 'Fix the login\nGone for good.'],
+  [['Fix the login', 'Gone for good.'], 'Fix the login\n\nGone for good.'],
   [['R&D'], 'R&D'],
-  [['  First line\n\n second\tline ', 'Gone.'], 'First line second line\nGone.'],
-  [['a'.repeat(30) + 'b'.repeat(40), ''], `${'a'.repeat(30)}bb…${'b'.repeat(31)}`],
-  [['登录'.repeat(40), '无法恢复。'], `${'登录'.repeat(8)}…录${'登录'.repeat(7)}\n无法恢复。`],
+  [['', 'Gone.'], 'Gone.'],
+  [['  First line\n\n second\tline ', 'Gone.'], 'First line second line\n\nGone.'],
+  [['a'.repeat(30) + 'b'.repeat(40), ''], `${'a'.repeat(26)}…${'b'.repeat(25)}`],
+  [['登录'.repeat(40)], `${'登录'.repeat(6)}登…${'登录'.repeat(6)}`],
 ] as const)('the name %j stands on one line above the text', ([name, text], message) => {
   expect(nameFirst(name, text)).toBe(message);
 });

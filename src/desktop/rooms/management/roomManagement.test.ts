@@ -219,7 +219,7 @@ test.each([
       roomName: 'R&D',
       member: { principalType: 'agent', displayAlias: 'Scout' } as RoomMember,
     },
-    ['Confirm remove', 'R&D\nRemove “Scout” from this group?'],
+    ['Confirm remove', 'R&D\n\nRemove “Scout” from this group?'],
   ],
   [
     { kind: 'leave', roomName: 'R&D' },

@@ -55,7 +55,8 @@ export function createMyAgents(
       const openWork = await readWorkInRoom(sessionId, ports.schedules);
       const isConfirmed = await dialogs.confirm(agent, openWork);
       isAsking = false;
-      if (!isConfirmed || !isCurrent() || !isUnchanged(agent)) return;
+      // The page may have closed while the question was open. The answer counts all the same.
+      if (!isConfirmed || !ports.isSignedIn() || !isUnchanged(agent)) return;
 
       store.setState({ removingId: agent.id });
       try {
@@ -69,7 +70,7 @@ export function createMyAgents(
         const { members, onMembersUpdated } = inputs();
         if (isCurrent()) onMembersUpdated(members.filter(({ id }) => id !== agent.id));
       } catch (error) {
-        if (isCurrent()) dialogs.onFailed(changeFailure(error));
+        if (ports.isSignedIn()) dialogs.onFailed(changeFailure(error));
       }
       store.setState({ removingId: null });
     },

@@ -253,6 +253,24 @@ describe('a restart', () => {
   });
 });
 
+test.each([
+  ['restart', RESTART],
+  ['remove', 'DELETE /rooms/*/members/*'],
+] as const)(
+  'a confirmed "%s" also happens if the panel closes while the question is open',
+  async (action, request) => {
+    const { panel, screen, sent } = await open();
+    screen.confirm.mockImplementation(async () => {
+      panel.stop();
+      return true;
+    });
+    await panel.actions.request(action);
+    expect(sent(request)).toHaveLength(1);
+    expect(screen.alert).not.toHaveBeenCalled();
+    expect(screen.onRestarted).not.toHaveBeenCalled();
+  },
+);
+
 test.each(['stop', 'restart'] as const)(
   '%s sends nothing to an offline machine',
   async (action) => {

@@ -43,7 +43,7 @@ export function createParticipationActions(
   let isAsking = false;
 
   function alert(title: PlainMessageKey, message: PlainMessageKey): void {
-    if (isCurrent()) screen.alert(title, message);
+    if (ports.isSignedIn()) screen.alert(title, message);
   }
 
   /** The person is told even if the panel has closed: no other screen shows what may still run. */
@@ -118,7 +118,8 @@ export function createParticipationActions(
       const { data } = loader.getState();
       const isUnchanged =
         data?.member.id === before.member.id && data.session.id === before.session.id;
-      if (!isConfirmed || !isUnchanged || !isCurrent() || !canManage()) return;
+      // The panel may have closed while the question was open. The answer counts all the same.
+      if (!isConfirmed || !isUnchanged || !ports.isSignedIn() || !canManage()) return;
       await { stop, restart, remove }[action](data, runId);
       // Load again, even after a failure: another device may have changed the agent first.
       if (isCurrent() && !store.getState().isRemoved) await loader.refresh();
