@@ -10,8 +10,8 @@ import { useModel } from '@/ui/useModel';
 import { createConversationsWithTasks } from './conversationsWithTasks';
 
 /**
- * The agent's conversations that serve no room, for example because the agent was removed from it, but still have scheduled
- * tasks. No room leads to these tasks, so the agent's page lists the conversations.
+ * The agent's conversations that serve no room, but still have scheduled tasks. This happens if somebody else removes the
+ * agent from its room. No room leads to these tasks any more, so the agent's page lists the conversations.
  */
 export function useLeftConversations({ sessions }: Agent): readonly AgentSessionLink[] {
   const withoutRoom = sessions.filter(({ room }) => !room || room.status === 'detached');

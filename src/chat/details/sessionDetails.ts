@@ -24,8 +24,8 @@ export interface SessionDetails {
 }
 
 /**
- * Scheduled tasks also run after the agent was removed from the room, and while the agent pauses there. So whoever manages the
- * conversation always finds them.
+ * Scheduled tasks also run after the agent was removed from its room, and while the agent pauses there. So whoever
+ * manages the conversation always finds them.
  */
 export const canShowSessionSchedules = (
   canManage: boolean,

@@ -6,18 +6,17 @@ import { isAliveSchedule, type Schedule } from '@/model/session/schedule';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { ScheduleClient } from '@/schedules/scheduleClient';
 
-// What ends with a conversation. Its agent may be working, and its scheduled tasks would start the agent again, although
-// no screen shows the conversation any more. So everything that ends conversations uses this file: "Delete session",
-// "Delete agent", "Leave group" and "Start over".
+// What ends with a conversation. The agent may be working when its conversation ends, and scheduled tasks would start
+// the agent again later, although no screen shows the conversation any more. So "Delete session", "Delete agent",
+// "Leave group" and "Start over" all follow these steps:
 //
-//     the question names the running task and the number of scheduled tasks (`readOpenWork`, `describeOpenWork`)
-//         ▼ "yes"
-//     the running task is stopped ─▶ the scheduled tasks are deleted (`endOpenWork`) ─▶ the conversation ends
-//         ▼
-//     if a stop or a deletion is not confirmed, the person reads what may still run (`describeLeftWork`)
+//     1. The question names the running task and the number of scheduled tasks (`readOpenWork`, `describeOpenWork`).
+//     2. After "yes", the running task is stopped, and then the scheduled tasks are deleted (`endOpenWork`).
+//     3. The conversation ends, even if step 2 was not confirmed.
+//     4. If so, the person reads what may still run (`describeLeftWork`).
 //
-// Only "Leave group" stops a running task. "Start over" is refused while a task runs, and a deletion ends the task on its
-// machine. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room.
+// Only "Leave group" has to stop a running task: "Start over" is refused while a task runs, and machines clean up after
+// deleted sessions. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room.
 
 type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
 
@@ -35,8 +34,8 @@ export type LeftWork = readonly ('run' | 'schedules')[];
 const QUESTION_DELAY_MS = 1500;
 
 /**
- * The scheduled tasks are read and deleted again if the first answer was lost, or if another device has changed a task at the same
- * time.
+ * The scheduled tasks are read and deleted again if the first answer was lost, or if another device has changed a task at
+ * the same time.
  */
 const TRIES = 2;
 

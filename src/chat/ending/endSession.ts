@@ -9,8 +9,8 @@ import { endOpenWork } from './conversationEnd';
 import { tellLeftWork } from './tellLeftWork';
 
 /**
- * Deletes the scheduled tasks of these sessions, and then the sessions themselves with `deleteAll`. If they are deleted, or may
- * be, tells the person which tasks may still run. `name` is what the person has deleted.
+ * Deletes the scheduled tasks of these sessions, and then the sessions themselves with `deleteAll`. If the sessions are
+ * deleted, or may be, tells the person whether tasks may still run. `name` is what the person has deleted.
  */
 async function deleteWithSchedules(
   name: string,

@@ -9,8 +9,8 @@ import { assertSameAccount } from './assertSameAccount';
 import { endAgentRun } from './participation/agentRun';
 
 /**
- * For the list of all members, in which a room's owner also finds their own agents. If the member is one of these, ends the
- * agent's work in the room before `remove` is called.
+ * For the list of all members, in which a room's owner also finds their own agents. If the member is one of these agents,
+ * its work in the room is ended before `remove` is called.
  */
 export async function endingWorkInRoom<Answer>(
   { ownBinding, displayAlias }: RoomMember,

@@ -14,9 +14,9 @@ interface Removal {
 }
 
 /**
- * Removes one of the user's own agents from a room, and first ends its work there. Returns what may still run. After the service has removed the agent, the
- * remaining steps run even if the screen has closed, because the service's event may close the
- * screen. Only a change of account stops them.
+ * Removes one of the user's own agents from a room, after its work there has ended. Returns what may still run. After the
+ * service has removed the agent, the remaining steps run even if the screen has closed, because the service's event may
+ * close the screen. Only a change of account stops them.
  */
 export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<LeftWork> {
   const { roomId, membershipId, sessionId } = removal;

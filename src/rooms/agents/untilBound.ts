@@ -42,8 +42,8 @@ async function findBinding(
 }
 
 /**
- * The sessions that a machine may have been asked to bind. A repeated action uses the session of the first attempt, which
- * may have worked although its answer was lost.
+ * The sessions that a machine may have been asked to bind. A repeated action uses the session of the first attempt again,
+ * because the first attempt may have worked although its answer was lost.
  */
 const requestedSessions = new Set<string>();
 

@@ -15,6 +15,7 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 import type { ParticipationAction } from './actionTexts';
@@ -44,7 +45,7 @@ export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
 export const shownRunId = (loaded: Session): string | undefined =>
   getSessionLiveActivity(liveSession(loaded))?.runId;
 
-/** What ends when this member is removed from its room. Only of the person's own agents, this is known. */
+/** What ends when this member is removed from its room. For members other than the person's own agents: nothing. */
 export function readWorkInRoom(
   { ownBinding }: RoomMember,
   schedules: RoomAgentPorts['schedules'] = scheduleClient,
@@ -114,22 +115,28 @@ export async function stopAgentRun(
 }
 
 /**
- * Stops whatever the agent does in this session, also a run that has begun since the person was asked: after the agent has
- * left the room, no screen would show the run. Returns whether nothing runs any more. Never fails.
+ * Stops whatever the agent does in this session, also a run that has begun since the person was asked: after the agent
+ * has left its room, no screen would show the run. Returns whether certainly nothing runs any more. Never fails.
  */
 export async function endAgentRun(
   { runtime, sessions }: Pick<RoomAgentPorts, 'runtime' | 'sessions'>,
   sessionId: string,
 ): Promise<boolean> {
   try {
+    await ensureMachinesLoaded();
     const session = listedSession(sessionId) ?? (await sessions.getSession(sessionId));
     if (!(await isAgentRunning(session, runtime))) return true;
     const runId = shownRunId(session);
     // Without an id, the agent has just got a message and is about to work.
     if (!runId) return false;
-    await stopAgentRun(session, runId, runtime);
+    await stopAgentRun(session, runId, runtime).catch(async (error) => {
+      // This run has ended by itself. The agent may already be at the next one.
+      const hasEnded = errorMessage(error) === 'room_agent_no_active_task';
+      if (!hasEnded || (await isAgentRunning(session, runtime))) throw error;
+    });
     return true;
   } catch (error) {
-    return errorMessage(error) === 'room_agent_no_active_task' || isRefusal(error, 'NOT_FOUND');
+    // A session that the service does not know has no run.
+    return isRefusal(error, 'NOT_FOUND');
   }
 }

@@ -25,11 +25,10 @@ interface RestartOptions {
 
 /**
  * Restarts an agent in a room: the agent's machine binds a new session to the room in place of the old
- * one. Resolves to the new session, and to what may still run in the old one. One of the two sessions is deleted only if the
- * other is certainly bound:
+ * one. Resolves to the new session, and to what may still run in the old one. One of the two sessions is deleted only
+ * if the other is certainly bound:
  *
- *     accepted, or the service has the new binding ──▶ the scheduled tasks of the old session, and then the session
- *                                                      itself, are deleted
+ *     accepted, or the service has the new binding ──▶ the old session and its scheduled tasks are deleted
  *     refused, or the request was never sent ────────▶ the new session is deleted
  *     no answer, and the service has no new binding ─▶ both stay: the machine may still bind the new one
  *     failed, and the service can't be asked either ─▶ both stay: the new one may be bound
