@@ -8,6 +8,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -17,6 +18,7 @@ import {
   replacedText,
   type ScheduleList,
   type ScheduleListState,
+  timeRefusalIn,
 } from './scheduleList';
 
 interface Props {
@@ -29,6 +31,7 @@ export function ScheduleSheet({ list, state }: Props) {
   const { colors } = useTheme();
   const { t } = useTranslation();
   const canSave = canSaveSchedule(state);
+  const isSaving = state.changing?.action === 'update';
   return (
     <BottomSheet
       preferDialogOnWeb
@@ -39,15 +42,20 @@ export function ScheduleSheet({ list, state }: Props) {
       bodyBackgroundColor={colors.groupedBackground}
       headerLeft={
         <AccessibleButton
-          accessibilityLabel={t('save')}
+          accessibilityLabel={t(isSaving ? 'saving' : 'save')}
+          busy={isSaving}
           disabled={!canSave}
           onPress={list.save}
-          style={[styles.save, !canSave && styles.dimmed]}
+          style={[styles.save, !canSave && !isSaving && styles.dimmed]}
           testID="schedule-save"
         >
-          <Text step="navigationTitle" tone="brand">
-            {t('save')}
-          </Text>
+          {isSaving ? (
+            <Spinner aria-hidden />
+          ) : (
+            <Text step="navigationTitle" tone="brand">
+              {t('save')}
+            </Text>
+          )}
         </AccessibleButton>
       }
     >
@@ -61,8 +69,10 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
   const { t } = useTranslation();
   const { task } = open;
   const pause = pauseActionOf(task);
-  const disabled = state.busy || state.loading;
+  const { changing } = state;
+  const disabled = !!changing || state.loading;
   const failure = state.failure && t(state.failure);
+  const timeRefusal = timeRefusalIn(state);
   return (
     <View style={styles.form}>
       <ErrorLine
@@ -73,7 +83,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
         label={t('schedules_work')}
         field={open.prompt}
         onChangeText={(text) => list.edit('prompt', text)}
-        editable={!state.busy}
+        editable={!changing}
         multiline
         inputStyle={styles.prompt}
         testID="schedule-prompt"
@@ -82,7 +92,8 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
         label={`${t('schedules_time')} · ${t(`schedules_kind_${task.rule.kind}`)}`}
         field={open.time}
         onChangeText={(text) => list.edit('time', text)}
-        editable={!state.busy}
+        editable={!changing}
+        error={timeRefusal && t(timeRefusal, { example: open.time.saved })}
         autoCapitalize="none"
         autoCorrect={false}
         testID="schedule-time"
@@ -94,6 +105,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
               icon={`${pause === 'pause' ? 'pause' : 'play'}-outline`}
               title={t(`schedules_${pause}`)}
               chevron={false}
+              busy={changing?.action === pause}
               disabled={disabled}
               onPress={() => list.act(task, pause)}
               testID={`schedule-${pause}`}
@@ -103,6 +115,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
             icon="trash-outline"
             title={t('delete')}
             destructive
+            busy={changing?.action === 'delete'}
             disabled={disabled}
             onPress={() => list.act(task, 'delete')}
             testID="schedule-delete"

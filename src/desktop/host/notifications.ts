@@ -4,6 +4,7 @@ import {
   routeOfTarget,
 } from '@/desktop/notifications/notificationRoutes';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
+import { uncoverPage } from '@/desktop/window/navigation/openWorkers';
 import { isAppSeen } from '@/platform/appState/seen';
 import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 
@@ -45,6 +46,9 @@ export async function showNotification({
     window.focus();
     const route = routeOfTarget(target);
     if (!isDesktopNotificationNavigationRoute(route)) return;
-    desktopNavigationGuard.request(() => router.navigate(route));
+    desktopNavigationGuard.request(() => {
+      uncoverPage(route);
+      router.navigate(route);
+    });
   };
 }

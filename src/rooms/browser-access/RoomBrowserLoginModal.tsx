@@ -16,6 +16,7 @@ import { Text } from '@/ui/Text';
 import { nameFirst } from '@/ui/text/nameFirst';
 import { useTheme } from '@/ui/theme/theme';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
+import { useSettled } from '@/ui/time/useSettled';
 import { useModel, useModelState } from '@/ui/useModel';
 import { createBrowserAuthorizations } from './browserAuthorizations';
 import { type BrowserSessions, createBrowserSessions } from './browserSessions';
@@ -44,6 +45,8 @@ export function RoomBrowserLoginModal(props: { roomName: string; sessions: Brows
   const { colors } = useTheme();
   const { isOpen, rows, loading, error, endingIds } = useModelState(sessions);
   const isEnding = endingIds.length > 0;
+  // Signing out takes a browser off the list, and the next one moves to its place. A double tap must not end both.
+  const isSettled = useSettled(rows.map(({ id }) => id).join());
 
   const label = t('spaces_browser_session_revoke_all');
   async function endAll() {
@@ -79,7 +82,7 @@ export function RoomBrowserLoginModal(props: { roomName: string; sessions: Brows
             key={row.id}
             session={row}
             busy={endingIds.includes(row.id)}
-            disabled={isEnding}
+            disabled={isEnding || !isSettled}
             onEnd={() => sessions.end([row.id])}
           />
         ))}
