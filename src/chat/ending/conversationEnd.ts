@@ -5,19 +5,22 @@ import type { ReadList } from '@/model/read/answers';
 import { isAliveSchedule, type Schedule } from '@/model/session/schedule';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { ScheduleClient } from '@/schedules/scheduleClient';
+import { countWorkersAtWork } from './workersAtWork';
 
 // What ends with a conversation. Its agent may be working, and its scheduled tasks would start the agent again, although
 // no screen shows the conversation any more. So everything that ends conversations uses this file: "Delete session",
 // "Delete agent", "Leave group" and "Start over".
 //
-//     the question names the running task and the number of scheduled tasks (`readOpenWork`, `describeOpenWork`)
+//     the question names the running task, and the number of scheduled tasks and of workers that still work
+//     (`readOpenWork`, `describeOpenWork`)
 //         ▼ "yes"
 //     the running task is stopped ─▶ the scheduled tasks are deleted (`endOpenWork`) ─▶ the conversation ends
 //         ▼
 //     if a stop or a deletion is not confirmed, the person reads what may still run (`describeLeftWork`)
 //
 // Only "Leave group" stops a running task. "Start over" is refused while a task runs, and a deletion ends the task on its
-// machine. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room.
+// machine. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room. Workers are not
+// stopped: they have conversations of their own.
 
 type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
 
@@ -26,6 +29,8 @@ export interface OpenWork {
   isRunning?: boolean;
   /** The number of scheduled tasks. Null if the service has not answered in time. */
   schedules: number | null;
+  /** The number of workers that still work, or wait for an answer. */
+  workers?: number;
 }
 
 /** What may still run after a conversation has ended, because a stop or a deletion was not confirmed. */
@@ -79,6 +84,7 @@ export async function readOpenWork(
   );
   return {
     isRunning,
+    workers: await countWorkersAtWork(sessionIds).catch(() => 0),
     schedules: await Promise.race([count, delay(QUESTION_DELAY_MS).then(() => null)]),
   };
 }
@@ -122,7 +128,7 @@ export async function endOpenWork(
 /** Adds to a question's text what ends with the conversation. */
 export function describeOpenWork(
   t: TFunction,
-  { isRunning, schedules }: OpenWork,
+  { isRunning, schedules, workers = 0 }: OpenWork,
   text = '',
 ): string {
   const sentences = [
@@ -131,6 +137,7 @@ export function describeOpenWork(
     schedules === null
       ? t('ending_deletes_schedules_unknown')
       : schedules > 0 && t('ending_deletes_schedules', { count: schedules }),
+    workers > 0 && t('ending_leaves_workers', { count: workers }),
   ];
   return sentences.filter(Boolean).join('\n');
 }
