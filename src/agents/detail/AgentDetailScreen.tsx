@@ -144,14 +144,12 @@ function ParticipatingRooms({ agent }: { agent: Agent }) {
           }
         />
       ))}
-      {left.length > 0 && (
-        <View style={styles.left}>
-          <LeftConversations
-            conversations={left}
-            onOpen={(sessionId) => router.navigate(sessionHref(sessionId))}
-          />
-        </View>
-      )}
+      <View style={styles.left}>
+        <LeftConversations
+          conversations={left}
+          onOpen={(sessionId) => router.navigate(sessionHref(sessionId))}
+        />
+      </View>
       {sessions.length + left.length === 0 && (
         <LoadState
           state="empty"
@@ -168,6 +166,6 @@ const styles = StyleSheet.create({
   repair: { marginHorizontal: 16, marginTop: 16 },
   repairAbovePanel: { marginBottom: 16 },
   inRoom: { flexGrow: 1, padding: 16 },
-  left: { padding: 16 },
+  left: { paddingHorizontal: 16 },
   heading: { paddingHorizontal: 16, paddingTop: 20, paddingBottom: 8 },
 });

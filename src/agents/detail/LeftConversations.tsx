@@ -1,6 +1,7 @@
 import { useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
 import type { Agent, AgentSessionLink } from '@/model/agent/agent';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { Row } from '@/ui/list/Row';
@@ -33,17 +34,21 @@ export function LeftConversations({ conversations, onOpen }: Props) {
   const { t } = useTranslation();
   if (conversations.length === 0) return null;
   return (
-    <Section title={t('schedules_title')} testID="left-conversations">
-      {conversations.map(({ id, title }) => (
-        <Row
-          key={id}
-          icon="time-outline"
-          title={title || t('untitled_conversation')}
-          detail={t('agents_left_conversation')}
-          onPress={() => onOpen(id)}
-          testID={`left-conversation-${id}`}
-        />
-      ))}
-    </Section>
+    <View style={styles.conversations}>
+      <Section title={t('schedules_title')} testID="left-conversations">
+        {conversations.map(({ id, title }) => (
+          <Row
+            key={id}
+            icon="time-outline"
+            title={title || t('untitled_conversation')}
+            detail={t('agents_left_conversation')}
+            onPress={() => onOpen(id)}
+            testID={`left-conversation-${id}`}
+          />
+        ))}
+      </Section>
+    </View>
   );
 }
+
+const styles = StyleSheet.create({ conversations: { paddingVertical: 16 } });

@@ -24,6 +24,7 @@ const plans = fc.record({
         'addTask',
         'restart',
         'remove',
+        'removeFromMembers',
         'removeElsewhere',
         'deleteSession',
         'deleteAgent',
@@ -90,6 +91,14 @@ async function startRun() {
     },
     restart: (pick) => choose(panels, pick)?.actions.request('restart'),
     remove: (pick) => choose(panels, pick)?.actions.request('remove'),
+    async removeFromMembers(pick) {
+      const members = await ports.rooms.listMembers(ROOM);
+      const member = members.find(
+        ({ agentIdentityId }) => agentIdentityId === choose(AGENTS, pick),
+      );
+      if (member)
+        await app.endingWorkInRoom(member, () => ports.rooms.removeMember(ROOM, member.id));
+    },
     removeElsewhere: (pick) =>
       sessionOf(pick) && control.removeRoomMember(ROOM, choose(AGENTS, pick) ?? ''),
     deleteSession(pick) {

@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Room, RoomMember } from '@/model/room/room';
+import { readWorkInRoom } from '@/rooms/agents/participation/agentRun';
 import { confirmMemberRemoval, tellRemovalFailed } from '@/rooms/confirmMemberRemoval';
 import { groupRoomMembers } from '@/rooms/roomMemberRules';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
@@ -30,7 +31,8 @@ export function RoomMembersPanel(props: Props) {
     (inputs) =>
       createMemberRemoval(roomId, {
         ...accountPagePorts(),
-        confirm: (member) => confirmMemberRemoval(inputs(), member),
+        confirm: async (member) =>
+          confirmMemberRemoval(inputs(), member, await readWorkInRoom(member)),
         onRemoved,
         reloadRoom,
         onFailed: tellRemovalFailed,

@@ -54,6 +54,7 @@ export {
   getSessionUnreadCountSnapshot,
   refreshSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
+export { endingWorkInRoom } from '@/rooms/agents/endingWorkInRoom';
 export * as roomAgents from '@/rooms/agents/testing/models';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';

@@ -2,6 +2,7 @@ import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
 import { type OpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
+import type { RoomMember } from '@/model/room/room';
 import {
   getSessionLiveActivity,
   type Session,
@@ -12,6 +13,7 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { scheduleClient } from '@/schedules/scheduleClient';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
@@ -42,14 +44,15 @@ export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
 export const shownRunId = (loaded: Session): string | undefined =>
   getSessionLiveActivity(liveSession(loaded))?.runId;
 
-/** What ends when the agent of this session leaves its room. The question before the removal names this work. */
+/** What ends when this member is removed from its room. Only of the person's own agents, this is known. */
 export function readWorkInRoom(
-  sessionId: string | undefined,
-  schedules: RoomAgentPorts['schedules'],
-  session = sessionId ? listedSession(sessionId) : undefined,
+  { ownBinding }: RoomMember,
+  schedules: RoomAgentPorts['schedules'] = scheduleClient,
 ): Promise<OpenWork> {
-  const isRunning = !!session && !!shownRunId(session);
-  return readOpenWork(sessionId ? [sessionId] : [], schedules, isRunning);
+  const sessionId = ownBinding?.kivoSessionId;
+  if (!sessionId) return Promise.resolve({ schedules: 0 });
+  const session = listedSession(sessionId);
+  return readOpenWork([sessionId], schedules, !!session && !!shownRunId(session));
 }
 
 /** What an action ends besides the agent's conversation. */
@@ -59,9 +62,9 @@ export async function workEndedBy(
   schedules: RoomAgentPorts['schedules'],
 ): Promise<OpenWork> {
   if (action === 'stop') return { schedules: 0 };
-  if (action === 'remove') return readWorkInRoom(session.id, schedules, session);
-  // A restart is refused while a task runs, so the question names only the scheduled tasks.
-  return readOpenWork([session.id], schedules);
+  // A restart is refused while a task runs.
+  const isRunning = action === 'remove' && !!shownRunId(session);
+  return readOpenWork([session.id], schedules, isRunning);
 }
 
 /**

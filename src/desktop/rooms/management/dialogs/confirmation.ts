@@ -9,7 +9,7 @@ import { describeRoomConfirmation, type RoomConfirmation } from '@/rooms/roomCon
  */
 export type DesktopRoomConfirmAction =
   | Exclude<RoomConfirmation, { kind: 'remove' }>
-  | { kind: 'remove'; roomName: string; member: RoomMember }
+  | (Extract<RoomConfirmation, { kind: 'remove' }> & { member: RoomMember })
   | { kind: 'review'; request: RoomJoinApplication; decision: 'approve' | 'reject' }
   | { kind: 'policy'; joinPolicy: RoomJoinPolicy };
 
