@@ -5,18 +5,21 @@ import type { ReadList } from '@/model/read/answers';
 import { isAliveSchedule, type Schedule } from '@/model/session/schedule';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { ScheduleClient } from '@/schedules/scheduleClient';
+import { countWorkersAtWork } from './workersAtWork';
 
 // What ends with a conversation. The agent may be working when its conversation ends, and scheduled tasks would start
 // the agent again later, although no screen shows the conversation any more. So "Delete session", "Delete agent",
 // "Leave group" and "Start over" all follow these steps:
 //
-//     1. The question names the running task and the number of scheduled tasks (`readOpenWork`, `describeOpenWork`).
+//     1. The question names the running task, and the numbers of scheduled tasks and of workers that still work
+//        (`readOpenWork`, `describeOpenWork`).
 //     2. After "yes", the running task is stopped, and then the scheduled tasks are deleted (`endOpenWork`).
 //     3. The conversation ends, even if step 2 was not confirmed.
-//     4. If so, the person reads what may still run (`describeLeftWork`).
+//     4. If it was not, the person reads what may still run (`describeLeftWork`).
 //
 // Only "Leave group" has to stop a running task: "Start over" is refused while a task runs, and machines clean up after
-// deleted sessions. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room.
+// deleted sessions. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room. Workers
+// are not stopped: they have conversations of their own.
 
 type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
 
@@ -25,6 +28,8 @@ export interface OpenWork {
   isRunning?: boolean;
   /** The number of scheduled tasks. Null if the service has not answered in time. */
   schedules: number | null;
+  /** The number of workers that still work, or wait for an answer. */
+  workers?: number;
 }
 
 /** What may still run after a conversation has ended, because a stop or a deletion was not confirmed. */
@@ -78,6 +83,7 @@ export async function readOpenWork(
   );
   return {
     isRunning,
+    workers: await countWorkersAtWork(sessionIds).catch(() => 0),
     schedules: await Promise.race([count, delay(QUESTION_DELAY_MS).then(() => null)]),
   };
 }
@@ -121,7 +127,7 @@ export async function endOpenWork(
 /** Adds to a question's text what ends with the conversation. */
 export function describeOpenWork(
   t: TFunction,
-  { isRunning, schedules }: OpenWork,
+  { isRunning, schedules, workers = 0 }: OpenWork,
   text = '',
 ): string {
   const sentences = [
@@ -130,6 +136,7 @@ export function describeOpenWork(
     schedules === null
       ? t('ending_deletes_schedules_unknown')
       : schedules > 0 && t('ending_deletes_schedules', { count: schedules }),
+    workers > 0 && t('ending_leaves_workers', { count: workers }),
   ];
   return sentences.filter(Boolean).join('\n');
 }

@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import { describeOpenWork, type OpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
+import { describeOpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Session } from '@/model/session/session';
 import { alert, confirm } from '@/platform/dialogs';
@@ -7,26 +7,22 @@ import { listedName } from '@/projects/session-row/untitled';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { tellFailed } from '@/ui/status/tellFailed';
 import { nameFirst } from '@/ui/text/nameFirst';
-import { countWorkersAtWork } from './workersAtWork';
 
+/** With `afterSwipe`, the person has already pressed "delete" behind a row of a list. */
 export async function confirmSessionDeletion(
   t: TFunction,
   session: Session,
-  knownWork?: OpenWork,
+  { afterSwipe = false } = {},
 ): Promise<boolean> {
-  const [workers, openWork] = await Promise.all([
-    // The question must appear even if the database fails.
-    countWorkersAtWork(session.id).catch(() => 0),
-    knownWork ?? readOpenWork([session.id], scheduleClient),
-  ]);
-  const sentences = [
-    t('confirm_delete_session'),
-    workers > 0 && t('delete_manager_workers', { count: workers }),
-    describeOpenWork(t, openWork),
-  ];
+  const openWork = await readOpenWork([session.id], scheduleClient);
+  // The swipe is enough of a confirmation, unless the session has scheduled tasks or workers.
+  if (afterSwipe && !openWork.schedules && !openWork.workers) return true;
   return confirm({
     title: t('delete_session'),
-    message: nameFirst(listedName(session, t), sentences.filter(Boolean).join('\n')),
+    message: nameFirst(
+      listedName(session, t),
+      describeOpenWork(t, openWork, t('confirm_delete_session')),
+    ),
     confirmLabel: t('confirm_delete_session_action'),
     cancelLabel: t('cancel'),
     destructive: true,

@@ -94,8 +94,6 @@ export const chat = {
   session_mode_manager_confirm_message:
     'Results may be less stable and not always ideal right now. Please choose carefully.',
   session_mode_manager_confirm_action: 'Use anyway',
-  delete_manager_workers: '{{count}} of its Agents are still working, or waiting for your answer.',
-  delete_manager_workers_one: 'One of its Agents is still working, or waiting for your answer.',
   worker_session_unavailable: 'Could not open this Agent conversation',
   worker_back_to_manager: 'Back to Manager',
 
@@ -138,6 +136,8 @@ export const chat = {
   ending_deletes_schedules: '{{count}} scheduled tasks will be deleted too.',
   ending_deletes_schedules_one: '{{count}} scheduled task will be deleted too.',
   ending_deletes_schedules_unknown: 'If there are scheduled tasks, they will be deleted too.',
+  ending_leaves_workers: '{{count}} of its Agents are still working, or waiting for your answer.',
+  ending_leaves_workers_one: 'One of its Agents is still working, or waiting for your answer.',
   ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
   ending_left_schedules:
     'Could not confirm that the scheduled tasks were deleted. They may still run.',

@@ -95,7 +95,6 @@ export const chat = {
   session_mode_manager_confirm_title: '使用分工协作？',
   session_mode_manager_confirm_message: '目前效果可能不够稳定，结果也不一定理想，请谨慎选择。',
   session_mode_manager_confirm_action: '仍要使用',
-  delete_manager_workers: '它安排的 {{count}} 个 Agent 还在工作，或在等你答复。',
   worker_session_unavailable: '无法打开这个 Agent 对话',
   worker_back_to_manager: '返回 Manager',
 
@@ -135,6 +134,7 @@ export const chat = {
   ending_stops_run: '正在执行的任务会先停止。',
   ending_deletes_schedules: '{{count}} 个定时任务会一并删除。',
   ending_deletes_schedules_unknown: '如果有定时任务，也会一并删除。',
+  ending_leaves_workers: '它安排的 {{count}} 个 Agent 还在工作，或在等你答复。',
   ending_left_run: '未能确认任务已停止，它可能仍在执行。',
   ending_left_schedules: '未能确认定时任务已删除，它们可能仍会执行。',
 } as const;

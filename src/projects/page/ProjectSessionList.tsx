@@ -2,7 +2,6 @@ import { useNavigation, useRouter } from 'expo-router';
 import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
-import { readOpenWork } from '@/chat/ending/conversationEnd';
 import {
   alertDeletionFailed,
   alertDeletionOffline,
@@ -16,7 +15,6 @@ import {
   type SessionRowActions,
 } from '@/projects/session-row/MobileHomeSessionItem';
 import { sessionHref } from '@/projects/session-row/sessionHref';
-import { scheduleClient } from '@/schedules/scheduleClient';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { RecordList } from '@/ui/list/RecordList';
 import { useLatest } from '@/ui/useLatest';
@@ -54,9 +52,7 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
       async remove(session) {
         const { id } = session;
         if (network() === 'offline') return alertDeletionOffline(t);
-        // The swipe is enough of a confirmation, unless scheduled tasks end with the session.
-        const openWork = await readOpenWork([id], scheduleClient);
-        if (openWork.schedules && !(await confirmSessionDeletion(t, session, openWork))) return;
+        if (!(await confirmSessionDeletion(t, session, { afterSwipe: true }))) return;
         page.deleteSession(id).then(
           // With the last session, the page closes too, unless the person has already left it.
           (wasLast) => wasLast && navigation.isFocused() && router.dismissTo('/(main)'),

@@ -22,7 +22,8 @@ const POSSIBLY_UNREAD = publishedSessions(`(
 const WORKING_AND_LINKED = sessionSyncTargets(`deletedAt IS NULL AND activity IS NOT NULL
   AND EXISTS (
     SELECT 1 FROM personal_session_messages AS message
-    WHERE message.accountId = sessions.userId AND message.sessionId = ?
+    WHERE message.accountId = sessions.userId
+      AND message.sessionId IN (SELECT value FROM json_each(?))
       AND message.role = 'agent' AND instr(message.payload, '/' || sessions.id || ')'))`);
 
 /** Frequent queries that search all sessions. They load only the records that they find, to be fast. */
@@ -61,9 +62,9 @@ export function createSessionLookups(opener: () => Promise<Database>) {
       return findSessions(await opener(), SESSIONS_BEHIND, [accountId, marks, accountId]);
     },
 
-    /** The sessions that the agent of this conversation has linked to, and whose own agent has an activity. */
-    async getWorkingSessionsLinkedIn(sessionId: string): Promise<Session[]> {
-      return findSessions(await opener(), WORKING_AND_LINKED, [sessionId]);
+    /** The sessions that agents have linked to in these conversations, and whose own agent has an activity. */
+    async getWorkingSessionsLinkedIn(sessionIds: readonly string[]): Promise<Session[]> {
+      return findSessions(await opener(), WORKING_AND_LINKED, [JSON.stringify(sessionIds)]);
     },
 
     /** ISO time; null without sessions. */

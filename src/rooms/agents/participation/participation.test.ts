@@ -385,7 +385,7 @@ test.each([
 
     expect(screen.confirm).toHaveBeenCalledWith(
       'remove',
-      expect.objectContaining({ openWork: { isRunning: true, schedules: 2 } }),
+      expect.objectContaining({ openWork: { isRunning: true, schedules: 2, workers: 0 } }),
     );
     expect(bindingOf('a')).toBeUndefined();
     expect(screen.tellLeftWork).toHaveBeenCalledExactlyOnceWith('a', left);
@@ -407,7 +407,7 @@ test('a restart deletes the scheduled tasks of the old conversation only once th
   expect(tasks()).toBe(0);
   expect(screen.confirm).toHaveBeenCalledWith(
     'restart',
-    expect.objectContaining({ openWork: { isRunning: false, schedules: 1 } }),
+    expect.objectContaining({ openWork: { isRunning: false, schedules: 1, workers: 0 } }),
   );
 });
 

@@ -65,6 +65,6 @@ test('only workers that are named in the manager’s messages, and work or wait,
       },
     })),
   });
-  expect(await countWorkersAtWork('manager')).toBe(2);
-  expect(await countWorkersAtWork('sess_worker_runs')).toBe(0);
+  expect(await countWorkersAtWork(['other', 'manager'])).toBe(2);
+  expect(await countWorkersAtWork(['sess_worker_runs'])).toBe(0);
 });
