@@ -60,7 +60,10 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const { room, members, agents, activeAgent, loadState } = state;
   const isSplit =
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
-  const [firstAgent] = useSteadyChoice(agents, ({ membershipId }) => membershipId);
+  const [firstAgent, chooseFirstAgent] = useSteadyChoice(
+    agents,
+    ({ membershipId }) => membershipId,
+  );
   const shownAgent = activeAgent ?? (isSplit ? (firstAgent ?? null) : null);
 
   // If two conversations are side by side, only the one that was selected last may take the cursor. The
@@ -76,6 +79,12 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   function choose(sessionId: string | null): void {
     workspace.select(sessionId);
     setChoice({ sessionId, selectionCount: choice.selectionCount + 1 });
+  }
+
+  /** In a narrower window, only the selected pane stays. So this has to be the one that was used last. */
+  function selectUsed(sessionId: string | null): void {
+    if (shownAgent) chooseFirstAgent(shownAgent.membershipId);
+    workspace.select(sessionId);
   }
 
   const header = useRef<View>(null);
@@ -128,6 +137,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
           agents={agents}
           shownAgent={shownAgent}
           onSelect={choose}
+          onUse={selectUsed}
           onOpenDetails={setDetails}
         />
       ) : (
