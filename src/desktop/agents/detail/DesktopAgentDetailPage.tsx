@@ -14,6 +14,7 @@ import {
   useIsParticipationBusy,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
+import { conversationUse } from '@/chat/composer/pageConversations';
 import { DesktopRoomAgentParticipation } from '@/desktop/rooms/agents/DesktopRoomAgentParticipation';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';
@@ -128,7 +129,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
             <DesktopRoomWorkspaceScreen
               key={shownRoom}
               embedded
-              isChosen={chosenRoom !== null}
+              isChosen={chosenRoom === shownRoom || conversationUse.isRowClicked()}
               roomId={shownRoom}
             />
           </View>

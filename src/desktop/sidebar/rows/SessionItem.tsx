@@ -3,6 +3,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
+import { moveToConversation } from '@/chat/composer/pageConversations';
 import { confirmSessionDeletion } from '@/chat/header/deletionAlerts';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
@@ -82,7 +83,10 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         accessibilityLabel={title}
         accessibilityHint={spokenUnread(t, unreadCount)}
         aria-current={isActive || undefined}
-        onPress={() => router.navigate(sessionHref(session.id))}
+        onPress={() => {
+          moveToConversation(isActive);
+          router.navigate(sessionHref(session.id));
+        }}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.row,
           hovered && styles.highlighted,

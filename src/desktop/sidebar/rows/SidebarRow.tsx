@@ -2,6 +2,7 @@ import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { memo, type ReactNode, type Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type View } from 'react-native';
+import { moveToConversation } from '@/chat/composer/pageConversations';
 import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type {
   SidebarFileRow,
@@ -175,18 +176,26 @@ function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
       active={room.id === activeId}
       // There is no line above the active row or below the last one.
       separated={nextRoomId !== undefined && nextRoomId !== activeId}
-      onPress={() => actions.openRoom(room.id)}
+      onPress={() => {
+        moveToConversation(room.id === activeId);
+        actions.openRoom(room.id);
+      }}
       onShow={(kind) => actions.showRoomDialog({ kind, room })}
     />
   );
 }
 
+/** The agent's page shows one of the agent's rooms. */
 function AgentRow({ item: { agent }, actions }: Props<'agent'>) {
+  const isActive = agentIdOfPath(usePathname()) === agent.id;
   return (
     <AgentSidebarRow
       agent={agent}
-      active={agentIdOfPath(usePathname()) === agent.id}
-      onPress={() => actions.openAgent(agent.id)}
+      active={isActive}
+      onPress={() => {
+        moveToConversation(isActive);
+        actions.openAgent(agent.id);
+      }}
     />
   );
 }
