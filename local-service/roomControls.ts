@@ -5,6 +5,7 @@ import type {
   RoomJoinPolicy,
   RoomListItem,
   RoomMessage,
+  RoomNotificationPreferences,
 } from '@/model/room/room';
 import { HttpError } from './errors';
 import { type FileDescription, storeFile } from './state/roomFiles';
@@ -77,6 +78,14 @@ export function roomControls(state: ServiceState) {
     /** The rooms on the account's list, as the service sends them. */
     rooms: (accountId: string): RoomListItem[] => rooms.list(accountId),
     /** The account joins the room, with the usual events and the system message. */
+    /** Changes a person's mute settings as another device would. */
+    muteRoom: (
+      roomId: string,
+      accountId: string,
+      settings: Partial<RoomNotificationPreferences>,
+    ): void => {
+      Object.assign(rooms.viewOf(rooms.get(roomId), accountId), settings);
+    },
     addRoomMember: (roomId: string, accountId: string): void =>
       rooms.admit(rooms.get(roomId), userOf(accountId)),
     removeRoomMember: (roomId: string, name: string, how: 'left' | 'removed' = 'removed'): void =>

@@ -11,6 +11,7 @@ import { waitsForPerson } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { isAppSeen, subscribeAppSeen } from '@/platform/appState/seen';
 import { showSessionAsRead } from '@/projects/sessionUnreadCounts';
 import { serviceNowText } from '@/service/http/serviceClock';
 import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBodyRows';
@@ -92,8 +93,9 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   const isOpen = () => store.getState().isPresented && chat.isShown() && chat.isSignedIn();
   const isInFront = () => isOpen() && getAppActivity() === 'active';
   const catchUp = () => ports.catchUps.of(sessionId);
+  const isSeen = () => isOpen() && isAppSeen();
   /** Whether the person can see the newest messages. */
-  const isLookedAt = () => isInFront() && !catchUp();
+  const isLookedAt = () => isSeen() && !catchUp();
   const markRead = (watermark: ReadWatermark) =>
     ports.runtime.markSessionRead(sessionId, serviceNowText(), watermark);
   const readMark = createReadMark(isLookedAt, markRead);
@@ -417,10 +419,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
         close,
         ports.bodies.subscribe(accountId, sessionId, loadNews),
         whenever([ports.catchUps], () => [!!catchUp()], followCatchUp),
-        subscribeAppActivity(() => void readMark.attempt()),
+        subscribeAppSeen(() => void readMark.attempt()),
         whenever(
-          [store, useChatStore, { subscribe: subscribeAppActivity }],
-          () => [isInFront()],
+          [store, useChatStore, { subscribe: subscribeAppSeen }],
+          () => [isSeen()],
           ([isOnShow]) => (isOnShow ? showAsRead() : undefined),
         ),
         followSession(),

@@ -4,6 +4,7 @@ import {
   routeOfTarget,
 } from '@/desktop/notifications/notificationRoutes';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
+import { isAppSeen } from '@/platform/appState/seen';
 import type { DesktopNotification } from '@/platform/desktopHost/bridge';
 
 let hasAsked = false;
@@ -21,7 +22,10 @@ function requestPermissionAtNextClick(): void {
   });
 }
 
-/** Shows nothing while the window has the focus, because the person sees the news in the window. */
+/**
+ * Shows nothing while the person sees the window. A notification replaces an earlier one with the same target. For
+ * a session, it alerts again, but not for each further message of a busy room.
+ */
 export async function showNotification({
   title,
   body,
@@ -29,8 +33,13 @@ export async function showNotification({
 }: DesktopNotification): Promise<void> {
   if (typeof Notification === 'undefined') return;
   if (Notification.permission === 'default') requestPermissionAtNextClick();
-  if (Notification.permission !== 'granted' || document.hasFocus()) return;
-  const notification = new Notification(title, { body, tag: `${target.kind}:${target.id}` });
+  if (Notification.permission !== 'granted' || isAppSeen()) return;
+  const notification = new Notification(title, {
+    body,
+    tag: `${target.kind}:${target.id}`,
+    renotify: target.kind === 'session',
+    // TypeScript doesn't know `renotify`.
+  } as NotificationOptions);
   notification.onclick = () => {
     notification.close();
     window.focus();

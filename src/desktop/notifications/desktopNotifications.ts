@@ -1,8 +1,10 @@
 import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents';
+import { endAll } from '@/model/screen/whenever';
 import { type SessionChange, subscribeSessionChanges } from '@/model/session/sessionChanges';
-import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
+import { isAttentionRead } from '@/model/session/sessionList';
 import { type DesktopNotification, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { createMuting, type MutingClient } from './muting';
 
 type Kind = DesktopNotification['kind'];
 type Texts = Record<Kind, Pick<DesktopNotification, 'title' | 'body'>>;
@@ -42,7 +44,10 @@ const build = (
   target,
 });
 
-/** Returns null unless a known session needs attention for a new reason (`lastAttentionId`). */
+/**
+ * Returns null unless a known session needs attention for a new reason (`lastAttentionId`), which the person has
+ * not seen on another device yet.
+ */
 export function buildDesktopSessionNotification(
   { previous, session }: SessionChange,
   language = 'zh',
@@ -50,6 +55,7 @@ export function buildDesktopSessionNotification(
   if (!previous || (session.attentionCount ?? 0) <= (previous.attentionCount ?? 0)) return null;
   const { id, status, lastAttentionId } = session;
   if (lastAttentionId && lastAttentionId === previous.lastAttentionId) return null;
+  if (session.userState && isAttentionRead(session)) return null;
   const kind = status === 'completed' ? 'session.completed' : 'agent.attention';
   return build(kind, { kind: 'session', id }, language);
 }
@@ -65,19 +71,6 @@ export function buildDesktopRoomNotification(
   return build('room.message', { kind: 'room', id: news.roomId }, language);
 }
 
-/** Whether the person has muted this kind of message: mentions ("@" and the person's name), or all others. */
-function isMuted(roomId: string, text: string): boolean {
-  const { user } = useAuthStore.getState();
-  const room = getRoomListSnapshot(user?.id)?.rooms.find(({ id }) => id === roomId);
-  const { muteRegularNotifications, muteMentionNotifications } = room?.roomDetail ?? {};
-  const self = room?.avatarMembers?.find(
-    ({ ownerUserId, principalType }) => principalType === 'human' && ownerUserId === user?.id,
-  );
-  const name = self?.displayAlias || user?.name;
-  const isMention = !!name && text.includes(`@${name}`);
-  return (isMention ? muteMentionNotifications : muteRegularNotifications) === true;
-}
-
 /** Returns false if nothing was passed to the host. A failure of the host is ignored. */
 function publish(notification: DesktopNotification | null): boolean {
   const notifications = getDesktopControlBridge()?.notifications;
@@ -89,20 +82,34 @@ function publish(notification: DesktopNotification | null): boolean {
 export const publishDesktopSessionNotification = (change: SessionChange, language: string) =>
   publish(buildDesktopSessionNotification(change, language));
 
-export function publishDesktopRoomNotification(news: RoomBusEvent, language: string): boolean {
-  const accountId = useAuthStore.getState().user?.id;
+/** Resolves to false if nothing was passed to the host. */
+export async function publishDesktopRoomNotification(
+  news: RoomBusEvent,
+  accountId: string,
+  language: string,
+  isMuted: ReturnType<typeof createMuting>,
+): Promise<boolean> {
   const notification = buildDesktopRoomNotification(news, accountId, language);
   if (!notification || news.event !== 'room.message.created') return false;
-  return !isMuted(news.roomId, news.message?.text ?? '') && publish(notification);
+  if (await isMuted(news.roomId, news.message?.text ?? '')) return false;
+  // The person may have signed out meanwhile.
+  return useAuthStore.getState().user?.id === accountId && publish(notification);
 }
 
-/** Shows system notifications for new messages and finished tasks, until the returned function is called. */
-export function startDesktopNotifications(language: () => string): () => void {
-  const ends = [
+/**
+ * Shows system notifications for new messages and finished tasks of the signed-in account, until the returned
+ * function is called.
+ */
+export function startDesktopNotifications(
+  accountId: string,
+  client: MutingClient,
+  language: () => string,
+): () => void {
+  const isMuted = createMuting(accountId, client);
+  return endAll(
     subscribeSessionChanges((change) => publishDesktopSessionNotification(change, language())),
-    subscribeRoomEvents((news) => publishDesktopRoomNotification(news, language())),
-  ];
-  return () => {
-    for (const end of ends) end();
-  };
+    subscribeRoomEvents(
+      (news) => void publishDesktopRoomNotification(news, accountId, language(), isMuted),
+    ),
+  );
 }

@@ -15,6 +15,7 @@ import { startDesktopNotifications } from '@/desktop/notifications/desktopNotifi
 import { DesktopCreateProjectSheet } from '@/desktop/projects/create/DesktopCreateProjectSheet';
 import { DesktopProjectLaunchSheet } from '@/desktop/projects/launch/DesktopProjectLaunchSheet';
 import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomProjection';
+import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
 import { deleteDesktopSession } from '@/desktop/window/deleteSession';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
@@ -49,7 +50,10 @@ export function DesktopMainLayout() {
 
   useEffect(() => startWaitingMessages(desktopChatPorts), []);
 
-  useEffect(() => startDesktopNotifications(() => i18n.language), []);
+  useEffect(() => {
+    if (!accountId) return;
+    return startDesktopNotifications(accountId, desktopRoomManagementClient, () => i18n.language);
+  }, [accountId]);
 
   // If nobody was signed in before, the sign-in leads back to the current page. After a sign-out,
   // the next account opens its own last place instead.

@@ -70,23 +70,23 @@ export function isSessionWorking(session: Pick<Session, 'activity'>): boolean {
   return !!session.activity;
 }
 
-export function hasSessionUnread(
-  session: Pick<
-    Session,
-    'nativeSessionVisibility' | 'userState' | 'attentionCount' | 'lastAttentionId'
-  >,
-): boolean {
+type Attention = Pick<Session, 'userState' | 'attentionCount' | 'lastAttentionId'>;
+
+/** Whether the user has read everything in the session that calls for attention, on any device. */
+export function isAttentionRead(session: Attention): boolean {
   const { userState, attentionCount = 0 } = session;
-  if (isInternalSession(session) || !userState) return false;
-  const readCount = userState.lastReadAttentionCount ?? 0;
-  if (userState.manualUnread || attentionCount > readCount) return true;
+  const readCount = userState?.lastReadAttentionCount ?? 0;
   // If both counts are equal, the latest event can still be a new one. If more events were read than this device
   // has received, the user has read them on another device. The two ids are then different, but nothing is unread.
-  return (
-    attentionCount > 0 &&
-    attentionCount === readCount &&
-    (session.lastAttentionId ?? null) !== (userState.lastReadAttentionId ?? null)
-  );
+  if (attentionCount === 0 || attentionCount !== readCount) return attentionCount <= readCount;
+  return (session.lastAttentionId ?? null) === (userState?.lastReadAttentionId ?? null);
+}
+
+export function hasSessionUnread(
+  session: Attention & Pick<Session, 'nativeSessionVisibility'>,
+): boolean {
+  if (isInternalSession(session) || !session.userState) return false;
+  return !!session.userState.manualUnread || !isAttentionRead(session);
 }
 
 export function canSessionUseExternalChannelAgent(agentType: unknown): boolean {

@@ -1,3 +1,5 @@
+import { FRAME_FOCUS } from '@/platform/appState/seen';
+
 /** A picture, and the blob address under which the app shows this picture. */
 export interface Picture {
   url: string;
@@ -60,6 +62,9 @@ const bridge = `<script>(() => {
     if (event.dataTransfer.types.includes('Files')) app.postMessage({ dragged: true });
   });
   addEventListener('drop', (event) => event.preventDefault());
+  for (const change of ['focus', 'blur']) {
+    addEventListener(change, () => parent.postMessage('${FRAME_FOCUS}', '*'));
+  }
   addEventListener('pagehide', () => app.postMessage({ leaving: true }));
 })();</script>`;
 

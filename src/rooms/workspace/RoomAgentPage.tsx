@@ -4,7 +4,7 @@ import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContex
 import type { Room } from '@/model/room/room';
 import { serviceNowText } from '@/service/http/serviceClock';
 import { accountRuntime } from '@/sync/account/accountRuntime';
-import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
+import { useAppIsSeen } from '@/sync/relay/status/useAppIsSeen';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { RoomAgentModeContext } from './RoomAgentModeContext';
 import type { RoomWorkspaceAgent } from './roomWorkspacePages';
@@ -30,7 +30,7 @@ export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...po
       agentIdentityId ? { roomId, roomName, agentIdentityId, sessionId, activationMode } : null,
     [roomId, roomName, agentIdentityId, sessionId, activationMode],
   );
-  const isSeen = useAppIsActive() && presented;
+  const isSeen = useAppIsSeen() && presented;
   useEffect(() => {
     if (!isSeen) return;
     accountRuntime.markSessionRead(sessionId, serviceNowText()).catch(() => {});

@@ -16,6 +16,7 @@ import type { RoomTimelineHandle } from '@/rooms/transcript/timeline/RoomTimelin
 import { useRoomOnShow } from '@/rooms/useRoomOnShow';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useAppIsActive } from '@/sync/relay/status/useAppIsActive';
+import { useAppIsSeen } from '@/sync/relay/status/useAppIsSeen';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { LoadState } from '@/ui/status/LoadState';
 import type { DesktopRoomMessageActions } from './DesktopRoomPublicMessage';
@@ -44,8 +45,10 @@ export function DesktopRoomPublicConversation(props: Props) {
 function Conversation(props: Props & { accountId: string }) {
   const { roomId, readActive, selectionCount, accountId } = props;
   const opening = useOpening(readActive ? selectionCount : null);
+  // The list can be scrolled with the mouse even while the window lacks the focus.
   const presented = useAppIsActive() && readActive;
-  useRoomOnShow(accountId, roomId, presented);
+  const isSeen = useAppIsSeen() && readActive;
+  useRoomOnShow(accountId, roomId, isSeen);
   const offline = useNetworkStatus() === 'offline';
   // Whether the list shows its newest message. False at first, so that nothing counts as read
   // before the list has scrolled to its position.
@@ -53,7 +56,7 @@ function Conversation(props: Props & { accountId: string }) {
   const [conversationState, conversation] = useDesktopRoomConversationModel({
     accountId,
     roomId,
-    active: presented,
+    active: isSeen,
     following,
   });
   const timeline = useRef<RoomTimelineHandle>(null);

@@ -1,0 +1,102 @@
+import type { Page } from 'playwright-core';
+import { expect, test } from 'vitest';
+import { HOME } from '../local-service/server';
+import { at, surfaceApp } from './support/app';
+import { addTalk, CONSENTED, transcript } from './support/conversation';
+
+const openApp = surfaceApp('desktop');
+const { userId } = HOME;
+
+declare global {
+  /** The notifications that the window has shown. */
+  var notices: (NotificationOptions & { title: string })[];
+  var windowHasFocus: boolean;
+}
+
+/** A headless browser shows no notifications, and its window never loses the focus. So both are replaced. */
+const replaceNotices = (page: Page) =>
+  page.addInitScript(() => {
+    globalThis.notices = [];
+    globalThis.windowHasFocus = true;
+    document.hasFocus = () => windowHasFocus;
+    class Notice {
+      static permission = 'granted';
+      constructor(title: string, options: NotificationOptions) {
+        notices.push({ title, ...options });
+      }
+    }
+    Object.assign(globalThis, { Notification: Notice });
+  });
+
+/** Browsers report the change only to the page that has the cursor: the window's own, or the one in an iframe. */
+async function setFocus(page: Page, hasFocus: boolean): Promise<void> {
+  await page.evaluate((value) => {
+    windowHasFocus = value;
+  }, hasFocus);
+  const isInFrame = await page.evaluate(() => document.activeElement?.tagName === 'IFRAME');
+  await (isInFrame ? transcript(page) : page)
+    .locator('body')
+    .evaluate((_, type) => dispatchEvent(new Event(type)), hasFocus ? 'focus' : 'blur');
+}
+
+const noticesOf = (page: Page) => page.evaluate(() => notices.map(({ title }) => title));
+
+test('while the window lacks the focus, the reply in an open chat is announced and stays unread', async () => {
+  const { page, control } = await openApp({
+    path: '/chat/talk',
+    signedIn: true,
+    language: 'en',
+    stored: CONSENTED,
+    async arrange(control, page) {
+      await replaceNotices(page);
+      addTalk(control, 1, { userState: { sessionId: 'talk', userId } });
+    },
+  });
+  const readCount = () => control.session('talk')?.userState?.lastReadAttentionCount;
+  const row = at(page, 'session-item-talk');
+  await transcript(page).getByText('Answer 1').click();
+  await setFocus(page, false);
+  for (const count of [1, 2]) {
+    control.addMessage('talk', { id: `news-${count}`, ts: Date.now(), payload: `News ${count}` });
+    await transcript(page).getByText(`News ${count}`).waitFor();
+    await row.getByText(`${count}`, { exact: true }).waitFor();
+  }
+  await expect.poll(() => noticesOf(page)).toHaveLength(2);
+  expect(await page.evaluate(() => notices[1])).toMatchObject({ renotify: true });
+  expect(readCount() ?? 0).toBe(0);
+
+  await setFocus(page, true);
+  await expect.poll(readCount).toBe(2);
+  await row.getByText('2', { exact: true }).waitFor({ state: 'hidden' });
+});
+
+test('while the window lacks the focus, the messages of an open room stay unread, and are announced unless another device has muted them', async () => {
+  const { page, control } = await openApp({
+    path: '/room-workspace?roomId=team',
+    signedIn: true,
+    language: 'en',
+    async arrange(control, page) {
+      await replaceNotices(page);
+      control.addRoom(userId, { id: 'team', name: 'Team' });
+      control.addRoomMessages('team', 'Maya', 2);
+    },
+  });
+  const reports = () => control.requests('POST /rooms/team/read-state').length;
+  const unread = at(page, 'room-row-team').getByText('1', { exact: true });
+  async function receive(text: string): Promise<void> {
+    control.addRoomMessage('team', 'Maya', text);
+    await at(page, 'desktop-room-public-messages').getByText(text).waitFor();
+  }
+  await expect.poll(reports).toBe(1);
+  control.muteRoom('team', userId, { muteRegularNotifications: true });
+  await setFocus(page, false);
+  await receive('News');
+  await unread.waitFor();
+  await receive(`@${control.signIn().user.name} Have you seen the news?`);
+  await expect.poll(() => noticesOf(page)).toEqual(['New group message']);
+  expect(reports()).toBe(1);
+
+  await setFocus(page, true);
+  await expect.poll(reports).toBe(2);
+  await unread.waitFor({ state: 'hidden' });
+});
