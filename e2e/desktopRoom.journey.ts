@@ -244,6 +244,13 @@ test('with a room and an agent side by side, typed letters go to the one that wa
   }
   expect(sent(control, 'POST /rooms/team/messages')).toEqual([]);
 
+  // The cursor is there again when the person comes back from another page.
+  await words.click();
+  await at(page, 'sidebar-agent-Builder').click();
+  await at(page, 'desktop-agent-detail').waitFor();
+  await page.goBack();
+  await expect.poll(() => toAgent.evaluate((one) => one === document.activeElement)).toBe(true);
+
   // A narrower window shows only one of them: the one that was used last.
   for (const [press, field] of [
     [() => words.click(), toAgent],

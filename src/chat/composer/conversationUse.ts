@@ -47,6 +47,11 @@ export function createConversationUse<Conversation>(onUse?: (used: Conversation)
     /** Whether a conversation is going to get the cursor, because the person has clicked its row. */
     isRowClicked: () => state === 'row clicked',
 
+    /** The page has no conversation that could get the cursor. */
+    stopWaiting(): void {
+      if (state === 'row clicked') state = 'elsewhere';
+    },
+
     /** A conversation begins to open. This may take long. */
     open(): void {
       if (state !== 'row clicked') state = 'opening';

@@ -1,4 +1,3 @@
-import { isShown } from '@/platform/modal/webModalFocus';
 import { onFrameFocus } from '@/ui/input/framePresses';
 import { hasKeyboard, isUsingKeyboard } from '@/ui/input/keyboard';
 import { createConversationUse } from './conversationUse';
@@ -59,14 +58,13 @@ if (hasKeyboard) {
 
 /**
  * Call this when the person presses a row that opens a conversation. After a mouse click, the next letters are
- * meant for this conversation. So it gets the cursor: at once if `isOpen`, and otherwise as soon as it is shown.
+ * meant for this conversation, so it gets the cursor as soon as it is shown. If it is open already, its field
+ * is given.
  */
-export function moveToConversation(isOpen: boolean): void {
+export function moveToConversation(openField: HTMLElement | null): void {
   if (isUsingKeyboard()) return;
-  const fields = document.querySelectorAll<HTMLElement>(`${VIEW} textarea`);
-  const field = isOpen && [...fields].find(isShown);
-  if (field) {
-    field.focus();
+  if (openField) {
+    openField.focus();
     return;
   }
   // The old conversation may stay for a moment, and must not get the next letters.

@@ -1,4 +1,5 @@
 import { useEffect, useRef } from 'react';
+import { conversationUse } from '@/chat/composer/pageConversations';
 import { isSteppingByKey, startSteppingByKey } from '@/desktop/window/navigation/steppingByKey';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { isConversationPath } from '@/desktop/window/place/recoveryHref';
@@ -32,9 +33,11 @@ export function useSessionShortcuts(pathname: string, sessions: readonly Session
   const router = useDesktopNavigationRouter();
   const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
   const isInSidebarByKey = useIsInSidebarByKey();
-  // An agent's page shows a room too.
+  // An agent's page can show a room too.
   const hasConversation = () =>
-    isConversationPath(pathname) || !!elementWithTestId('desktop-room-screen');
+    isConversationPath(pathname) ||
+    conversationUse.isRowClicked() ||
+    !!elementWithTestId('desktop-room-screen');
   const isMeant = () => !hasConversation() || isSteppingByKey() || isInSidebarByKey();
   const plain = (key: string) => ({ key, ignoreWidgets: true, isMeant });
   const step = (by: 1 | -1) => () => {

@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
@@ -76,6 +76,10 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
         sessions.map(({ room }) => room.roomId),
         chosenRoom,
       );
+  const hasNoRoom = !!agent && !shownRoom;
+  useEffect(() => {
+    if (hasNoRoom) conversationUse.stopWaiting();
+  }, [hasNoRoom]);
 
   return (
     <View ref={measureRef} style={styles.page} testID="desktop-agent-detail">

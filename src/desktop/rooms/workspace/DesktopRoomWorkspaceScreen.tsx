@@ -1,5 +1,5 @@
 import { useFocusEffect, useIsFocused } from 'expo-router';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
@@ -57,7 +57,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   useFocusEffect(workspace.focus);
   useLeaveDeletedRoom(`${accountId} ${roomId}`, state, presented && !embedded);
 
-  const { room, members, agents, activeAgent, loadState } = state;
+  const { room, members, agents, activeSessionId, activeAgent, loadState } = state;
   const isSplit =
     !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
   const [firstAgent, chooseFirstAgent] = useSteadyChoice(
@@ -86,6 +86,10 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     if (shownAgent) chooseFirstAgent(shownAgent.membershipId);
     workspace.select(sessionId);
   }
+  // This pane also gets the cursor when the person comes back from another page.
+  useEffect(() => {
+    if (!presented) setChoice((last) => ({ ...last, sessionId: activeSessionId }));
+  }, [presented, activeSessionId]);
 
   const header = useRef<View>(null);
   const [details, setDetails] = useState<'room' | 'agent' | null>(null);

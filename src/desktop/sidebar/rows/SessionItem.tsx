@@ -18,6 +18,7 @@ import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { elementWithTestId } from '@/ui/desktop/focusTestId';
 import {
   DesktopContextMenu,
   type DesktopContextMenuAction,
@@ -84,7 +85,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         accessibilityHint={spokenUnread(t, unreadCount)}
         aria-current={isActive || undefined}
         onPress={() => {
-          moveToConversation(isActive);
+          moveToConversation(isActive ? elementWithTestId('chat-input') : null);
           router.navigate(sessionHref(session.id));
         }}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [

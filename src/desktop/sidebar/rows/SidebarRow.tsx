@@ -15,6 +15,7 @@ import type { ProjectGroup } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { RoomPendingRequestRow } from '@/rooms/list/RoomListRow';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
+import { elementWithTestId } from '@/ui/desktop/focusTestId';
 import { reloadLists } from '@/ui/status/UnknownList';
 import { AgentSidebarRow } from './AgentSidebarRow';
 import { SessionItem } from './SessionItem';
@@ -165,6 +166,8 @@ function SectionRow({ item, actions }: Props<'section'>) {
   );
 }
 
+const roomField = () => elementWithTestId('desktop-room-message-input');
+
 function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
   const pathname = usePathname();
   const { roomId } = useGlobalSearchParams<{ roomId?: string }>();
@@ -177,7 +180,7 @@ function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
       // There is no line above the active row or below the last one.
       separated={nextRoomId !== undefined && nextRoomId !== activeId}
       onPress={() => {
-        moveToConversation(room.id === activeId);
+        moveToConversation(room.id === activeId ? roomField() : null);
         actions.openRoom(room.id);
       }}
       onShow={(kind) => actions.showRoomDialog({ kind, room })}
@@ -193,7 +196,7 @@ function AgentRow({ item: { agent }, actions }: Props<'agent'>) {
       agent={agent}
       active={isActive}
       onPress={() => {
-        moveToConversation(isActive);
+        moveToConversation(isActive ? roomField() : null);
         actions.openAgent(agent.id);
       }}
     />
