@@ -197,6 +197,8 @@ test('a guest who is signed in to the app in the same browser sees the tasks of 
   await expect.poll(() => tasks.count()).toBe(2);
   await swipeAndDelete(tasks.first(), 'Delete');
   await expect.poll(() => tasks.count()).toBe(1);
+  await swipeAndDelete(tasks, 'Delete');
+  await waitForText(page, 'No scheduled tasks');
 });
 
 test("members are mentioned by keyboard; if a guest's phone signs the browser out, everything is hidden until the same guest is back", async () => {

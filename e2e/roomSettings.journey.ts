@@ -93,7 +93,20 @@ test('dots lead the owner to a request to join; the owner approves it, removes t
   await button(page, 'Approve').click();
   await waitForText(page, 'The action failed');
   await answer(page, 'OK');
-  await button(page, 'Approve').click();
+
+  control.addAccount('+8613900000002', { id: 'cara', name: 'Cara' });
+  control.requestToJoinRoom('r', 'cara');
+  const requests = at(page, 'room-join-request');
+  await requests.getByText('Cara').waitFor();
+  control.clearRequests();
+  await button(page, 'Approve').first().click();
+  await expect.poll(() => requests.count()).toBe(1);
+  // This is the second half of a double tap. Cara's request has just moved under the finger.
+  await page.mouse.down();
+  await page.mouse.up();
+  await button(page, 'Reject').click();
+  await expect.poll(() => requests.count()).toBe(0);
+  expect(sent(control, 'POST */review')).toEqual([{ decision: 'approve' }, { decision: 'reject' }]);
   // The dots also disappear from the screens behind this one.
   await expect.poll(() => page.getByLabel('Pending requests').count(), { timeout: 30_000 }).toBe(0);
   await goBack(page);

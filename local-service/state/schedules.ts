@@ -61,13 +61,17 @@ export class Schedules {
   }
 }
 
+/** The real service writes times in its own words too. */
+const inOwnWords = (typed: string): string =>
+  typed.replace(/^daily at (\d\d)$/, 'Every day at $1:00');
+
 function changes(task: Schedule, request: ScheduleChange): Partial<Schedule> {
   const { action, prompt, timeDescription } = request;
   if (action === 'pause') return { state: 'paused' };
   if (action === 'resume') return { state: 'active' };
   if (action !== 'update' || !prompt?.trim()) throw new HttpError(400, 'invalid_schedule');
   if (timeDescription === undefined) return { prompt };
-  if (task.rule.kind !== 'once') return { prompt, timeDescription };
+  if (task.rule.kind !== 'once') return { prompt, timeDescription: inOwnWords(timeDescription) };
   const at = INSTANT.test(timeDescription) ? Date.parse(timeDescription) : Number.NaN;
   if (Number.isNaN(at)) throw new HttpError(400, 'invalid_schedule_time');
   return { prompt, timeDescription, rule: { kind: 'once', at } };

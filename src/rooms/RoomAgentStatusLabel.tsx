@@ -1,13 +1,14 @@
 import { useTranslation } from 'react-i18next';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import type { CompactAgentParticipation } from '@/model/room/roomAgents';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { metrics } from '@/ui/theme/metrics';
 import { useTheme } from '@/ui/theme/theme';
-import { getRoomAgentStatusPresentation, type ShownAgentParticipation } from './roomMemberRules';
+import { getRoomAgentStatusPresentation } from './roomMemberRules';
 
 interface Props {
-  participation: ShownAgentParticipation | null | undefined;
+  participation: CompactAgentParticipation | null | undefined;
   /** Shown instead of the status's own text. */
   label?: string;
   style?: StyleProp<ViewStyle>;

@@ -14,12 +14,6 @@ import { serviceNow } from '@/service/http/serviceClock';
 
 type UserId = string | null | undefined;
 
-/**
- * How an agent takes part in a room, as shown on the screen. The records of members never contain
- * "offline". It is shown for an agent whose participation is unknown.
- */
-export type ShownAgentParticipation = CompactAgentParticipation | 'offline';
-
 /** A person and the agents that they have added to the room. */
 export interface RoomMemberGroup {
   human: RoomMember;
@@ -69,10 +63,10 @@ export function getRoomMemberParticipation(
   });
 }
 
-export const isRoomAgentIdentityDimmed = (participation?: ShownAgentParticipation | null) =>
+export const isRoomAgentIdentityDimmed = (participation?: CompactAgentParticipation | null) =>
   participation === 'offline';
 
-export const getRoomAgentStatusPresentation = (participation?: ShownAgentParticipation | null) =>
+export const getRoomAgentStatusPresentation = (participation?: CompactAgentParticipation | null) =>
   STATUS_PRESENTATIONS[participation ?? 'offline'];
 
 const compareTexts = (a: string, b: string): number => Number(a > b) - Number(a < b);
@@ -161,8 +155,22 @@ export function countRoomMembers(members: readonly RoomMember[]) {
   return { humans, agents: members.length - humans };
 }
 
-export const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
+const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
   displayAlias.toLowerCase().includes(search.trim().toLowerCase());
+
+/**
+ * The member that Enter picks during a search: the one with exactly this name, or else the first whose name
+ * contains the search.
+ */
+export function bestMatch(members: readonly RoomMember[], search: string): RoomMember | undefined {
+  const name = search.trim();
+  const letters = name.toLowerCase();
+  return (
+    members.find(({ displayAlias }) => displayAlias === name) ??
+    members.find(({ displayAlias }) => displayAlias.toLowerCase() === letters) ??
+    members.find((member) => hasInName(member, name))
+  );
+}
 
 /**
  * If a person matches the search, all their agents are kept too. If only an agent matches, its

@@ -10,6 +10,7 @@ import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivity
 import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { confirmDiscard } from '@/ui/status/confirmDiscard';
+import { LoadState } from '@/ui/status/LoadState';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { metrics } from '@/ui/theme/metrics';
@@ -42,11 +43,13 @@ interface ConversationSchedulesProps extends ScheduleScope {
    * that they are loading or have failed to load.
    */
   embedded?: boolean;
+  /** Shown if there are no tasks. */
+  emptyText?: string;
   /** Called when there are no tasks, or when the last one has disappeared. */
   onEmpty?(): void;
 }
 
-/** The scheduled tasks of a session or a room. Draws nothing if there are none. */
+/** The scheduled tasks of a session or a room. Without `emptyText`, nothing is drawn if there are none. */
 export function ConversationSchedules(props: ConversationSchedulesProps) {
   const { sessionId, roomId, onEmpty } = props;
   const userId = useAuthStore((auth) => auth.user?.id ?? '');
@@ -86,12 +89,14 @@ interface SectionProps extends ConversationSchedulesProps {
 }
 
 function TaskSection(props: SectionProps) {
-  const { state, list, roomId, agentNames, showHeading = true, embedded } = props;
+  const { state, list, roomId, agentNames, showHeading = true, embedded, emptyText } = props;
   const { t } = useTranslation();
   const { colors } = useTheme();
-  const { tasks, loading, failure, busy } = state;
+  const { tasks, loading, failure, changing } = state;
   const isUnsettled = loading || !!failure;
-  if (!isUnsettled && tasks.length === 0) return null;
+  if (!isUnsettled && tasks.length === 0) {
+    return emptyText ? <LoadState state="empty" icon="time-outline" text={emptyText} /> : null;
+  }
   const divided = embedded && [styles.divided, { borderColor: colors.border }];
   if (isUnsettled && embedded) {
     return (
@@ -124,7 +129,8 @@ function TaskSection(props: SectionProps) {
             task={task}
             list={list}
             agentName={roomId && task.agentIdentityId && agentNames?.[task.agentIdentityId]}
-            disabled={busy || loading || !!state.open}
+            disabled={!!changing || loading || !!state.open}
+            busy={changing?.taskId === task.id}
             divided={index > 0 || isUnsettled}
             backgroundColor={embedded ? colors.bg : colors[metrics.card.ground]}
           />
@@ -137,7 +143,7 @@ function TaskSection(props: SectionProps) {
 /** Shows that the tasks are loading or could not be loaded. */
 function Status({ state, list, title }: SectionProps & { title?: string }) {
   const { t } = useTranslation();
-  const { loading, failure, busy } = state;
+  const { loading, failure, changing } = state;
   return (
     <View style={styles.status}>
       {(title || failure) && (
@@ -153,7 +159,13 @@ function Status({ state, list, title }: SectionProps & { title?: string }) {
       {loading ? (
         <Spinner />
       ) : (
-        <Button pill tone="secondary" label={t('retry')} disabled={busy} onPress={list.reload} />
+        <Button
+          pill
+          tone="secondary"
+          label={t('retry')}
+          disabled={!!changing}
+          onPress={list.reload}
+        />
       )}
     </View>
   );

@@ -4,6 +4,7 @@ import { pauseActionOf, type Schedule } from '@/model/session/schedule';
 import { joinFacts } from '@/model/text/joinFacts';
 import { Icon } from '@/ui/Icon';
 import { SwipeRow } from '@/ui/list/SwipeRow';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -15,6 +16,8 @@ interface Props {
   list: ScheduleList;
   agentName?: string;
   disabled: boolean;
+  /** Whether a change to this task is being sent. */
+  busy: boolean;
   /** Whether a line separates this row from the one above it. */
   divided: boolean;
   /** The row covers its swipe actions with this colour until it is moved aside. */
@@ -22,7 +25,7 @@ interface Props {
 }
 
 /** A task's row. A press opens the task, a swipe offers to pause or delete it. */
-export function ScheduleRow({ task, list, agentName, disabled, divided, backgroundColor }: Props) {
+export function ScheduleRow({ task, list, agentName, busy, divided, ...row }: Props) {
   const styles = useStyles();
   const { t, i18n } = useTranslation();
   const isPaused = task.state === 'paused';
@@ -40,12 +43,11 @@ export function ScheduleRow({ task, list, agentName, disabled, divided, backgrou
     <SwipeRow
       id={task.id}
       accessibilityLabel={[task.prompt, time, state].join(', ')}
-      disabled={disabled}
       onPress={() => list.openTask(task)}
       actions={pause ? [action(pause), action('delete')] : [action('delete')]}
-      backgroundColor={backgroundColor}
       style={styles.row}
       testID="schedule-row"
+      {...row}
     >
       {divided && <View style={styles.line} />}
       <View style={styles.words}>
@@ -56,7 +58,11 @@ export function ScheduleRow({ task, list, agentName, disabled, divided, backgrou
           {joinFacts(isPaused && state, time, agentName)}
         </Text>
       </View>
-      <Icon name="chevron-forward" size={metrics.row.chevron} tone="tertiary" />
+      {busy ? (
+        <Spinner />
+      ) : (
+        <Icon name="chevron-forward" size={metrics.row.chevron} tone="tertiary" />
+      )}
     </SwipeRow>
   );
 }

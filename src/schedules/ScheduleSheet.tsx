@@ -2,21 +2,25 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { isAliveSchedule, pauseActionOf } from '@/model/session/schedule';
 import type { ScheduleField } from '@/storage/documents/scheduleDrafts';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Field, type FieldProps } from '@/ui/input/Field';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import {
   canSaveSchedule,
+  isEdited,
   type OpenSchedule,
   replacedText,
   type ScheduleList,
   type ScheduleListState,
+  timeRefusalIn,
 } from './scheduleList';
 
 interface Props {
@@ -29,6 +33,12 @@ export function ScheduleSheet({ list, state }: Props) {
   const { colors } = useTheme();
   const { t } = useTranslation();
   const canSave = canSaveSchedule(state);
+  const isSaving = state.changing?.action === 'update';
+  useClosedByNavigation({
+    isOpen: !!state.open,
+    isChanged: !isSaving && !!state.open && isEdited(state.open),
+    close: list.discardTask,
+  });
   return (
     <BottomSheet
       preferDialogOnWeb
@@ -39,15 +49,20 @@ export function ScheduleSheet({ list, state }: Props) {
       bodyBackgroundColor={colors.groupedBackground}
       headerLeft={
         <AccessibleButton
-          accessibilityLabel={t('save')}
+          accessibilityLabel={t(isSaving ? 'saving' : 'save')}
+          busy={isSaving}
           disabled={!canSave}
           onPress={list.save}
-          style={[styles.save, !canSave && styles.dimmed]}
+          style={[styles.save, !canSave && !isSaving && styles.dimmed]}
           testID="schedule-save"
         >
-          <Text step="navigationTitle" tone="brand">
-            {t('save')}
-          </Text>
+          {isSaving ? (
+            <Spinner aria-hidden />
+          ) : (
+            <Text step="navigationTitle" tone="brand">
+              {t('save')}
+            </Text>
+          )}
         </AccessibleButton>
       }
     >
@@ -61,8 +76,10 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
   const { t } = useTranslation();
   const { task } = open;
   const pause = pauseActionOf(task);
-  const disabled = state.busy || state.loading;
+  const { changing } = state;
+  const disabled = !!changing || state.loading;
   const failure = state.failure && t(state.failure);
+  const timeRefusal = timeRefusalIn(state);
   return (
     <View style={styles.form}>
       <ErrorLine
@@ -73,7 +90,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
         label={t('schedules_work')}
         field={open.prompt}
         onChangeText={(text) => list.edit('prompt', text)}
-        editable={!state.busy}
+        editable={!changing}
         multiline
         inputStyle={styles.prompt}
         testID="schedule-prompt"
@@ -82,7 +99,8 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
         label={`${t('schedules_time')} · ${t(`schedules_kind_${task.rule.kind}`)}`}
         field={open.time}
         onChangeText={(text) => list.edit('time', text)}
-        editable={!state.busy}
+        editable={!changing}
+        error={timeRefusal && t(timeRefusal, { example: open.time.saved })}
         autoCapitalize="none"
         autoCorrect={false}
         testID="schedule-time"
@@ -94,6 +112,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
               icon={`${pause === 'pause' ? 'pause' : 'play'}-outline`}
               title={t(`schedules_${pause}`)}
               chevron={false}
+              busy={changing?.action === pause}
               disabled={disabled}
               onPress={() => list.act(task, pause)}
               testID={`schedule-${pause}`}
@@ -103,6 +122,7 @@ function ScheduleForm({ list, state, open }: Props & { open: OpenSchedule }) {
             icon="trash-outline"
             title={t('delete')}
             destructive
+            busy={changing?.action === 'delete'}
             disabled={disabled}
             onPress={() => list.act(task, 'delete')}
             testID="schedule-delete"

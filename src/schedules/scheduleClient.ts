@@ -7,6 +7,8 @@ import {
   changeAccount,
   type ReadCall,
 } from '@/service/http/httpClient';
+import type { SentScheduleChanges } from '@/storage/documents/scheduleDrafts';
+import { instantOf, scheduleEditTime } from './scheduleTime';
 
 /** Selects the tasks of a session, of a room, or of a session in a room. */
 export interface ScheduleScope {
@@ -23,19 +25,25 @@ export type ScheduleClient = ReturnType<typeof createScheduleClient>;
 export const newestOf = (task: Schedule, read: ReadList<Schedule>): Schedule =>
   read.find(({ id }) => id === task.id) ?? (read.dropped ? task : { ...task, state: 'deleted' });
 
-/** Whether the task already has the state and texts that a change asks for. */
+/**
+ * Whether the task already has the state and texts that a change asks for.
+ *
+ * The service may write a time in its own words: "daily at 10" becomes "Every day at 10:00". So with `before`, any
+ * new time counts as the one that was sent. Leave `before` out if the service has refused the change, because the
+ * new time is then another device's.
+ */
 export function hasChanges(
   task: Schedule,
   action: ScheduleAction,
-  { prompt, timeDescription }: ScheduleChanges = {},
+  { prompt, timeDescription, before }: SentScheduleChanges = {},
 ): boolean {
   if (action === 'delete') return task.state === 'deleted';
   if (action !== 'update') return task.state === (action === 'pause' ? 'paused' : 'active');
   if (task.prompt !== prompt) return false;
-  if (timeDescription === undefined) return true;
-  return task.rule.kind === 'once'
-    ? task.rule.at === Date.parse(timeDescription)
-    : task.timeDescription === timeDescription;
+  if (timeDescription === undefined || task.timeDescription === timeDescription) return true;
+  const at = instantOf(timeDescription);
+  if (at !== null && task.rule.kind === 'once') return task.rule.at === at;
+  return !!before && task.version !== before.version && scheduleEditTime(task) !== before.time;
 }
 
 export function createScheduleClient(call: ReadCall, change: ChangeAccount) {
@@ -54,8 +62,11 @@ export function createScheduleClient(call: ReadCall, change: ChangeAccount) {
       await change(
         (send) => send('POST /schedules', {}, { ...changes, sessionId, id, version, action }),
         {
-          isMade: async () =>
-            hasChanges(newestOf(task, await client.list({ sessionId })), action, changes),
+          isMade: async (wasRefused) => {
+            const newest = newestOf(task, await client.list({ sessionId }));
+            const before = wasRefused ? undefined : { version, time: scheduleEditTime(task) };
+            return hasChanges(newest, action, { ...changes, before });
+          },
         },
       );
     },

@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { failureKeyOf } from '@/model/failure/unconfirmedChange';
+import { failureStatus } from '@/model/failure/apiErrorStatus';
+import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { ReadList } from '@/model/read/answers';
 import { readable } from '@/model/screen/screenModel';
 import {
@@ -13,7 +14,7 @@ import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import type { DocumentEntry } from '@/storage/documents/accountDocument';
 import type { ScheduleDraft, ScheduleField } from '@/storage/documents/scheduleDrafts';
 import { hasChanges, newestOf, type ScheduleClient, type ScheduleScope } from './scheduleClient';
-import { scheduleEditTime, toTimeDescription } from './scheduleTime';
+import { refusalOf, scheduleEditTime, type TimeRefusal, toTimeDescription } from './scheduleTime';
 
 const POLL_MS = 15_000;
 /** After a failed load, the list is loaded again sooner. */
@@ -29,9 +30,11 @@ export interface ScheduleListState {
   loading: boolean;
   /** Why the last load or change has failed. */
   failure: 'schedules_failed' | 'failure_unconfirmed' | null;
-  /** Whether a change is being sent. */
-  busy: boolean;
+  /** The change that is being sent. */
+  changing: { taskId: string; action: ScheduleAction } | null;
   open: OpenSchedule | null;
+  /** The last typed time that could not be saved. */
+  refusedTime: { text: string; why: TimeRefusal } | null;
 }
 
 const savedIn = (task: Schedule) => ({ prompt: task.prompt, time: scheduleEditTime(task) });
@@ -77,15 +80,26 @@ function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
 export const replacedText = (field: ScheduleField): string | null =>
   field.isContested && isChanged(field) ? field.saved : null;
 
-const isEdited = ({ prompt, time }: OpenSchedule) => isChanged(prompt) || isChanged(time);
+export const isEdited = ({ prompt, time }: OpenSchedule): boolean =>
+  isChanged(prompt) || isChanged(time);
 
-export const canSaveSchedule = ({ open, busy }: ScheduleListState): boolean =>
-  !busy &&
+/** Why the time in the open sheet can't be saved. Null again as soon as the person changes it. */
+export const timeRefusalIn = ({ open, refusedTime }: ScheduleListState): TimeRefusal | null =>
+  refusedTime && open?.time.text === refusedTime.text ? refusedTime.why : null;
+
+export const canSaveSchedule = ({ open, changing }: ScheduleListState): boolean =>
+  !changing &&
   !!open &&
   isAliveSchedule(open.task) &&
   !!open.prompt.text.trim() &&
   !!open.time.text.trim() &&
   isEdited(open);
+
+/** The key of the text for a failed change. The service answers 400 or 422 if it doesn't understand a time. */
+function failureOf(error: unknown, changes?: ScheduleChanges) {
+  const hasWrongTime = changes?.timeDescription && [400, 422].includes(failureStatus(error) ?? 0);
+  return hasWrongTime ? 'schedules_time_unclear' : failureKey(error, 'schedules_failed');
+}
 
 /** Whether there is nothing to show: no tasks, no loading, no error and no open sheet. */
 export const isEmptyList = ({ tasks, loading, failure, open }: ScheduleListState): boolean =>
@@ -112,8 +126,9 @@ export function createScheduleList(
     tasks: [],
     loading: true,
     failure: null,
-    busy: false,
+    changing: null,
     open: null,
+    refusedTime: null,
   }));
   const { getState } = store;
   const loads = currentOnly();
@@ -125,8 +140,8 @@ export function createScheduleList(
   /** Changes the state, and stops the regular loading while a task is open or being changed. */
   function update(change: Partial<ScheduleListState>): void {
     store.setState(change);
-    const { open, busy } = getState();
-    const everyMs = isStarted && !open && !busy ? (lastLoadWorked ? POLL_MS : RETRY_MS) : 0;
+    const { open, changing } = getState();
+    const everyMs = isStarted && !open && !changing ? (lastLoadWorked ? POLL_MS : RETRY_MS) : 0;
     if (poll?.everyMs === everyMs) return;
     clearInterval(poll?.timer);
     poll = everyMs ? { everyMs, timer: setInterval(load, everyMs) } : undefined;
@@ -165,14 +180,17 @@ export function createScheduleList(
   }
 
   async function mutate(task: Schedule, action: ScheduleAction, changes?: ScheduleChanges) {
-    if (getState().busy) return;
+    if (getState().changing) return null;
     // If this change fails, the answer to a load that is still running would remove the error. That
     // answer is therefore ignored.
     const isCurrent = loads.begin();
-    update({ busy: true, failure: null, loading: false });
+    update({ changing: { taskId: task.id, action }, failure: null, loading: false });
     const draft = draftOf(task.id);
     const stored = draft.get();
-    const failure = await failureKeyOf(client.mutate(task, action, changes), 'schedules_failed');
+    const failure = await client.mutate(task, action, changes).then(
+      () => null,
+      (error) => failureOf(error, changes),
+    );
     const endsEditing = !failure && (action === 'update' || action === 'delete');
     // The person may have left the list during the change, opened it again and typed more.
     if (endsEditing && draft.get() === stored) draft.remove();
@@ -181,13 +199,26 @@ export function createScheduleList(
       // After a pause, the sheet stays open if it contains unsaved texts.
       const closesSheet = endsEditing || !open || !isEdited(open);
       if (!failure && closesSheet) update({ open: null });
+      // The change was not made. So if the task has a new time, that time comes from another device.
+      if (failure && failure !== 'failure_unconfirmed' && open?.sent) {
+        showEdited({ ...open, sent: { ...open.sent, before: undefined } });
+      }
       // Another device may have changed the task first. The sheet then shows the new version.
       await reload();
     }
     const { open } = getState();
-    // For a task that has ended, the sheet shows its state instead of an error.
-    const isShown = failure && (!open || isAliveSchedule(open.task));
-    update({ busy: false, ...(isShown && { failure }) });
+    // The sheet shows a refused time at its field. For a task that has ended, it shows the state instead of an error.
+    const isShown =
+      failure && failure !== 'schedules_time_unclear' && (!open || isAliveSchedule(open.task));
+    update({ changing: null, ...(isShown && { failure }) });
+    return failure;
+  }
+
+  /** Closes the open task without its edits. Edits that are being saved stay stored, because saving may fail. */
+  function discardTask(): void {
+    const { open, changing } = getState();
+    if (open && changing?.action !== 'update') draftOf(open.task.id).remove();
+    update({ open: null });
   }
 
   return {
@@ -207,7 +238,9 @@ export function createScheduleList(
     },
     reload,
 
-    act: (task: Schedule, action: Exclude<ScheduleAction, 'update'>) => mutate(task, action),
+    async act(task: Schedule, action: Exclude<ScheduleAction, 'update'>): Promise<void> {
+      await mutate(task, action);
+    },
 
     /** Shows the task, with edits that were neither saved nor discarded. */
     openTask(task: Schedule): void {
@@ -224,18 +257,23 @@ export function createScheduleList(
       const { open } = getState();
       if (!open || !canSaveSchedule(getState())) return;
       const { task, prompt, time } = open;
-      const newTime = isChanged(time) && { timeDescription: timeToSend(open) };
-      const sent = { prompt: prompt.text, ...newTime };
-      showEdited({ ...open, sent });
-      await mutate(task, 'update', sent);
+      const timeDescription = isChanged(time) ? timeToSend(open) : undefined;
+      const refuse = (why: TimeRefusal) => update({ refusedTime: { text: time.text, why } });
+      const why = timeDescription && refusalOf(timeDescription);
+      if (why) return refuse(why);
+      const changes = { prompt: prompt.text, ...(timeDescription && { timeDescription }) };
+      const before = { version: task.version, time: time.saved };
+      showEdited({ ...open, sent: { ...changes, before } });
+      const failure = await mutate(task, 'update', changes);
+      if (failure === 'schedules_time_unclear') refuse(failure);
     },
 
+    discardTask,
+
     async closeTask(): Promise<void> {
-      const { open, busy } = getState();
-      if (!open || busy) return;
-      if (isEdited(open) && !(await confirmDiscard())) return;
-      draftOf(open.task.id).remove();
-      update({ open: null });
+      const { open, changing } = getState();
+      if (!open || changing) return;
+      if (!isEdited(open) || (await confirmDiscard())) discardTask();
     },
   };
 }

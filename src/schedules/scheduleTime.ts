@@ -1,4 +1,5 @@
 import type { Schedule } from '@/model/session/schedule';
+import { serviceNow } from '@/service/http/serviceClock';
 
 const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
 
@@ -6,11 +7,28 @@ const DAY_MS = 86_400_000;
 
 const twoDigits = (value: number) => String(value).padStart(2, '0');
 
-export function scheduleRowTime(task: Schedule, language: string): string {
-  if (task.rule.kind !== 'once') return task.timeDescription;
+/**
+ * The time as a list shows it. A task that runs only once has its time in the task's time zone. The zone is named
+ * if this device's clock shows another time, and the year is shown unless it is the current one.
+ */
+export function scheduleRowTime(
+  { rule, timezone: timeZone, timeDescription }: Schedule,
+  language: string,
+): string {
+  if (rule.kind !== 'once') return timeDescription;
+  const { at } = rule;
   const locale = language.toLowerCase().startsWith('zh') ? 'zh-CN' : 'en-US';
-  const options = { ...CLOCK, month: 'numeric', day: 'numeric', timeZone: task.timezone } as const;
-  return new Intl.DateTimeFormat(locale, options).format(task.rule.at);
+  const yearOf = (time: number, zone?: string) =>
+    new Intl.DateTimeFormat('en-US', { year: 'numeric', timeZone: zone }).format(time);
+  const isOwnZone = offsetAt(at, timeZone) === -new Date(at).getTimezoneOffset();
+  return new Intl.DateTimeFormat(locale, {
+    ...CLOCK,
+    month: 'numeric',
+    day: 'numeric',
+    timeZone,
+    ...(yearOf(at, timeZone) !== yearOf(serviceNow()) && { year: 'numeric' }),
+    ...(!isOwnZone && { timeZoneName: 'short' }),
+  }).format(at);
 }
 
 /** The time zone's offset from UTC at this instant, in minutes. */
@@ -76,4 +94,33 @@ function acrossClockChange(time: string, opened: string, { rule, timezone }: Sch
   );
   if (valid.map(offsetText).includes(offset)) return time;
   return `${local}${offsetText(valid[0] ?? nearby[0])}`;
+}
+
+const INSTANT = /^\d{4}-\d\d-\d\dT\d\d:\d\d(:\d\d(\.\d+)?)?(Z|[+-]\d\d:\d\d)$/;
+
+/** The instant that a complete date and time with an offset stands for. Null for any other text. */
+export function instantOf(timeDescription: string): number | null {
+  const at = INSTANT.test(timeDescription) ? Date.parse(timeDescription) : Number.NaN;
+  return Number.isNaN(at) ? null : at;
+}
+
+/** Why a typed time can't be saved: the key of the text that says so. */
+export type TimeRefusal =
+  'schedules_date_missing' | 'schedules_time_past' | 'schedules_time_unclear';
+
+/**
+ * Why a time must not be sent to the service. The service would take 30 February for 2 March, and a task in the
+ * past would never run, or at once.
+ */
+export function refusalOf(timeDescription: string): TimeRefusal | null {
+  const date = /(\d{4})[-/年](\d\d?)[-/月](\d\d?)(?!\d)/.exec(timeDescription.normalize('NFKC'));
+  if (date) {
+    const [year, month, day] = date.slice(1).map(Number) as [number, number, number];
+    // For a day that the month does not have, `Date` returns a day of another month.
+    if (new Date(Date.UTC(year, month - 1, day)).getUTCMonth() !== month - 1) {
+      return 'schedules_date_missing';
+    }
+  }
+  const at = instantOf(timeDescription);
+  return at !== null && at <= serviceNow() ? 'schedules_time_past' : null;
 }

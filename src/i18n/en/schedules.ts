@@ -1,9 +1,13 @@
 /** Scheduled tasks of a conversation or a room. */
 export const schedules = {
   schedules_title: 'Scheduled tasks',
+  schedules_empty: 'No scheduled tasks',
   schedules_failed: 'Unable to load or save scheduled tasks. Please retry.',
   schedules_work: 'Work instructions',
   schedules_time: 'Schedule',
+  schedules_date_missing: 'This date does not exist.',
+  schedules_time_past: 'This time has already passed. Choose a later one.',
+  schedules_time_unclear: 'This time was not accepted. Example:\n{{example}}',
   schedules_replaces: 'On another device (saving replaces it)',
   schedules_pause: 'Pause',
   schedules_resume: 'Resume',

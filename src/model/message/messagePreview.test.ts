@@ -37,6 +37,10 @@ it.each([
   ['data:image/png;base64,iVBORw0KGgo', ''],
   ['{"a":1}', ''],
   ['Run `npm test` in [the app](</r/app>)', 'Run npm test in the app'],
+  ['[创建 Agent · Fix \\[a\\] · b](vantorel://session/sess_worker_1)', 'Fix [a] · b'],
+  ['[Agent 完成 · Fix it](vantorel://session/sess_worker_1) **Done**', 'Fix it · Done'],
+  ['[停止 Agent · Fix it](vantorel://session/sess_wo…', 'Fix it'],
+  ['[创建 Agent · Fix a very long…', 'Fix a very long…'],
   [null, ''],
 ])('shows the stored preview %j', (stored, expected) => {
   expect(formatSessionPreviewForDisplay(stored)).toBe(expected);

@@ -9,6 +9,7 @@ import {
   parseUserMessagePayload,
   sanitizeSessionPreview,
 } from '@/model/message/messagePayload';
+import { WORKER_EVENTS } from '@/model/message/workerEvents';
 import { joinFacts } from '@/model/text/joinFacts';
 
 /** Length of list previews in UTF-16 code units, before the "…". */
@@ -148,6 +149,15 @@ export function cleanPreviewDisplayText(text: string): string {
     .trim();
 }
 
+/** A manager's report about a worker, in one line. It may be cut off anywhere. */
+const WORKER_REPORT = new RegExp(
+  String.raw`^\[(?:${[...WORKER_EVENTS.keys()].join('|')}) · (${LABEL}+)(?:\](?:\([^)\s]*\)?)?)?\s*(.*)$`,
+);
+
+/** Shows a report as its card does: the title of the worker's task, and the text. */
+const withoutWorkerEvent = (preview: string): string =>
+  preview.replace(WORKER_REPORT, (link, title, text) => joinFacts(toLabel(link, title), text));
+
 /**
  * The text that a list shows for a stored preview. Empty if the preview is nothing that people can read.
  */
@@ -161,5 +171,5 @@ export function formatSessionPreviewForDisplay(
   const preview = buildSessionMessagePreview(stripLinePrefixes(text), null, { maxLength });
   const counts = parseAttachmentPreview(preview);
   if (counts) return describeAttachments(counts, { ...DEFAULT_LABELS, ...labels });
-  return trimPreviewText(cleanPreviewDisplayText(preview));
+  return trimPreviewText(cleanPreviewDisplayText(withoutWorkerEvent(preview)));
 }

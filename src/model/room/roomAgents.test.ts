@@ -42,13 +42,17 @@ describe('applyIncomingRoomMessageUnread', () => {
   });
 });
 
-it('uses the activation mode if it is known, and otherwise the status of the binding', () => {
-  const member = { principalType: 'agent', bindingStatus: 'paused' };
-  expect(deriveCompactAgentParticipation({ ...member, activationMode: 'auto_follow' })).toBe(
-    'auto',
-  );
-  expect(deriveCompactAgentParticipation(member)).toBe('paused');
-  expect(deriveCompactAgentParticipation({ ...member, principalType: 'human' })).toBeNull();
+it.each([
+  [{ activationMode: 'auto_follow', bindingStatus: 'paused' }, 'auto'],
+  [{ bindingStatus: 'paused' }, 'paused'],
+  [{}, null],
+  [{ activationMode: 'mention_only', availability: 'ready' }, 'mention'],
+  [{ activationMode: 'mention_only', availability: 'unavailable' }, 'offline'],
+  [{ activationMode: 'paused', availability: 'unavailable' }, 'paused'],
+  [{ principalType: 'human', availability: 'unavailable' }, null],
+])('a member with %o takes part as %s', (fields, participation) => {
+  const member = { principalType: 'agent', ...fields };
+  expect(deriveCompactAgentParticipation(member)).toBe(participation);
 });
 
 describe('projectAgentWorkspaceRuntimeUnavailable', () => {

@@ -7,9 +7,18 @@ import {
   maxRoomSequence,
 } from '@/model/room/roomSequence';
 
-export type CompactAgentParticipation = 'paused' | 'auto' | 'mention';
+export type CompactAgentParticipation = 'paused' | 'auto' | 'mention' | 'offline';
 
-/** A short form of an agent's activation mode, for the row of a list. Null for people. */
+const PARTICIPATIONS = new Map<unknown, CompactAgentParticipation>([
+  ['paused', 'paused'],
+  ['auto_follow', 'auto'],
+  ['mention_only', 'mention'],
+]);
+
+/**
+ * When an agent answers in its room, for the row of a list. Null for people, and if nothing is known. A paused agent
+ * counts as paused even if its machine is offline, because it would not answer in any case.
+ */
 export function deriveCompactAgentParticipation(member: {
   principalType: string;
   activationMode?: string | null;
@@ -17,16 +26,11 @@ export function deriveCompactAgentParticipation(member: {
   bindingStatus?: string | null;
 }): CompactAgentParticipation | null {
   if (member.principalType !== 'agent') return null;
-  switch (member.activationMode) {
-    case 'paused':
-      return 'paused';
-    case 'auto_follow':
-      return 'auto';
-    case 'mention_only':
-      return 'mention';
-    default:
-      return member.bindingStatus === 'paused' ? 'paused' : null;
-  }
+  const participation =
+    PARTICIPATIONS.get(member.activationMode) ??
+    (member.bindingStatus === 'paused' ? 'paused' : null);
+  if (participation === 'paused') return participation;
+  return isAgentRuntimeOffline(member.availability) ? 'offline' : participation;
 }
 
 export function isAgentRuntimeOffline(availability: string | null | undefined): boolean {

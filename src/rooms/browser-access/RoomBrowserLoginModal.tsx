@@ -15,6 +15,7 @@ import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
+import { useSettled } from '@/ui/time/useSettled';
 import { useModel, useModelState } from '@/ui/useModel';
 import { createBrowserAuthorizations } from './browserAuthorizations';
 import { type BrowserSessions, createBrowserSessions } from './browserSessions';
@@ -42,6 +43,8 @@ export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions 
   const { colors } = useTheme();
   const { isOpen, rows, loading, error, endingIds } = useModelState(sessions);
   const isEnding = endingIds.length > 0;
+  // Signing out takes a browser off the list, and the next one moves to its place. A double tap must not end both.
+  const isSettled = useSettled(rows.map(({ id }) => id).join());
 
   const label = t('spaces_browser_session_revoke_all');
   async function endAll() {
@@ -74,7 +77,7 @@ export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions 
             key={row.id}
             session={row}
             busy={endingIds.includes(row.id)}
-            disabled={isEnding}
+            disabled={isEnding || !isSettled}
             onEnd={() => sessions.end([row.id])}
           />
         ))}

@@ -23,6 +23,11 @@ test.each([
   expect(formatRoomPreview(message, i18n.getFixedT('en'))).toBe(text);
 });
 
+test('a message is no markdown', () => {
+  const message = said(1, { text: ' __init__.py\n is *missing* ' });
+  expect(formatRoomPreview(message, i18n.getFixedT('en'))).toBe('Maya: __init__.py is *missing*');
+});
+
 test.each([
   ['', []],
   ['321', ['1', '23']],

@@ -1,8 +1,5 @@
 import type { TFunction } from 'i18next';
-import {
-  cleanPreviewDisplayText,
-  formatSessionPreviewForDisplay,
-} from '@/model/message/messagePreview';
+import { formatSessionPreviewForDisplay } from '@/model/message/messagePreview';
 import { isRoomPreviewMessage } from '@/model/room/previewMessage';
 import type { RoomMessage } from '@/model/room/room';
 
@@ -24,14 +21,16 @@ export const formatAsSessionPreview = (text: string, t: TFunction): string =>
 /** An empty line that keeps its height. */
 const BLANK = '\u00a0';
 
+const inOneLine = (text: string): string => text.replace(/\s+/g, ' ');
+
 /**
- * Author and text in one line, without markdown. While the message is still searched for
- * (undefined), the line is blank.
+ * The author's name and the message. A room shows messages as plain text, so markdown stays as it was typed. While the
+ * message is still searched for (undefined), the line is blank.
  */
 export function formatRoomPreview(
   message: RoomMessage | null | undefined,
   t: TFunction,
-  tidy: (body: string, t: TFunction) => string = cleanPreviewDisplayText,
+  tidy: (body: string, t: TFunction) => string = inOneLine,
 ): string {
   if (message === undefined) return BLANK;
   if (!message || !isRoomPreviewMessage(message)) return t('spaces_latest_message_empty');

@@ -7,6 +7,7 @@ import { resolveRoomLimits } from '@/rooms/roomLimits';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
+import { useSettled } from '@/ui/time/useSettled';
 import { useModel } from '@/ui/useModel';
 import { accountPagePorts } from './accountPagePorts';
 import { AgentLimitRow, JoinPolicyRow, JoinRequestRow } from './RoomAdminRows';
@@ -36,6 +37,8 @@ export function RoomAdminPanel(props: Props) {
       }),
     [roomId, currentUserId, onRoomUpdated, onDissolved, reloadRoom],
   );
+  // After an answer, the next request moves up. The second half of a double tap must not answer that one too.
+  const isSettled = useSettled(requests.map(({ id }) => id).join());
   // If the answer to "dissolve" is lost, the page closes when the reloaded room turns out to be
   // dissolved.
   useEffect(() => {
@@ -82,7 +85,7 @@ export function RoomAdminPanel(props: Props) {
             <JoinRequestRow
               key={request.id}
               request={request}
-              disabled={disabled}
+              disabled={disabled || !isSettled}
               onReview={(decision) => administration.review(request, decision)}
             />
           ))}

@@ -1,5 +1,5 @@
 import { flag, needed, record, text } from '@/model/read/fields';
-import type { ScheduleChanges } from '@/model/session/schedule';
+import type { Schedule, ScheduleChanges } from '@/model/session/schedule';
 import { accountDocument } from '@/storage/documents/accountDocument';
 
 export interface ScheduleField {
@@ -12,12 +12,17 @@ export interface ScheduleField {
   isContested?: boolean;
 }
 
+export interface SentScheduleChanges extends ScheduleChanges {
+  /** The task before the change. Missing if the service has refused the change. */
+  before?: Pick<Schedule, 'version'> & { time: string };
+}
+
 /** Texts that the user has typed into the form of a scheduled task and not saved. */
 export interface ScheduleDraft {
   prompt: ScheduleField;
   time: ScheduleField;
   /** The changes that were sent last. They may have been saved although the answer was lost. */
-  sent?: ScheduleChanges;
+  sent?: SentScheduleChanges;
 }
 
 const readField = record<ScheduleField>({
@@ -29,7 +34,11 @@ const readField = record<ScheduleField>({
 const readDraft = record<ScheduleDraft>({
   prompt: needed(readField),
   time: needed(readField),
-  sent: record<ScheduleChanges>({ prompt: text, timeDescription: text }),
+  sent: record<SentScheduleChanges>({
+    prompt: text,
+    timeDescription: text,
+    before: record({ version: (value) => value, time: needed(text) }),
+  }),
 });
 
 const drafts = accountDocument('vantorel:scheduleDrafts:v1', (value) => readDraft(value) ?? null);

@@ -1,6 +1,5 @@
+import { WORKER_EVENTS, type WorkerEventKind } from '@/model/message/workerEvents';
 import { escapeHtml } from '@/model/text/escapeHtml';
-
-type WorkerEventKind = 'created' | 'progress' | 'message' | 'completed' | 'failed' | 'stopped';
 
 export interface ParsedWorkerCard {
   href: string;
@@ -10,18 +9,6 @@ export interface ParsedWorkerCard {
   /** The report's text as one plain line; may be empty. */
   preview: string;
 }
-
-/** Manager agents write exactly these words, whatever the app's language. */
-const KINDS = new Map<string, WorkerEventKind>([
-  ['创建 Agent', 'created'],
-  ['Agent 执行中', 'progress'],
-  ['进展更新', 'progress'],
-  ['发送消息', 'message'],
-  ['Agent 完成', 'completed'],
-  ['Agent 失败', 'failed'],
-  ['停止 Agent', 'stopped'],
-  ['Agent 已停止', 'stopped'],
-]);
 
 const REPORT =
   /^\[((?:\\[\s\S]|[^\]\\])+)\]\((vantorel:\/\/session\/sess_worker_[\w-]+)\)([\s\S]*)$/;
@@ -45,7 +32,7 @@ export function parseWorkerCard(content: string): ParsedWorkerCard | null {
   const [, heading, href, body = ''] = REPORT.exec(content.trim()) ?? [];
   if (!heading || !href) return null;
   const [label = '', ...rest] = heading.replace(/\\([\\[\]])/g, '$1').split(' · ');
-  const kind = KINDS.get(label);
+  const kind = WORKER_EVENTS.get(label);
   const title = rest.join(' · ').trim();
   return kind && title ? { href, label, title, kind, preview: plainLine(body) } : null;
 }

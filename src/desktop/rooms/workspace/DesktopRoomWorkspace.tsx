@@ -29,7 +29,8 @@ interface Props {
   onSelect(sessionId: string | null): void;
   /** Called when the person uses the pane of an agent, or for null the room's. */
   onUse(sessionId: string | null): void;
-  onOpenDetails(of: 'room' | 'agent'): void;
+  /** Opens the details of the agent, or for null those of the room. */
+  onOpenDetails(agent: RoomWorkspaceAgent | null): void;
 }
 
 /** A room's conversation and the person's agents in it: side by side, or one at a time behind tabs. */
@@ -89,7 +90,7 @@ export function DesktopRoomWorkspace(props: Props) {
             <DesktopIconButton
               icon="ellipsis-horizontal"
               label={t('more')}
-              onPress={() => props.onOpenDetails(shownAgent ? 'agent' : 'room')}
+              onPress={() => props.onOpenDetails(shownAgent?.isRemoved ? null : shownAgent)}
               testID="desktop-room-more"
             />
           </View>

@@ -9,6 +9,7 @@ import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/Desk
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
+import { uncoverSession } from '@/desktop/window/navigation/openWorkers';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
@@ -18,7 +19,6 @@ import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth'
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
-import { useSteadyChoice } from '@/ui/useSteadyChoice';
 import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';
 import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
@@ -45,26 +45,29 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const presented = useIsFocused();
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
   const { availableWidth, measureRef } = useDesktopAvailableWidth();
-  const [state, workspace] = useModel(() => {
-    const isSignedIn = () => !!accountId && useAuthStore.getState().user?.id === accountId;
-    const { readRoom, readMembers } = desktopRoomDataPort;
-    return createRoomWorkspace(
-      accountId,
-      createDesktopRoomWorkspaceData({ accountId, roomId, isSignedIn, readRoom, readMembers }),
-      { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId },
-    );
-  }, [accountId, roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId]);
+  const hasSpaceForBoth =
+    !embedded && getDesktopRoomWorkspaceMode(availableWidth, true) === 'split';
+  const [state, workspace] = useModel(
+    (hasSpaceForBoth: () => boolean) => {
+      const isSignedIn = () => !!accountId && useAuthStore.getState().user?.id === accountId;
+      const { readRoom, readMembers } = desktopRoomDataPort;
+      return createRoomWorkspace(
+        accountId,
+        createDesktopRoomWorkspaceData({ accountId, roomId, isSignedIn, readRoom, readMembers }),
+        { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId },
+        hasSpaceForBoth,
+      );
+    },
+    [accountId, roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId],
+    { inputs: hasSpaceForBoth },
+  );
   useFocusEffect(workspace.focus);
   useLeaveDeletedRoom(`${accountId} ${roomId}`, state, presented && !embedded);
 
-  const { room, members, agents, activeSessionId, activeAgent, loadState } = state;
-  const isSplit =
-    !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
-  const [firstAgent, chooseFirstAgent] = useSteadyChoice(
-    agents,
-    ({ membershipId }) => membershipId,
-  );
-  const shownAgent = activeAgent ?? (isSplit ? (firstAgent ?? null) : null);
+  const { room, members, agents, activeSessionId, activeAgent, lastAgent, loadState } = state;
+  const isSplit = hasSpaceForBoth && agents.length > 0;
+  const shownAgent = isSplit ? lastAgent : activeAgent;
+  const isPageAwaited = !!activeSessionId && !activeAgent;
 
   // If two conversations are side by side, only the one that was selected last may take the cursor. The
   // other one gets null as its selection count.
@@ -78,23 +81,23 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
       : null;
   function choose(sessionId: string | null): void {
     workspace.select(sessionId);
+    if (sessionId) uncoverSession(sessionId);
     setChoice({ sessionId, selectionCount: choice.selectionCount + 1 });
   }
 
-  /** In a narrower window, only the selected pane stays. So this has to be the one that was used last. */
-  function selectUsed(sessionId: string | null): void {
-    if (shownAgent) chooseFirstAgent(shownAgent.membershipId);
-    workspace.select(sessionId);
-  }
-  // This pane also gets the cursor when the person comes back from another page.
+  // The pane that was used last gets the cursor when the person comes back from another page.
   useEffect(() => {
     if (!presented) setChoice((last) => ({ ...last, sessionId: activeSessionId }));
   }, [presented, activeSessionId]);
 
   const header = useRef<View>(null);
-  const [details, setDetails] = useState<'room' | 'agent' | null>(null);
+  const [details, setDetails] = useState<'room' | { agentIdentityId: string } | null>(null);
   const openRoomDetails = () => setDetails('room');
   const closeDetails = () => setDetails(null);
+  const agentInDetails = details !== 'room' && details?.agentIdentityId;
+  const isInRoom = (identity: string) =>
+    agents.some(({ agentIdentityId, isRemoved }) => agentIdentityId === identity && !isRemoved);
+  if (agentInDetails && !isInRoom(agentInDetails)) closeDetails();
   const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
   const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
 
@@ -111,7 +114,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   );
   return (
     <View ref={measureRef} style={styles.screen} testID="desktop-room-screen">
-      {room ? (
+      {room && !isPageAwaited ? (
         <DesktopRoomWorkspace
           accountId={accountId}
           width={availableWidth}
@@ -134,6 +137,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
                   room={room}
                   agent={shownAgent}
                   presented={presented}
+                  onClose={workspace.closeAgent}
                 />
               </SelectionCountContext>
             )
@@ -141,20 +145,25 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
           agents={agents}
           shownAgent={shownAgent}
           onSelect={choose}
-          onUse={selectUsed}
-          onOpenDetails={setDetails}
+          // In a narrower window, only the selected pane stays.
+          onUse={workspace.select}
+          onOpenDetails={(agent) => setDetails(agent ?? 'room')}
         />
       ) : (
         <>
           <View style={styles.header}>{roomHeader}</View>
-          <RoomWorkspaceLoadState state={loadState} retry={workspace.retry} onBack={goBack} />
+          <RoomWorkspaceLoadState
+            state={room ? 'loading' : loadState}
+            retry={workspace.retry}
+            onBack={goBack}
+          />
         </>
       )}
       {details === 'room' && <DesktopRoomDetailsDialog roomId={roomId} onClose={closeDetails} />}
-      {details === 'agent' && shownAgent?.agentIdentityId && (
+      {agentInDetails && (
         <DesktopRoomAgentDetailsDialog
           roomId={roomId}
-          agentIdentityId={shownAgent.agentIdentityId}
+          agentIdentityId={agentInDetails}
           onClose={closeDetails}
         />
       )}

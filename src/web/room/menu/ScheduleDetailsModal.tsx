@@ -33,7 +33,7 @@ export function ScheduleDetailsModal({ onClose, ...tasks }: Props) {
       testID="room-schedules-dialog"
     >
       <SignInRestored>
-        <ConversationSchedules {...tasks} showHeading={false} />
+        <ConversationSchedules {...tasks} showHeading={false} emptyText={t('schedules_empty')} />
       </SignInRestored>
     </WebDialog>
   );
