@@ -1,3 +1,4 @@
+import { createListeners } from '@/model/screen/eventBus';
 import { onFrameFocus } from '@/ui/input/framePresses';
 import { hasKeyboard, isUsingKeyboard } from '@/ui/input/keyboard';
 import { createConversationUse } from './conversationUse';
@@ -24,18 +25,13 @@ export const conversationAround = (element: HTMLElement): HTMLElement =>
 
 export const isAlone = (view: HTMLElement): boolean => !view.closest('[data-side-by-side]');
 
-const listeners = new Set<(view: HTMLElement) => void>();
+const uses = createListeners<HTMLElement>();
 
 /** Calls back when the person uses a conversation. The returned function ends this. */
-export function onConversationUse(listener: (view: HTMLElement) => void): () => void {
-  listeners.add(listener);
-  return () => void listeners.delete(listener);
-}
+export const onConversationUse = uses.subscribe;
 
 /** How the person uses the conversations of this page. */
-export const conversationUse = createConversationUse<HTMLElement>((view) => {
-  for (const listener of listeners) listener(view);
-});
+export const conversationUse = createConversationUse(uses.publish);
 
 function press({ target }: Event): void {
   if (closest(target, '[data-keeps-cursor]')) return;
@@ -58,8 +54,8 @@ if (hasKeyboard) {
 
 /**
  * Call this when the person presses a row that opens a conversation. After a mouse click, the next letters are
- * meant for this conversation, so it gets the cursor as soon as it is shown. If it is open already, its field
- * is given.
+ * meant for this conversation. If it is open already, its field is `openField` and gets the cursor at once.
+ * Otherwise the conversation gets the cursor when it is shown.
  */
 export function moveToConversation(openField: HTMLElement | null): void {
   if (isUsingKeyboard()) return;

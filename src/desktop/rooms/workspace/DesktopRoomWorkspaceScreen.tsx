@@ -10,6 +10,7 @@ import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import { uncoverSession } from '@/desktop/window/navigation/openWorkers';
+import { roomRowPresses } from '@/desktop/window/navigation/roomRowPresses';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
@@ -18,6 +19,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
 import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';
@@ -84,6 +86,15 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     if (sessionId) uncoverSession(sessionId);
     setChoice({ sessionId, selectionCount: choice.selectionCount + 1 });
   }
+
+  const latest = useLatest({ choose, isOpen: presented && !embedded });
+  useEffect(
+    () =>
+      roomRowPresses.subscribe((pressedId) => {
+        if (pressedId === roomId && latest().isOpen) latest().choose(null);
+      }),
+    [roomId, latest],
+  );
 
   // The pane that was used last gets the cursor when the person comes back from another page.
   useEffect(() => {

@@ -10,6 +10,7 @@ import type {
   SidebarSection,
   SidebarTreeItem,
 } from '@/desktop/sidebar/sidebarTree';
+import { roomRowPresses } from '@/desktop/window/navigation/roomRowPresses';
 import { agentIdOfPath } from '@/desktop/window/place/recoveryHref';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
@@ -166,8 +167,6 @@ function SectionRow({ item, actions }: Props<'section'>) {
   );
 }
 
-const roomField = () => elementWithTestId('desktop-room-message-input');
-
 function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
   const pathname = usePathname();
   const { roomId } = useGlobalSearchParams<{ roomId?: string }>();
@@ -180,8 +179,9 @@ function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
       // There is no line above the active row or below the last one.
       separated={nextRoomId !== undefined && nextRoomId !== activeId}
       onPress={() => {
-        moveToConversation(room.id === activeId ? roomField() : null);
+        moveToConversation(null);
         actions.openRoom(room.id);
+        roomRowPresses.publish(room.id);
       }}
       onShow={(kind) => actions.showRoomDialog({ kind, room })}
     />
@@ -196,7 +196,7 @@ function AgentRow({ item: { agent }, actions }: Props<'agent'>) {
       agent={agent}
       active={isActive}
       onPress={() => {
-        moveToConversation(isActive ? roomField() : null);
+        moveToConversation(isActive ? elementWithTestId('desktop-room-message-input') : null);
         actions.openAgent(agent.id);
       }}
     />
