@@ -54,17 +54,19 @@ test('a "#" in the path of a project or of an attachment is part of the name', (
   ]);
 });
 
-test('a toast says whether a picture was saved', async () => {
+test('a toast says whether a picture was saved, and where', async () => {
   const { send, control } = await machineWithFiles({ 'a.png': new Uint8Array([1, 2, 3]) });
   const chat = chatWith({ send, workDir: '~' });
   chat.saveImage.mockResolvedValueOnce('library').mockResolvedValueOnce('permission-denied');
-  for (const path of ['a.png', 'a.png', 'gone.png']) await chat.handleSaveImage(path);
+  chat.saveImage.mockResolvedValueOnce('downloads');
+  for (const path of ['a.png', 'a.png', 'a.png', 'gone.png']) await chat.handleSaveImage(path);
 
   expect(chat.saveImage).toHaveBeenCalledWith('a.png', new Uint8Array([1, 2, 3]), 'image/png');
   expect(control.requests('fs.read')[0]?.body).toMatchObject({ path: '~/a.png', rootPath: '~' });
   expect(chat.showToast.mock.calls).toEqual([
     ['a.png was saved to Photos', 'success'],
     ['Photos access is required to save images or videos', 'error'],
+    ['a.png was saved to Downloads', 'success'],
     ['Failed to save image: gone.png', 'error'],
   ]);
 });

@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { buildImageGalleryPaths } from '@/files/gallery/imageGalleryPaths';
 import { downloadRemoteFile, type SaveFile } from '@/files/transfer/downloadRemoteFile';
+import { SAVE_NOTICES } from '@/files/transfer/saveNotices';
 import type { MediaSaveResult } from '@/files/transfer/saveToDevice';
 import {
   type Attachment,
@@ -21,6 +22,11 @@ export type PreviewParams = Omit<AttachmentPreviewRouteTarget['params'], 'kind'>
   /** A JSON list of the paths of a gallery. */
   imagePaths?: string;
 };
+
+const IMAGE_NOTICES = {
+  ...SAVE_NOTICES,
+  library: { key: 'image_saved_to_library', tone: 'success' },
+} as const;
 
 type ShownMessages = readonly Pick<ChatMessage, 'content' | 'attachments'>[];
 
@@ -105,8 +111,8 @@ export function createChatPreviewActions(
       const { name } = attachment;
       try {
         const result = await saveChatImage({ ...chat, attachment }, device.saveImage);
-        if (result === 'library') showToast(t('image_saved_to_library', { name }), 'success');
-        else showToast(t('media_save_permission_denied'), 'error');
+        const { key, tone } = IMAGE_NOTICES[result];
+        showToast(t(key, { name }), tone);
       } catch {
         showToast(t('image_save_failed', { name }), 'error');
       }
