@@ -13,10 +13,11 @@ const t = i18n.getFixedT('en');
 
 function chatWith(inputs: Partial<ChatPreviewInputs> = {}, given: Partial<ChatPreviewDevice> = {}) {
   const showToast = vi.fn();
-  const device = { t, navigate: vi.fn(), saveImage: vi.fn(), copyText: vi.fn() };
+  const findFile = async (_: string, paths: readonly string[]) => paths.at(0) ?? '';
+  const device = { t, navigate: vi.fn(), saveImage: vi.fn(), copyText: vi.fn(), findFile };
   const chat = { sessionId: 's', machineId: 'm', workDir: '/p', hydratedMessages: [] };
   const actions = createChatPreviewActions(
-    () => ({ ...chat, send: vi.fn(), showToast, ...inputs }),
+    () => ({ ...chat, send: vi.fn(), isInFront: () => true, showToast, ...inputs }),
     { ...device, ...given },
   );
   return { ...actions, ...device, showToast };
@@ -26,21 +27,21 @@ test.each([
   [['a.png', 'b.png', 'https://example.com/c.png'], '["/p/a.png","/p/b.png"]'],
   [['a.png', '/p/a.png'], undefined],
   [['b.png', 'c.png'], undefined],
-])('a.png among %j opens the gallery %s, or else the side panel', (imagePaths, gallery) => {
+])('a.png among %j opens the gallery %s, or else the side panel', async (imagePaths, gallery) => {
   const onOpenSidePreview = vi.fn();
   const chat = chatWith({ onOpenSidePreview });
-  chat.openAttachmentPreview('a.png', imagePaths);
+  await chat.openAttachmentPreview('a.png', imagePaths);
   expect(chat.navigate.mock.lastCall?.[0].params.imagePaths).toBe(gallery);
   expect(onOpenSidePreview).toHaveBeenCalledTimes(gallery ? 0 : 1);
 });
 
-test('a "#" in the path of a project or of an attachment is part of the name', () => {
+test('a "#" in the path of a project or of an attachment is part of the name', async () => {
   const attachments = ['/C#/.uploads/图 #1.png', 'b?.png'].map((path) =>
     buildAttachmentMeta({ path }),
   );
   const chat = chatWith({ workDir: '/C#', hydratedMessages: [{ content: '', attachments }] });
-  chat.openAttachmentPreview('src/a.cs#L3');
-  chat.openAttachmentPreview(
+  await chat.openAttachmentPreview('src/a.cs#L3');
+  await chat.openAttachmentPreview(
     '/C#/.uploads/图 #1.png',
     attachments.map(({ path }) => path),
   );
