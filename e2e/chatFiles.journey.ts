@@ -148,19 +148,28 @@ test('a file is saved byte for byte, and markdown can be saved as a PDF after th
   await button(page, 'Could not load image. Tap to retry.').click();
 });
 
-test('the links of a reply open lines of code and pictures, and going back shows the reply again', async () => {
+test('the links of a reply open lines of code, names with special characters and pictures, and going back shows the reply again', async () => {
   const files = {
+    'C# 计划.md': '# Both',
     'src/login.ts': Array.from({ length: 300 }, (_, at) => `const line${at + 1} = 0;`).join('\n'),
     'a.png': barChartPng([1, 2], [37, 99, 235]),
     'b.png': barChartPng([2, 1], [5, 150, 105]),
   };
-  const reply = 'See `src/login.ts:12-20`.\n\n![First](a.png)\n![Second](b.png)';
+  const reply =
+    'See `src/login.ts:12-20`, [encoded](C%23%20%E8%AE%A1%E5%88%92.md) or [plain](<C# 计划.md>).\n\n![First](a.png)\n![Second](b.png)';
   const { page, transcript } = await openChatWithFiles(openApp, { files, reply });
   await transcript.getByText('src/login.ts').click();
   await page.getByText('lines 12-20').waitFor();
   const marked = at(page, 'code-line-marked');
   await expect.poll(() => marked.count()).toBe(9);
   expect(await marked.first().innerText()).toContain('line12');
+
+  for (const link of ['encoded', 'plain']) {
+    await page.goBack();
+    await transcript.getByText(link).click();
+    await page.getByRole('heading', { name: 'C# 计划.md' }).waitFor();
+    await page.getByText('Both', { exact: true }).waitFor();
+  }
 
   await page.goBack();
   await transcript.locator('img[alt=Second]').click();
