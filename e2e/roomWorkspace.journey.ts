@@ -130,8 +130,12 @@ test('the open agent is restarted and removed on another device, and then the pe
   await goBack(page);
   await waitForAgent(page, 'Tester');
 
+  await at(page, 'chat-input').fill('Only for Tester');
   control.removeRoomMember('team', 'Tester');
-  await tab(page, /^Team/, true).waitFor();
+  await at(page, 'room-agent-removed').waitFor();
+  await at(page, 'unsent-words').getByText('Only for Tester').waitFor();
+  await tab(page, /^Team/).click();
+  await tab(page, 'Tester').waitFor({ state: 'detached' });
   await at(page, 'room-input').fill('Half a thought');
   const hasDraft = () =>
     page.evaluate(() => JSON.stringify(localStorage).includes('Half a thought'));

@@ -1,5 +1,5 @@
 import { useLocalSearchParams, useRouter } from 'expo-router';
-import { useRef } from 'react';
+import { type ReactNode, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Keyboard, type TextInput } from 'react-native';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
@@ -30,6 +30,8 @@ export interface ChatScreenProps extends ChatWorkspace, WorkspaceAgent {
   /** Whether a surrounding screen already keeps the chat clear of the top edge and of the keyboard. */
   embedded?: boolean;
   hideHeader?: boolean;
+  /** Shown in place of the conversation, above the person's unsent text. */
+  workspaceNotice?: ReactNode;
 }
 
 /** The conversation with one agent in one project on one machine. */
@@ -97,7 +99,8 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
   const toastView = (
     <Toast visible={!!toast} message={toast?.message ?? ''} type={toast?.type} onHide={hideToast} />
   );
-  const isUnavailable = (sessionState === 'missing' || sessionState === 'failed') && !deleting;
+  const isAbsent = (sessionState === 'missing' || sessionState === 'failed') && !deleting;
+  const isUnavailable = isAbsent || !!props.workspaceNotice;
 
   return (
     <Screen
@@ -106,7 +109,11 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
       testID="chat-screen"
     >
       {isUnavailable ? (
-        <SessionUnavailable chat={chat} onBack={props.hideHeader ? undefined : goBack} />
+        <SessionUnavailable
+          chat={chat}
+          onBack={props.hideHeader ? undefined : goBack}
+          notice={props.workspaceNotice}
+        />
       ) : (
         <ChatScreenColumn
           chat={chat}

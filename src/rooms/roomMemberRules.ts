@@ -155,8 +155,22 @@ export function countRoomMembers(members: readonly RoomMember[]) {
   return { humans, agents: members.length - humans };
 }
 
-export const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
+const hasInName = ({ displayAlias }: RoomMember, search: string): boolean =>
   displayAlias.toLowerCase().includes(search.trim().toLowerCase());
+
+/**
+ * The member that Enter picks during a search: the one with exactly this name, or else the first whose name
+ * contains the search.
+ */
+export function bestMatch(members: readonly RoomMember[], search: string): RoomMember | undefined {
+  const name = search.trim();
+  const letters = name.toLowerCase();
+  return (
+    members.find(({ displayAlias }) => displayAlias === name) ??
+    members.find(({ displayAlias }) => displayAlias.toLowerCase() === letters) ??
+    members.find((member) => hasInName(member, name))
+  );
+}
 
 /**
  * If a person matches the search, all their agents are kept too. If only an agent matches, its

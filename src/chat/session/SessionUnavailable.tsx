@@ -1,3 +1,4 @@
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, View } from 'react-native';
 import { useSafeAreaInsets } from 'react-native-safe-area-context';
@@ -20,10 +21,12 @@ interface Props {
   /** Called by a button in the notice, for a chat without a header. */
   onLeave?: () => void;
   desktop?: boolean;
+  /** Shown instead of the usual reasons. */
+  notice?: ReactNode;
 }
 
-/** Shown in place of a conversation that this device does not have. */
-export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
+/** Shown in place of a conversation that can't be continued, or that this device does not have. */
+export function SessionUnavailable({ chat, onBack, onLeave, desktop, notice }: Props) {
   const { t } = useTranslation();
   const { sessionState, absenceText } = useModelState(chat);
   const draft = useModelState(chat.draft, ({ text }) => text);
@@ -36,7 +39,9 @@ export function SessionUnavailable({ chat, onBack, onLeave, desktop }: Props) {
   return (
     <>
       {onBack && <AppPageHeader title={t('chat')} onBack={onBack} />}
-      {sessionState === 'failed' ? (
+      {notice ? (
+        notice
+      ) : sessionState === 'failed' ? (
         <LoadState
           state="offline"
           text={t(absenceText)}

@@ -1,5 +1,5 @@
 import { router } from 'expo-router';
-import { use, useMemo, useRef } from 'react';
+import { type ReactNode, use, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { ChatScreenColumn } from '@/chat/ChatScreenColumn';
@@ -15,6 +15,7 @@ import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
 import { SessionUnavailable } from '@/chat/session/SessionUnavailable';
 import { useChat } from '@/chat/useChat';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
+import type { OpenWorker } from '@/desktop/window/navigation/openWorkers';
 import type { Session } from '@/model/session/session';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 import { followRoomLink } from '@/rooms/followRoomLink';
@@ -37,7 +38,6 @@ import { DesktopPersonalChatHeader } from './header/DesktopPersonalChatHeader';
 import { DesktopChatWorkspace } from './layout/DesktopChatWorkspace';
 import { SelectionCountContext } from './SelectionCountContext';
 import { useDesktopChatShortcuts } from './useDesktopChatShortcuts';
-import type { OpenWorker } from './worker/DesktopWorkerNavigation';
 
 /** Where a chat is shown: alone on its route, or inside a room's workspace. */
 export interface ChatPlace extends ChatWorkspace {
@@ -45,6 +45,8 @@ export interface ChatPlace extends ChatWorkspace {
   embedded?: boolean;
   hideHeader?: boolean;
   workspaceAgentName?: string;
+  /** Shown in place of the conversation, above the person's unsent text. */
+  workspaceNotice?: ReactNode;
 }
 
 interface Props extends ChatPlace {
@@ -55,7 +57,7 @@ interface Props extends ChatPlace {
 
 /** One chat, with its files beside it. */
 export function DesktopChatContent({ sessionId, ...props }: Props) {
-  const { embedded = false, hideHeader = false, onOpenWorkerSession } = props;
+  const { embedded = false, hideHeader = false, workspaceNotice, onOpenWorkerSession } = props;
   const { t, i18n } = useTranslation();
   const { toast, showToast, hideToast } = useToast();
   const page = useRef<ChatWebViewHandle>(null);
@@ -116,13 +118,18 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   // In a room, the agent may just have got a new session. While that session loads, the chat stays visible,
   // because the person may be typing.
   const isAwaited = !!props.workspaceRoomId && sessionState === 'loading';
-  if (!session && !deleting && !isAwaited) {
+  if (workspaceNotice || (!session && !deleting && !isAwaited)) {
     return (
       <Screen edges={embedded ? [] : ['top']} testID="desktop-chat-unavailable">
-        {sessionState === 'loading' ? (
+        {sessionState === 'loading' && !workspaceNotice ? (
           <LoadState state="loading" testID="desktop-session-loading" />
         ) : (
-          <SessionUnavailable desktop chat={chat} onLeave={embedded ? undefined : goBack} />
+          <SessionUnavailable
+            desktop
+            chat={chat}
+            onLeave={embedded ? undefined : goBack}
+            notice={workspaceNotice}
+          />
         )}
       </Screen>
     );

@@ -17,6 +17,7 @@ export function DesktopChatScreen({ sessionIdOverride, ...chat }: DesktopChatScr
     // open worker.
     <DesktopWorkerNavigation
       key={sessionId}
+      managerId={sessionId}
       renderSource={(openWorker) => (
         <DesktopChatContent {...chat} sessionId={sessionId} onOpenWorkerSession={openWorker} />
       )}

@@ -31,6 +31,7 @@ import {
   roomSendBlockReason,
   SEND_NOTICES,
 } from './roomComposerRules';
+import { typeInto } from './typeInto';
 import { UnsentInRoom } from './UnsentInRoom';
 import { useMentionCursor } from './useMentionCursor';
 import { type RoomComposerHandle, useRoomComposer } from './useRoomComposer';
@@ -124,7 +125,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         inputStyle={typography.body}
         value={state.text}
         selection={selection}
-        onChangeText={composer.change}
+        onChange={typeInto(composer)}
         onFocus={() => {
           onShowLatest({ animated: false });
           dictated.onFocus();

@@ -6,15 +6,16 @@ import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { hasFinePointer } from '@/platform/browserPage';
 import { MemberRow } from '@/rooms/members/MemberRow';
 import {
+  bestMatch,
   filterRoomMemberGroups,
   getRoomMemberParticipation,
   groupRoomMembers,
-  hasInName,
 } from '@/rooms/roomMemberRules';
 import { SearchField } from '@/ui/input/SearchField';
 import { FloatingSheet } from '@/ui/modal/FloatingSheet';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { typedMention } from './mentions';
 
 interface Props {
   visible: boolean;
@@ -61,21 +62,19 @@ export function RoomMentionPicker(props: Props) {
   }
   const close = (typed = search) => onClose(focusesSearch ? typed : '');
   /**
-   * An "@" can also belong to an e-mail address. If no member matches and a blank is typed, the
-   * picker closes and the typed text goes into the message.
+   * A blank ends a name that was typed in full. An "@" can also belong to an e-mail address, which matches no
+   * member. In both cases, the picker closes and the typed text goes into the message.
    */
   function closeAtBlank({ nativeEvent }: TextInputChangeEvent): void {
-    const isTyped = !isForInputMethod(nativeEvent as unknown as InputEvent);
-    if (isTyped && groups.length === 0 && /\s$/.test(nativeEvent.text)) close(nativeEvent.text);
+    const { text } = nativeEvent;
+    if (isForInputMethod(nativeEvent as unknown as InputEvent) || !/\s$/.test(text)) return;
+    if (groups.length === 0 || typedMention(`@${text}`, members)) close(text);
   }
-  /**
-   * The list shows a matching agent below its person, whose name may not match. "Enter" therefore
-   * selects the first member whose own name matches.
-   */
-  function selectFirst(): void {
+  /** The list shows a matching agent below its person, whose own name may not match. */
+  function selectBest(): void {
     const shown = groups.flatMap(({ human, agents }) => [human, ...agents]);
-    const first = search.trim() && shown.find((member) => hasInName(member, search));
-    if (first) onSelect(first);
+    const best = search.trim() && bestMatch(shown, search);
+    if (best) onSelect(best);
     else close();
   }
   const [minHeight, setMinHeight] = useState(0);
@@ -97,7 +96,7 @@ export function RoomMentionPicker(props: Props) {
           onChangeText={setSearch}
           autoFocus={focusesSearch}
           blurOnSubmit={!focusesSearch}
-          onSubmitEditing={focusesSearch ? selectFirst : undefined}
+          onSubmitEditing={focusesSearch ? selectBest : undefined}
           onChange={focusesSearch ? closeAtBlank : undefined}
           testID="mention-search"
         />

@@ -1,18 +1,23 @@
 import { splitText } from '@/model/text/cutText';
-import { containsMentionToken } from './mentions';
+import { containsMentionToken, mentionsWithin } from './mentions';
 import {
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   type RoomComposerContents,
 } from './roomComposerContents';
 
+/** Where the next text begins, after these messages with a line for each. */
+const lengthOf = (parts: readonly RoomComposerContents[]): number =>
+  parts.reduce((length, { text }) => length + (text ? text.length + 1 : 0), 0);
+
 /** Several messages, joined into the contents of one field. */
 export const joined = (parts: readonly RoomComposerContents[]): RoomComposerContents => ({
   text: parts.flatMap(({ text }) => text || []).join('\n'),
   attachments: parts.flatMap(({ attachments }) => attachments),
-  mentions: parts
-    .flatMap(({ mentions }) => mentions)
-    .filter(({ id }, index, all) => all.findIndex((one) => one.id === id) === index),
+  mentions: parts.flatMap(({ mentions }, index) => {
+    const begin = lengthOf(parts.slice(0, index));
+    return mentions.map((mention) => ({ ...mention, start: begin + mention.start }));
+  }),
 });
 
 /**
@@ -44,31 +49,29 @@ export function messagesIn(
   newId: string,
 ): EnteredRoomMessage[] {
   const unchanged = unchangedMessages(field, returned);
-  const belongsTo = (message: RoomComposerContents) => (one: { id: string }) =>
-    [...message.attachments, ...message.mentions].some(({ id }) => id === one.id);
-  const belongsToNone = (one: { id: string }) =>
-    !unchanged.some((message) => belongsTo(message)(one));
+  const belongsTo = (message: RoomComposerContents) => (file: { id: string }) =>
+    message.attachments.some(({ id }) => id === file.id);
 
   const files = field.attachments.filter(({ status }) => status !== 'failed');
-  const { text: unchangedText } = joined(unchanged);
-  const text = unchangedText ? field.text.slice(unchangedText.length + 1) : field.text;
+  const begin = lengthOf(unchanged);
+  const text = field.text.slice(begin);
   // The changed message keeps its id. The reason stands at `clientMessageId`.
   const changed = returned.slice(unchanged.length).find((message) => message.trace);
   const rest: EnteredRoomMessage = {
     clientMessageId: changed?.clientMessageId ?? newId,
     text,
     ...(changed && { trace: changed.trace }),
-    attachments: files.filter(belongsToNone),
-    mentions: field.mentions.filter(
-      (mention) =>
-        belongsToNone(mention) ||
-        (mention.alias !== null && containsMentionToken(text, mention.alias)),
-    ),
+    attachments: files.filter((file) => !unchanged.some((message) => belongsTo(message)(file))),
+    mentions: mentionsWithin(field.mentions, begin, text.length),
   };
-  const messages = unchanged.map((message) => ({
+  const messages = unchanged.map((message, index) => ({
     ...message,
     attachments: files.filter(belongsTo(message)),
-    mentions: field.mentions.filter(belongsTo(message)),
+    mentions: mentionsWithin(
+      field.mentions,
+      lengthOf(unchanged.slice(0, index)),
+      message.text.length,
+    ),
   }));
   return [...messages, rest].filter(
     ({ text, attachments }) => text.trim() || attachments.length > 0,
@@ -88,15 +91,19 @@ export function withinLimits(
   const fileGroups = Math.ceil(message.attachments.length / ROOM_MESSAGE_MAX_ATTACHMENTS);
   const count = Math.max(texts.length, fileGroups);
   if (count < 2) return [message];
+  let end = 0;
   return Array.from({ length: count }, (_, index) => {
     const text = texts[index] ?? '';
+    const begin = message.text.indexOf(text, end);
+    end = begin + text.length;
     const firstFile = index * ROOM_MESSAGE_MAX_ATTACHMENTS;
     return {
       ...(index === 0 ? message : { clientMessageId: createId() }),
       text,
       attachments: message.attachments.slice(firstFile, firstFile + ROOM_MESSAGE_MAX_ATTACHMENTS),
-      mentions: message.mentions.filter(({ alias }) =>
-        alias === null ? index === 0 : containsMentionToken(text, alias),
+      // A very long name can be cut in two.
+      mentions: mentionsWithin(message.mentions, begin, text.length).filter(({ name }) =>
+        containsMentionToken(text, name),
       ),
     };
   });

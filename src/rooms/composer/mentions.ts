@@ -1,3 +1,7 @@
+import { findMentions } from '@/model/room/findMentions';
+import type { RoomMember } from '@/model/room/room';
+import type { RoomDraftMention } from '@/storage/documents/roomDrafts';
+
 export interface TextSelection {
   start: number;
   end: number;
@@ -44,8 +48,94 @@ export function createMentionInsertion(
   return { text: inserted, selection: cursorAtEnd(inserted) };
 }
 
-/**
- * Whether the text contains "@name". No blank has to follow, because Chinese text has none there.
- */
+/** Whether the text mentions this name. */
 export const containsMentionToken = (text: string, alias: string): boolean =>
-  text.includes(`@${alias}`);
+  findMentions(text, [alias]).length > 0;
+
+/**
+ * A mention moves with the "@" that it belongs to, and is gone when this "@" is deleted. The letters after the
+ * "@" may change: an input method writes "ni" before "你", and a person corrects a name letter by letter.
+ * `mentionsInText` decides whom the finished text mentions.
+ *
+ * Returns the mentions with their places after a change of the text. `cursor` is the place of the cursor after
+ * the change. It tells which of two equal names was deleted.
+ */
+export function moveMentions(
+  mentions: readonly RoomDraftMention[],
+  before: string,
+  after: string,
+  cursor = after.length,
+): RoomDraftMention[] {
+  const behindCursor = after.slice(cursor);
+  const shorter = Math.min(before.length, after.length);
+  let head = 0;
+  let tail = before.endsWith(behindCursor) ? behindCursor.length : 0;
+  while (head + tail < shorter && before[head] === after[head]) head += 1;
+  while (head + tail < shorter && before.at(-1 - tail) === after.at(-1 - tail)) tail += 1;
+  return mentions.flatMap((mention) => {
+    if (mention.start < head) return mention;
+    const isBehind = mention.start >= before.length - tail;
+    return isBehind ? { ...mention, start: mention.start + after.length - before.length } : [];
+  });
+}
+
+/** The mentions in a part of the text, with their places in this part. */
+export const mentionsWithin = (
+  mentions: readonly RoomDraftMention[],
+  from: number,
+  length: number,
+): RoomDraftMention[] =>
+  mentions
+    .map((mention) => ({ ...mention, start: mention.start - from }))
+    .filter(({ start }) => start >= 0 && start < length);
+
+const withName = (members: readonly RoomMember[], name: string): RoomMember[] =>
+  members.filter(({ displayAlias }) => displayAlias === name);
+
+/**
+ * Whom the text mentions: at the place of each mention, the member whose name stands there. If the person has
+ * changed the name, this is another member than the picked one. Among members with equal names, only the picked
+ * one can be meant. Picked members also count with the name that they had then.
+ */
+export function mentionsInText(
+  { text, mentions }: { text: string; mentions: readonly RoomDraftMention[] },
+  members: readonly RoomMember[],
+): RoomDraftMention[] {
+  // The members are not loaded yet.
+  if (members.length === 0) {
+    return mentions.filter(({ name, start }) => text.startsWith(name, start + 1));
+  }
+  const names = [...members.map(({ displayAlias }) => displayAlias), ...mentions.map(nameOf)];
+  return findMentions(text, names).flatMap(({ start, name }) => {
+    const picked = mentions.filter((mention) => mention.start === start);
+    const named = withName(members, name);
+    const own =
+      picked.find((mention) => mention.name === name) ??
+      named.find(({ id }) => picked.some((mention) => mention.id === id));
+    // A draft without names is from an earlier version. It mentions only the members whose ids it has.
+    const [other] = named.length === 1 && picked.some(nameOf) ? named : [];
+    const id = (own ?? other)?.id;
+    return id && members.some((member) => member.id === id) ? { id, name, start } : [];
+  });
+}
+const nameOf = ({ name }: RoomDraftMention): string => name;
+
+/**
+ * A name that is followed by a sign and a letter is part of an address or a command, such as "me@lisa.com" and
+ * "@expo/cli". "@Lisa, please" is no address. Chinese signs are not in this list.
+ */
+const GOES_ON = /^[!-/:-@[-`{-~]+(\S|$)/;
+
+/** The member whose full name was typed after the last "@". None if several members have this name. */
+export function typedMention(
+  text: string,
+  members: readonly RoomMember[],
+): RoomDraftMention | undefined {
+  const start = text.lastIndexOf('@');
+  const names = members.map(({ displayAlias }) => displayAlias);
+  const [found] = findMentions(text.slice(start), names);
+  const rest = found && text.slice(start + found.end);
+  if (!rest || GOES_ON.test(rest)) return;
+  const [member, another] = withName(members, found.name);
+  return member && !another ? { id: member.id, name: found.name, start } : undefined;
+}

@@ -1,13 +1,13 @@
-import type { RoomMember, RoomMessageDraft } from '@/model/room/room';
+import type { RoomMessageDraft } from '@/model/room/room';
 import { deepEqual } from '@/model/value/deepEqual';
 import { chosenFiles } from '@/rooms/attachments/chosenFiles';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type {
   RoomDraft,
   RoomDraftAttachment,
+  RoomDraftMention,
   RoomMessageTrace,
 } from '@/storage/documents/roomDrafts';
-import { containsMentionToken } from './mentions';
 
 export const ROOM_MESSAGE_MAX_LENGTH = 4000;
 export const ROOM_MESSAGE_MAX_ATTACHMENTS = 10;
@@ -23,17 +23,10 @@ export interface RoomPendingAttachment extends RoomAttachmentSource {
   status: 'uploading' | 'ready' | 'failed';
 }
 
-interface RoomMention {
-  id: string;
-  /** Null for a mention from a stored draft, until the room's members are known. */
-  alias: string | null;
-}
-
 export interface RoomComposerContents {
   text: string;
   attachments: readonly RoomPendingAttachment[];
-  /** In the order in which they were picked. */
-  mentions: readonly RoomMention[];
+  mentions: readonly RoomDraftMention[];
 }
 
 /** A message that was entered and is being sent. */
@@ -53,37 +46,27 @@ export interface EnteredRoomMessage extends RoomComposerContents {
 export const waitsForFile = ({ attachments }: RoomComposerContents): boolean =>
   attachments.some(({ status }) => status === 'uploading');
 
-/** The mentions whose "@name" is still in the text. */
-export function mentionsInText(
-  { text, mentions }: Pick<RoomComposerContents, 'text' | 'mentions'>,
-  members: readonly RoomMember[],
-): RoomMention[] {
-  return mentions.flatMap((mention) => {
-    const { id } = mention;
-    // Until the members are known, a mention from a stored draft stays as long as there is any
-    // text.
-    if (mention.alias === null && members.length === 0) return text ? mention : [];
-    const alias = mention.alias ?? members.find((member) => member.id === id)?.displayAlias;
-    return alias !== undefined && containsMentionToken(text, alias) ? { id, alias } : [];
-  });
-}
-
 const uploaded = ({ attachments }: RoomComposerContents): RoomDraftAttachment[] =>
   attachments.flatMap(({ attachmentId, name, mimeType, size }) =>
     attachmentId ? { attachmentId, name, mimeType, size } : [],
   );
 
+const memberIds = ({ mentions }: RoomComposerContents): string[] => [
+  ...new Set(mentions.map(({ id }) => id)),
+];
+
 export const toDraft = (contents: RoomComposerContents): RoomDraft => ({
   text: contents.text,
   attachments: uploaded(contents),
-  mentionMembershipIds: contents.mentions.map(({ id }) => id),
+  mentionMembershipIds: memberIds(contents),
+  mentions: [...contents.mentions],
 });
 
 export const toMessage = (entered: EnteredRoomMessage): RoomMessageDraft => ({
   clientMessageId: entered.clientMessageId,
   text: entered.text.trim(),
   attachmentIds: uploaded(entered).map(({ attachmentId }) => attachmentId),
-  mentionMembershipIds: entered.mentions.map(({ id }) => id),
+  mentionMembershipIds: memberIds(entered),
 });
 
 /** Whether the message is the same as in its last request. */
@@ -103,5 +86,11 @@ export const contentsOfDraft = (
     uri: chosenFiles.get(stored.attachmentId) ?? '',
     status: 'ready',
   })),
-  mentions: draft.mentionMembershipIds.map((id) => ({ id, alias: null })),
+  mentions: draft.mentions ?? mentionsOfIds(draft),
 });
+
+/** Earlier versions stored only the ids. Each of these members may stand at each "@". */
+const mentionsOfIds = ({ text, mentionMembershipIds }: RoomDraft): RoomDraftMention[] =>
+  [...text.matchAll(/@/g)].flatMap(({ index: start }) =>
+    mentionMembershipIds.map((id) => ({ id, name: '', start })),
+  );

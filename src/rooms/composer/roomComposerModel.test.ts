@@ -170,14 +170,54 @@ describe('mentions', () => {
     });
   });
 
-  test('deleting an "@name" removes the mention, even if the name is typed again', async () => {
+  test('deleting an "@name" removes the mention, even if the name is pasted again', async () => {
     const composer = open();
     composer.mention(NUO);
     composer.mention(BUILDER);
-    composer.change('@陈诺请看 @Builde');
-    composer.change('@陈诺请看 @Builder');
+    composer.change('@陈诺请看 ');
+    composer.change('@陈诺请看 @Builder ');
     await composer.submit();
     expect(sent()).toMatchObject([{ mentionMembershipIds: [NUO.id] }]);
+  });
+
+  test.each([
+    ['@Lisa please look', ['Lisa']],
+    ['Ask @Lisa', ['Lisa']],
+    ['(@Lisa, please)', ['Lisa']],
+    ['@小明你好', ['小明']],
+    ['@Li Wei, hi', ['Li Wei']],
+    ['@lisa hi', []],
+    ['@Claude hi', []],
+    ['me@expo.dev', []],
+    ['npm i @expo/cli', []],
+  ])('"%s", typed without picking anybody, mentions %j', async (text, names) => {
+    const another = { ...member('Claude'), id: 'another' };
+    const all = ['Li', 'Li Wei', 'Lisa', '小明', 'Claude', 'expo'].map((name) => member(name));
+    situation.members = [...all, another];
+    const composer = open();
+    for (let length = 1; length <= text.length; length++) composer.change(text.slice(0, length));
+    await composer.submit();
+    await composer.say(`${text} (pasted)`);
+    const ids = names.map((name) => member(name).id);
+    expect(sent().map(({ mentionMembershipIds }) => mentionMembershipIds)).toEqual([ids, []]);
+  });
+
+  test('the list of members stays open while an input method writes a name', async () => {
+    let endComposing = () => {};
+    const whenWritten = vi.fn(async () => {});
+    const composer = open({ whenWritten });
+    situation.members = [member('小明'), member('xiao')];
+    composer.change('@');
+    whenWritten.mockReturnValueOnce(new Promise((resolve) => (endComposing = resolve)));
+    composer.change('@xiao ming', { isComposing: true });
+    await settled();
+    expect(composer.getState().pickerOpen).toBe(true);
+    composer.change('@小明你好', { isComposing: true });
+    endComposing();
+    await settled();
+    expect(composer.getState().pickerOpen).toBe(false);
+    await composer.submit();
+    expect(sent()).toMatchObject([{ mentionMembershipIds: ['id-小明'] }]);
   });
 
   test('pasted text is cut at the limit, but never in the middle of an emoji, and a mention may exceed the limit', () => {
@@ -651,8 +691,8 @@ describe('the draft', () => {
       ['a ready', 'slow ready'],
     ]);
     composer.change('@Builder @陈诺 hi');
-    // One of the mentioned members has left the room.
-    situation.members = [BUILDER];
+    // One of the mentioned members has left the room, the other has another name.
+    situation.members = [{ ...BUILDER, displayAlias: 'Tester' }];
     await composer.submit();
     expect(sent()).toMatchObject([
       { mentionMembershipIds: [BUILDER.id], attachmentIds: ['up-a', 'up-slow'] },
@@ -675,6 +715,16 @@ describe('the draft', () => {
       expect(getRoomDraft('me', 'room')).toBeNull();
     },
   );
+
+  test('of an earlier version, which has only the ids of the mentioned members, still mentions them', async () => {
+    const text = '@Builder and @陈诺, not @Max';
+    const mentionMembershipIds = [BUILDER.id, NUO.id];
+    saveRoomDraft('me', 'room', { text, attachments: [], mentionMembershipIds });
+    situation.members = [NUO, BUILDER, member('Max')];
+    const composer = open();
+    await composer.say(`Hi ${text}`);
+    expect(sent()).toMatchObject([{ mentionMembershipIds }]);
+  });
 
   test.each([
     ['the same id if it is unchanged', 'Buy bread', true],

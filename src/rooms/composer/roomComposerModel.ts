@@ -5,17 +5,20 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { cutText } from '@/model/text/cutText';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
+import type { RoomDraftMention } from '@/storage/documents/roomDrafts';
 import { dictationAtWork } from '@/voice/dictation/dictationAtWork';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
 import {
   createMentionInsertion,
   cursorAtEnd,
   getMentionQuery,
+  mentionsInText,
+  moveMentions,
   shouldOpenMentionPicker,
   type TextSelection,
+  typedMention,
   withPlainAt,
 } from './mentions';
-import { mentionsInText } from './roomComposerContents';
 import { roomFileBlockReason, roomSendBlockReason } from './roomComposerRules';
 import type { RoomWritingView } from './roomDelivery';
 import { NOTHING_WRITTEN, type RoomWriting, type RoomWritingState } from './roomWriting';
@@ -45,6 +48,19 @@ export interface RoomComposerPorts extends Omit<RoomWritingView, 'whenFree' | 'm
   whenWritten(): Promise<void>;
   onDictated?(): void;
 }
+
+/** What the field reports with a new text. */
+interface Typing {
+  /** Where the cursor stands after the change. */
+  cursor?: number;
+  /** Whether an input method has not finished the word. */
+  isComposing?: boolean;
+  /** Whether "undo" or "redo" has changed the text. */
+  isUndone?: boolean;
+}
+
+/** The number of changes after which "undo" still finds the mentions of a deleted text. */
+const UNDO_STEPS = 100;
 
 type Change = Partial<ViewState & Pick<RoomWritingState, 'mentions'>>;
 
@@ -76,6 +92,8 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   });
   /** Set while the composer is open. */
   let writing: RoomWriting | undefined;
+  /** The latest texts of the field, with their mentions. "Undo" brings such a text back. */
+  let earlier: Pick<RoomWritingState, 'text' | 'mentions'>[] = [];
   /** Text typed before `start` was called. */
   let typedEarly = '';
   let end = () => {};
@@ -93,24 +111,52 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   const withinLimit = (text: string) =>
     cutText(text, Math.max(ports.maxLength, getState().text.length));
 
-  function write(text: string, { mentions = getState().mentions, ...view }: Change = {}): void {
-    const remaining = mentionsInText({ text, mentions }, ports.situation().members);
+  function write(text: string, { mentions, ...view }: Change = {}): void {
+    const held = getState();
     setState({ selection: undefined, ...view });
-    if (writing) writing.write({ text, mentions: remaining });
-    else {
+    if (writing) {
+      writing.write({ text, mentions: mentions ?? moveMentions(held.mentions, held.text, text) });
+    } else {
       typedEarly = text;
       setState({ text });
     }
   }
 
+  /** The mentions of the field, and this one if there is one. */
+  const withMention = (mention: RoomDraftMention | undefined): readonly RoomDraftMention[] => {
+    const { mentions } = getState();
+    return mention
+      ? [...mentions.filter(({ start }) => start !== mention.start), mention]
+      : mentions;
+  };
+
   /** `replaceQuery`: the name replaces the text typed after the "@". */
-  function mention({ id, displayAlias: alias }: RoomMember, { replaceQuery = false } = {}): void {
-    const held = getState();
-    const { text, selection } = createMentionInsertion(held.text, alias, replaceQuery);
-    const mentions = held.mentions.some((one) => one.id === id)
-      ? held.mentions.map((one) => (one.id === id ? { id, alias } : one))
-      : [...held.mentions, { id, alias }];
-    write(text, { mentions, selection, pickerOpen: false });
+  function mention({ id, displayAlias: name }: RoomMember, { replaceQuery = false } = {}): void {
+    const { text, selection } = createMentionInsertion(getState().text, name, replaceQuery);
+    const start = text.length - `@${name} `.length;
+    write(text, { mentions: withMention({ id, name, start }), selection, pickerOpen: false });
+  }
+
+  const typedIn = (text: string) => typedMention(text, ports.situation().members);
+
+  /**
+   * Called after each change. While the list of members is open, a member whose full name was typed counts as
+   * picked. A blank closes the list.
+   */
+  function followName({ isPasted = false } = {}): void {
+    const { text, pickerOpen } = getState();
+    const typed = pickerOpen && !isPasted ? typedIn(text) : undefined;
+    if (typed) write(text, { mentions: withMention(typed), pickerOpen: false });
+    else if (getMentionQuery(text) === null) setState({ pickerOpen: false });
+  }
+
+  /**
+   * Closes the list of members when the person goes on elsewhere, for instance to the "send" button. A full name
+   * at the end of the text counts as if a blank followed.
+   */
+  function endName(): void {
+    const { text, pickerOpen } = getState();
+    if (pickerOpen) write(text, { mentions: withMention(typedIn(`${text} `)), pickerOpen: false });
   }
 
   /** Text typed right after a returned message gets its own line, and so becomes a separate message. */
@@ -155,7 +201,9 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     if (!(await endDictation())) return;
     await ports.whenWritten();
     if (!canSend()) return;
-    write(getState().text, { menuOpen: false, pickerOpen: false, fileTrouble: null });
+    endName();
+    const mentions = mentionsInText(getState(), ports.situation().members);
+    write(getState().text, { mentions, menuOpen: false, fileTrouble: null });
     writing?.enter(ports.maxLength);
   }
 
@@ -164,16 +212,22 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     dictation,
 
     /** Call this with each text that the field reports. */
-    change(reported: string): void {
+    change(reported: string, { cursor, isComposing, isUndone }: Typing = {}): void {
       if (phase() === 'listening') return;
       if (phase() === 'error') dictation.clearError();
-      const { text, exchange, notice } = getState();
+      const { text, mentions, exchange, notice } = getState();
       const typed = writing?.asTyped(reported) ?? reported;
       const next = withinLimit(withPlainAt(typed));
-      if (shouldOpenMentionPicker(text, next)) write(next, { pickerOpen: true, menuOpen: false });
-      // On a phone, the picker leaves the focus in the message. A name typed there keeps the picker
-      // open, a blank closes it.
-      else write(next, getMentionQuery(next) === null ? { pickerOpen: false } : {});
+      const undone = isUndone && earlier.findLast((one) => one.text === next);
+      earlier = [...earlier.slice(-UNDO_STEPS), { text, mentions }];
+      write(next, {
+        mentions: undone ? undone.mentions : moveMentions(mentions, text, next, cursor),
+        ...(shouldOpenMentionPicker(text, next) && { pickerOpen: true, menuOpen: false }),
+      });
+      // While an input method writes "小明", the field may contain "xiao ming". Otherwise, several letters at
+      // once are pasted text.
+      if (isComposing) void ports.whenWritten().then(() => followName());
+      else followName({ isPasted: next.length - text.length > 1 });
       // If a message has just returned to the empty field, the person may type on without having
       // noticed this. The new text is then kept apart from the returned message. If the person has
       // recalled the message, they expect it in the field, and `notice` is null.
@@ -189,12 +243,15 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
     cursorPlaced: () => setState({ selection: undefined }),
     closePicker: () => setState({ pickerOpen: false }),
+    endName,
     /** Closes the picker without a mention, and adds the text of its search field to the message. */
     leavePicker(typed: string): void {
       const { pickerOpen, text } = getState();
       const longer = withinLimit(text + typed);
+      const mentions = withMention(typedIn(longer));
+      const selection = cursorAtEnd(longer);
       // A second close while the picker fades out adds nothing.
-      if (pickerOpen && typed) write(longer, { pickerOpen: false, selection: cursorAtEnd(longer) });
+      if (pickerOpen && typed) write(longer, { mentions, selection, pickerOpen: false });
       else setState({ pickerOpen: false });
     },
     toggleMenu: () => setState(({ menuOpen }) => ({ menuOpen: !menuOpen, pickerOpen: false })),

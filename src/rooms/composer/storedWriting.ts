@@ -36,7 +36,7 @@ export function fromStored(stored: RoomDraft, createId: () => string): Omit<Writ
     attachments: field.attachments.filter(({ attachmentId }) =>
       message.attachments.some((one) => one.attachmentId === attachmentId),
     ),
-    mentions: message.mentionMembershipIds.map((id) => ({ id, alias: null })),
+    mentions: message.mentions ?? [],
   }));
   return { ...field, returned };
 }

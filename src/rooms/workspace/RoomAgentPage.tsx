@@ -1,11 +1,15 @@
 import { type ComponentType, useEffect, useMemo } from 'react';
+import { useTranslation } from 'react-i18next';
 import { ChatScreen, type ChatScreenProps } from '@/chat/ChatScreen';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
 import type { Room } from '@/model/room/room';
+import { visibleName } from '@/model/text/visibleText';
 import { serviceNowText } from '@/service/http/serviceClock';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { useAppIsSeen } from '@/sync/relay/status/useAppIsSeen';
+import { Button } from '@/ui/input/Button';
 import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
+import { LoadState } from '@/ui/status/LoadState';
 import { RoomAgentModeContext } from './RoomAgentModeContext';
 import type { RoomWorkspaceAgent } from './roomWorkspacePages';
 
@@ -17,12 +21,15 @@ interface Props
   room: Room;
   agent: RoomWorkspaceAgent;
   presented: boolean;
+  /** Called by a button on the page of an agent that was removed. */
+  onClose(): void;
   /** The surface's own chat screen. By default, the phone's. */
   Chat?: ComponentType<ChatScreenProps>;
 }
 
 /** The user's private chat with one of their agents in a room. */
-export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...position }: Props) {
+export function RoomAgentPage(props: Props) {
+  const { room, agent, presented, onClose, Chat = ChatScreen, ...position } = props;
   const { id: roomId, name: roomName } = room;
   const { sessionId, agentIdentityId, activationMode } = agent;
   const target = useMemo(
@@ -50,9 +57,31 @@ export function RoomAgentPage({ room, agent, presented, Chat = ChatScreen, ...po
           workspaceAgentAvatar={agent.avatar}
           workspaceAgentOwnerAvatar={agent.ownerAvatar}
           workspaceAgentOwnerName={agent.ownerDisplayName}
+          workspaceNotice={agent.isRemoved && <RemovedAgent name={agent.name} onClose={onClose} />}
         />
       </RoomAgentModeContext>
     </RoomWorkspaceActivityContext>
+  );
+}
+
+function RemovedAgent({ name, onClose }: { name: string; onClose(): void }) {
+  const { t } = useTranslation();
+  return (
+    <LoadState
+      state="empty"
+      icon="chatbubble-outline"
+      title={visibleName(name)}
+      text={t('desktop_agent_relationship_unavailable')}
+      testID="room-agent-removed"
+    >
+      <Button
+        pill
+        tone="secondary"
+        label={t('close')}
+        onPress={onClose}
+        testID="room-agent-removed-close"
+      />
+    </LoadState>
   );
 }
 

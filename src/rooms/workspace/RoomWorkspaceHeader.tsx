@@ -16,10 +16,11 @@ interface Props {
 
 export function RoomWorkspaceHeader({ state, onBack, onSelect, onOpenDetails }: Props) {
   const { t } = useTranslation();
-  const { room, members, agents, activeSessionId } = state;
+  const { room, members, agents, activeSessionId, activeAgent } = state;
   // Shows no count until the members are loaded, instead of "0".
   const count = members.length || null;
-  const target = getRoomWorkspaceHeaderDetailsTarget(false, activeSessionId);
+  const managedSessionId = activeAgent?.isRemoved ? null : activeSessionId;
+  const target = getRoomWorkspaceHeaderDetailsTarget(false, managedSessionId);
   const openRoomDetails = () => onOpenDetails('room');
 
   const title =

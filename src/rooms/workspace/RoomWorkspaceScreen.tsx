@@ -109,6 +109,7 @@ export function RoomWorkspaceScreen(props: Props) {
                 room={room}
                 agent={agent}
                 presented={presented}
+                onClose={workspace.closeAgent}
               />
             ) : (
               <ClosedPage key={agent.sessionId} name={agent.name}>

@@ -31,8 +31,9 @@ async function start({ replicas = true } = {}) {
   return { phone, control, open, addAgent, builder, tester };
 }
 
-test('the open page stays with a restarted agent, and changes to the group when the agent is removed', async () => {
+test('the open page stays with its agent, and the unsent text waits for the return of an agent that was removed', async () => {
   const { phone, control, open, tester } = await start();
+  const { getChatDraft, saveChatDraft } = phone.app;
   const workspace = await open();
   // There is no page 7, so the last page opens.
   workspace.selectPage(7);
@@ -42,9 +43,14 @@ test('the open page stays with a restarted agent, and changes to the group when 
   await phone.idle();
   expect(workspace.getState().activeAgent).toMatchObject({ name: 'Tester', sessionId: restarted });
 
+  const place = { roomId: 'r', agentIdentityId: 'Tester', machineId };
+  saveChatDraft(userId, restarted, { text: 'Half a sen', attachments: [], place });
   control.removeRoomMember('r', 'Tester');
   await phone.idle();
-  expect([workspace.pages(), workspace.getState().activeSessionId]).toEqual([['Builder'], null]);
+  expect(workspace.getState().activeAgent).toMatchObject({ name: 'Tester', isRemoved: true });
+  workspace.select(null);
+  expect(workspace.pages()).toEqual(['Builder']);
+  expect(getChatDraft(userId, restarted)).toMatchObject({ text: 'Half a sen', isOrphan: true });
 });
 
 test('a workspace restricted to a session stays with its agent, even if the agent is restarted while the phone is offline', async () => {

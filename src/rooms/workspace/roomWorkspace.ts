@@ -1,9 +1,9 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
-import { keptIfEqual } from '@/model/value/deepEqual';
 import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
 import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
+import { closePane, findSameAgent, followAgents, type RoomPanes, selectPane } from './roomPanes';
 import type { RoomWorkspaceData, RoomWorkspaceLoader } from './roomWorkspaceLoader';
 import {
   getRoomWorkspaceAgents,
@@ -20,30 +20,27 @@ export interface RoomWorkspaceEntrance {
   scopedAgentIdentityId?: string;
 }
 
-export interface RoomWorkspaceState extends RoomWorkspaceData {
-  /** The agents that have a page, in the order of the pages. */
-  agents: RoomWorkspaceAgent[];
-  /** The session of the open private chat. Null if the group conversation is open. */
-  activeSessionId: string | null;
+export interface RoomWorkspaceState extends RoomWorkspaceData, RoomPanes {
   /** Null for the group conversation, and while the agent of `activeSessionId` is not loaded yet. */
   activeAgent: RoomWorkspaceAgent | null;
 }
 
 /**
  * A room with its pages: first the group conversation, then one page for each of the user's agents.
- * A restarted agent gets another session. The workspace therefore remembers agents by their
- * identity: the one whose page is open, and the only one that may have a page.
+ * `isSideBySide` tells whether a private chat is shown beside the group conversation.
  */
 export function createRoomWorkspace(
   accountId: string,
   data: RoomWorkspaceLoader,
   entrance: RoomWorkspaceEntrance,
+  isSideBySide = () => false,
 ) {
   const { scopedAgentSessionId, scopedAgentIdentityId } = entrance;
   const shown = createStore<RoomWorkspaceState>(() => ({
     ...data.getState(),
     agents: [],
     activeSessionId: entrance.initialAgentSessionId || null,
+    lastAgent: null,
     activeAgent: null,
   }));
   let scopedIdentity = scopedAgentIdentityId || null;
@@ -51,6 +48,8 @@ export function createRoomWorkspace(
   function agentsWithPage({ members }: RoomWorkspaceData): RoomWorkspaceAgent[] {
     const all = getRoomWorkspaceAgents(members, accountId);
     if (!scopedAgentSessionId && !scopedAgentIdentityId) return all;
+    // A restarted agent gets another session, so the only agent that may have a page is remembered by its
+    // identity.
     scopedIdentity = resolveScopedAgentIdentity(all, scopedAgentSessionId, scopedIdentity);
     return all.filter(({ agentIdentityId, sessionId }) =>
       scopedIdentity ? agentIdentityId === scopedIdentity : sessionId === scopedAgentSessionId,
@@ -58,40 +57,39 @@ export function createRoomWorkspace(
   }
 
   /**
-   * When an agent was restarted, its old session will be deleted. Keeps the unsent text of this
-   * session for the new one.
+   * Keeps the unsent text of a session for the agent's next session in this room. A restarted agent has its
+   * next session already. An agent that was removed gets one if it is added again.
    */
   function keepUnsentText(from: RoomWorkspaceAgent[], to: RoomWorkspaceAgent[]): void {
-    for (const { membershipId, sessionId } of from) {
-      const next = to.find((agent) => agent.membershipId === membershipId)?.sessionId;
+    for (const agent of from) {
+      const next = findSameAgent(to, agent)?.sessionId;
       // If `next` is a deleted session, `to` is older than `from`, and nothing was restarted.
-      if (next && next !== sessionId && !isChatSessionDeleted(next))
-        keepDraftForNextSession(accountId, sessionId);
+      const isReplaced = next && next !== agent.sessionId && !isChatSessionDeleted(next);
+      if (isReplaced || (!next && agent.isRemoved))
+        keepDraftForNextSession(accountId, agent.sessionId);
     }
   }
 
-  function select(wanted: string | null): void {
-    const before = shown.getState();
+  function update(panes: RoomPanes): void {
     const loaded = data.getState();
-    const agents = keptIfEqual(before.agents, agentsWithPage(loaded));
-    keepUnsentText(before.agents, agents);
-    const lastIdentity = wanted && before.activeAgent?.agentIdentityId;
-    const activeAgent =
-      agents.find(({ sessionId }) => sessionId === wanted) ??
-      agents.find(({ agentIdentityId }) => lastIdentity && agentIdentityId === lastIdentity) ??
-      null;
-    // The wanted agent may be missing in the stored members. Its session therefore stays selected
-    // until the service has answered.
-    const activeSessionId = activeAgent?.sessionId ?? (loaded.hasAsked ? null : wanted);
-    shown.setState({ ...loaded, agents, activeSessionId, activeAgent });
+    const next = followAgents(panes, {
+      present: agentsWithPage(loaded),
+      hasAsked: loaded.hasAsked,
+      isSideBySide: isSideBySide(),
+    });
+    keepUnsentText(shown.getState().agents, next.agents);
+    const activeAgent = next.activeSessionId ? next.lastAgent : null;
+    shown.setState({ ...loaded, ...next, activeAgent });
   }
 
-  data.subscribe(() => select(shown.getState().activeSessionId));
+  data.subscribe(() => update(shown.getState()));
+  const select = (sessionId: string | null) => update(selectPane(shown.getState(), sessionId));
 
   return {
     ...data,
     ...readable(shown),
     select,
+    closeAgent: () => update(closePane(shown.getState())),
 
     selectPage(page: number): void {
       const sessionIds = shown.getState().agents.map(({ sessionId }) => sessionId);

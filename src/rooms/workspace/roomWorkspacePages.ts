@@ -13,6 +13,8 @@ export interface RoomWorkspaceAgent {
   ownerAvatar?: ProfileAvatar | null;
   ownerDisplayName?: string;
   activationMode?: RoomActivationMode;
+  /** Set if the agent was removed from the room while its private chat was open. */
+  isRemoved?: boolean;
 }
 
 export function getRoomWorkspaceAgents(

@@ -13,10 +13,22 @@ export interface RoomDraftAttachment {
   size: number;
 }
 
+/** A member that was picked for the text. */
+export interface RoomDraftMention {
+  /** The membership's id. */
+  id: string;
+  /** The member's name when they were picked. Empty in a draft of an earlier version, which has only ids. */
+  name: string;
+  /** The place of the "@" in the text. */
+  start: number;
+}
+
 interface Contents {
   text: string;
   attachments: RoomDraftAttachment[];
   mentionMembershipIds: string[];
+  /** The same members with their names and places. Missing if there are none. */
+  mentions?: RoomDraftMention[];
 }
 
 /**
@@ -61,11 +73,21 @@ function parseAttachment(value: unknown): RoomDraftAttachment | null {
   return { attachmentId, name, mimeType, size };
 }
 
-const parseContents = (fields: Record<string, unknown>): Contents => ({
-  text: textOf(fields.text),
-  attachments: parseList(fields.attachments, parseAttachment),
-  mentionMembershipIds: textsOf(fields.mentionMembershipIds),
-});
+function parseMention(value: unknown): RoomDraftMention | null {
+  const { id, name, start } = (value ?? {}) as Partial<RoomDraftMention>;
+  if (!isText(id) || typeof name !== 'string' || !Number.isSafeInteger(start)) return null;
+  return { id, name, start: Number(start) };
+}
+
+function parseContents(fields: Record<string, unknown>): Contents {
+  const mentions = parseList(fields.mentions, parseMention);
+  return {
+    text: textOf(fields.text),
+    attachments: parseList(fields.attachments, parseAttachment),
+    mentionMembershipIds: textsOf(fields.mentionMembershipIds),
+    ...(mentions.length > 0 && { mentions }),
+  };
+}
 
 function parseTrace(value: unknown): RoomMessageTrace | null {
   if (!isRecord(value) || !/^\d+$/.test(textOf(value.after))) return null;

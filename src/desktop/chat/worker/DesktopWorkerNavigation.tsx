@@ -1,8 +1,14 @@
-import { type ReactNode, use, useState } from 'react';
+import { type ReactNode, use, useCallback, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { RoomWorkspaceActivityContext } from '@/chat/RoomWorkspaceActivityContext';
 import { SelectionCountContext } from '@/desktop/chat/SelectionCountContext';
+import {
+  type OpenWorker,
+  openWorker,
+  uncoverSession,
+  useOpenWorker,
+} from '@/desktop/window/navigation/openWorkers';
 import { RoomAgentModeContext } from '@/rooms/workspace/RoomAgentModeContext';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -10,28 +16,26 @@ import { focusTestId } from '@/ui/desktop/focusTestId';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-export interface OpenWorker {
-  id: string;
-  title: string;
-}
-
 interface Props {
+  managerId: string;
   /** The manager's chat. While a worker's chat covers it, it stays mounted but counts as hidden. */
   renderSource(open: (worker: OpenWorker) => void): ReactNode;
   renderWorker(id: string): ReactNode;
 }
 
 /** A manager's chat. The chat of one of its workers can be opened in the same place. */
-export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
+export function DesktopWorkerNavigation({ managerId, renderSource, renderWorker }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const isActive = use(RoomWorkspaceActivityContext);
-  const [worker, openWorker] = useState<OpenWorker | null>(null);
+  const worker = useOpenWorker(managerId);
+  const open = useCallback((next: OpenWorker) => openWorker(managerId, next), [managerId]);
+  useEffect(() => () => uncoverSession(managerId), [managerId]);
   return (
     <View style={styles.fill}>
       <View aria-hidden={!!worker} style={[styles.fill, worker && styles.hidden]}>
         <RoomWorkspaceActivityContext value={isActive && !worker}>
-          {renderSource(openWorker)}
+          {renderSource(open)}
         </RoomWorkspaceActivityContext>
       </View>
       {worker && (
@@ -41,7 +45,7 @@ export function DesktopWorkerNavigation({ renderSource, renderWorker }: Props) {
               icon="chevron-back"
               label={t('worker_back_to_manager')}
               onPress={() => {
-                openWorker(null);
+                uncoverSession(managerId);
                 focusTestId('chat-input');
               }}
               testID="desktop-worker-back"

@@ -18,15 +18,6 @@ export const flattenMentionGroups = (groups: readonly RoomMemberGroup[]): RoomMe
 export const findMentioned = (members: readonly RoomMember[], userId: string, query: string) =>
   flattenMentionGroups(filterRoomMemberGroups(groupRoomMembers(members, userId), query));
 
-/** The index of the first member whose own name matches. */
-export const bestMentioned = (items: readonly RoomMember[], query: string): number => {
-  const letters = query.toLowerCase();
-  return Math.max(
-    0,
-    items.findIndex(({ displayAlias }) => displayAlias.toLowerCase().includes(letters)),
-  );
-};
-
 type MentionKeyAction = { type: 'close' } | { type: 'select' } | { type: 'move'; index: number };
 
 type Key = Pick<KeyboardEvent, 'key' | 'shiftKey' | 'isComposing' | 'keyCode'>;

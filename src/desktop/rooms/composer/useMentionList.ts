@@ -2,8 +2,9 @@ import { useMemo, useState } from 'react';
 import type { RoomMember } from '@/model/room/room';
 import { getMentionQuery } from '@/rooms/composer/mentions';
 import type { RoomComposerModel } from '@/rooms/composer/roomComposerModel';
+import { bestMatch } from '@/rooms/roomMemberRules';
 import { useModelState } from '@/ui/useModel';
-import { bestMentioned, findMentioned, resolveDesktopMentionKey } from './mentionList';
+import { findMentioned, resolveDesktopMentionKey } from './mentionList';
 
 /** The members that a composer suggests while the person types a name, and the key presses for that list. */
 export function useMentionList(
@@ -19,7 +20,8 @@ export function useMentionList(
   );
   // The row that the person has moved to with the arrow keys. It is reset when the text changes.
   const [moved, setMoved] = useState<{ text: string; index: number } | null>(null);
-  const index = moved?.text === text ? moved.index : bestMentioned(items, query);
+  const best = bestMatch(items, query);
+  const index = moved?.text === text ? moved.index : best ? items.indexOf(best) : 0;
   const activeIndex = Math.max(0, Math.min(index, items.length - 1));
   const onSelect = (member: RoomMember) => composer.pickMention(member, { replaceQuery: true });
 

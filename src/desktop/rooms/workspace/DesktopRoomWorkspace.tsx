@@ -25,7 +25,8 @@ interface Props {
   /** The agent whose chat is shown; null for the room's own conversation. */
   shownAgent: RoomWorkspaceAgent | null;
   onSelect(sessionId: string | null): void;
-  onOpenDetails(of: 'room' | 'agent'): void;
+  /** Opens the details of the agent, or for null those of the room. */
+  onOpenDetails(agent: RoomWorkspaceAgent | null): void;
 }
 
 /** A room's conversation and the person's agents in it: side by side, or one at a time behind tabs. */
@@ -85,7 +86,7 @@ export function DesktopRoomWorkspace(props: Props) {
             <DesktopIconButton
               icon="ellipsis-horizontal"
               label={t('more')}
-              onPress={() => props.onOpenDetails(shownAgent ? 'agent' : 'room')}
+              onPress={() => props.onOpenDetails(shownAgent?.isRemoved ? null : shownAgent)}
               testID="desktop-room-more"
             />
           </View>

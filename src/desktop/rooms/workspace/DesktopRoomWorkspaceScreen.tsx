@@ -9,6 +9,7 @@ import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/Desk
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
+import { uncoverSession } from '@/desktop/window/navigation/openWorkers';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
@@ -18,7 +19,6 @@ import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth'
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
-import { useSteadyChoice } from '@/ui/useSteadyChoice';
 import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';
 import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
@@ -45,23 +45,29 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const presented = useIsFocused();
   const accountId = useAuthStore(({ user }) => user?.id ?? '');
   const { availableWidth, measureRef } = useDesktopAvailableWidth();
-  const [state, workspace] = useModel(() => {
-    const isSignedIn = () => !!accountId && useAuthStore.getState().user?.id === accountId;
-    const { readRoom, readMembers } = desktopRoomDataPort;
-    return createRoomWorkspace(
-      accountId,
-      createDesktopRoomWorkspaceData({ accountId, roomId, isSignedIn, readRoom, readMembers }),
-      { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId },
-    );
-  }, [accountId, roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId]);
+  const hasSpaceForBoth =
+    !embedded && getDesktopRoomWorkspaceMode(availableWidth, true) === 'split';
+  const [state, workspace] = useModel(
+    (hasSpaceForBoth: () => boolean) => {
+      const isSignedIn = () => !!accountId && useAuthStore.getState().user?.id === accountId;
+      const { readRoom, readMembers } = desktopRoomDataPort;
+      return createRoomWorkspace(
+        accountId,
+        createDesktopRoomWorkspaceData({ accountId, roomId, isSignedIn, readRoom, readMembers }),
+        { initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId },
+        hasSpaceForBoth,
+      );
+    },
+    [accountId, roomId, initialAgentSessionId, scopedAgentSessionId, scopedAgentIdentityId],
+    { inputs: hasSpaceForBoth },
+  );
   useFocusEffect(workspace.focus);
   useLeaveDeletedRoom(`${accountId} ${roomId}`, state, presented && !embedded);
 
-  const { room, members, agents, activeAgent, loadState } = state;
-  const isSplit =
-    !embedded && getDesktopRoomWorkspaceMode(availableWidth, agents.length > 0) === 'split';
-  const [firstAgent] = useSteadyChoice(agents, ({ membershipId }) => membershipId);
-  const shownAgent = activeAgent ?? (isSplit ? (firstAgent ?? null) : null);
+  const { room, members, agents, activeSessionId, activeAgent, lastAgent, loadState } = state;
+  const isSplit = hasSpaceForBoth && agents.length > 0;
+  const shownAgent = isSplit ? lastAgent : activeAgent;
+  const isPageAwaited = !!activeSessionId && !activeAgent;
 
   // If two conversations are side by side, only the one that was selected last may take the cursor. The
   // other one gets null as its selection count.
@@ -75,13 +81,18 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
       : null;
   function choose(sessionId: string | null): void {
     workspace.select(sessionId);
+    if (sessionId) uncoverSession(sessionId);
     setChoice({ sessionId, selectionCount: choice.selectionCount + 1 });
   }
 
   const header = useRef<View>(null);
-  const [details, setDetails] = useState<'room' | 'agent' | null>(null);
+  const [details, setDetails] = useState<'room' | { agentIdentityId: string } | null>(null);
   const openRoomDetails = () => setDetails('room');
   const closeDetails = () => setDetails(null);
+  const agentInDetails = details !== 'room' && details?.agentIdentityId;
+  const isInRoom = (identity: string) =>
+    agents.some(({ agentIdentityId, isRemoved }) => agentIdentityId === identity && !isRemoved);
+  if (agentInDetails && !isInRoom(agentInDetails)) closeDetails();
   const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
   const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
 
@@ -98,7 +109,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   );
   return (
     <View ref={measureRef} style={styles.screen} testID="desktop-room-screen">
-      {room ? (
+      {room && !isPageAwaited ? (
         <DesktopRoomWorkspace
           accountId={accountId}
           width={availableWidth}
@@ -121,6 +132,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
                   room={room}
                   agent={shownAgent}
                   presented={presented}
+                  onClose={workspace.closeAgent}
                 />
               </SelectionCountContext>
             )
@@ -128,19 +140,23 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
           agents={agents}
           shownAgent={shownAgent}
           onSelect={choose}
-          onOpenDetails={setDetails}
+          onOpenDetails={(agent) => setDetails(agent ?? 'room')}
         />
       ) : (
         <>
           <View style={styles.header}>{roomHeader}</View>
-          <RoomWorkspaceLoadState state={loadState} retry={workspace.retry} onBack={goBack} />
+          <RoomWorkspaceLoadState
+            state={room ? 'loading' : loadState}
+            retry={workspace.retry}
+            onBack={goBack}
+          />
         </>
       )}
       {details === 'room' && <DesktopRoomDetailsDialog roomId={roomId} onClose={closeDetails} />}
-      {details === 'agent' && shownAgent?.agentIdentityId && (
+      {agentInDetails && (
         <DesktopRoomAgentDetailsDialog
           roomId={roomId}
-          agentIdentityId={shownAgent.agentIdentityId}
+          agentIdentityId={agentInDetails}
           onClose={closeDetails}
         />
       )}

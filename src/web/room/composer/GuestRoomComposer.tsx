@@ -28,6 +28,7 @@ import {
   roomSendBlockReason,
   SEND_NOTICES,
 } from '@/rooms/composer/roomComposerRules';
+import { typeInto } from '@/rooms/composer/typeInto';
 import { useFilesFromOutside } from '@/rooms/composer/useFilesFromOutside';
 import { useMentionCursor } from '@/rooms/composer/useMentionCursor';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -105,7 +106,7 @@ export function GuestRoomComposer(props: Props) {
         inputStyle={typography.body}
         value={state.text}
         selection={selection}
-        onChangeText={composer.change}
+        onChange={typeInto(composer)}
         onKeyPress={handleKey}
         placeholder={readOnly ? t('scoped_room_read_only') : sendAs}
         accessibilityLabel={sendAs}
