@@ -55,6 +55,19 @@ test('a "#" in the path of a project or of an attachment is part of the name', a
   ]);
 });
 
+test('a press opens the file that the machine has, unless the person has left or pressed something else meanwhile', async () => {
+  const isInFront = vi.fn(() => true);
+  const findFile = async (_: string, paths: readonly string[]) => paths.at(-1) ?? '';
+  const chat = chatWith({ isInFront }, { findFile });
+  const presses = ['my%20plan.md', '<C# notes.md>'].map((link) => chat.openAttachmentPreview(link));
+  await Promise.all(presses);
+  isInFront.mockReturnValue(false);
+  await chat.openAttachmentPreview('my%20plan.md');
+  expect(chat.navigate.mock.calls.map(([{ params }]) => params)).toMatchObject([
+    { path: '/p/C# notes.md', name: 'C# notes.md' },
+  ]);
+});
+
 test('a toast says whether a picture was saved, and where', async () => {
   const { send, control } = await machineWithFiles({ 'a.png': new Uint8Array([1, 2, 3]) });
   const chat = chatWith({ send, workDir: '~' });

@@ -98,8 +98,10 @@ export function createChatPreviewActions(
         return;
       }
       const isLatest = presses.begin();
-      const path = await findPath(rawPath);
-      const gallery = await buildImageGalleryPaths(imagePaths, findPath);
+      const [path, gallery] = await Promise.all([
+        findPath(rawPath),
+        buildImageGalleryPaths(imagePaths, findPath),
+      ]);
       if (!isLatest() || !inputs().isInFront()) return;
       const pressed = { rawPath, path, workDir, sessionId, hydratedMessages };
       const { params } = buildAttachmentPreviewRouteTarget(pressed);

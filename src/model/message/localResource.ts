@@ -109,7 +109,7 @@ export function possibleResourcePaths(href: string, workDir: string): string[] {
  * Decodes "my%20plan.md". The decoded path leads to no folder that the written path could not reach: "%2Fetc"
  * stays below the folder of the link, and a path with an encoded "../" is returned as it is.
  */
-function percentDecoded(path: string): string {
+export function percentDecoded(path: string): string {
   let decoded: string;
   try {
     decoded = decodeURIComponent(path);

@@ -12,6 +12,7 @@ import {
   getCachedFilePreview,
   loadAttachmentPreview,
 } from '@/sync/previews/attachmentPreviews';
+import { findFile } from '@/sync/previews/machineFiles';
 
 // Node can't make a smaller picture, so here a picture is its own thumbnail.
 vi.mock('@/platform/images', async () => ({
@@ -120,6 +121,21 @@ describe('the memory', () => {
   });
 });
 
+const missing = refused('ENOENT: no such file or directory');
+
+test.each([
+  ['a file at the second path', [missing, chunk('a')], '/b'],
+  ['a folder at the first path', [refused('EISDIR')], '/a'],
+  ['nothing at any path', [missing, missing], '/a'],
+  ['no connection', [], '/a'],
+])(
+  'of two paths that a link may mean, with %s, the right one is chosen',
+  async (_, frames, path) => {
+    answers(...frames);
+    expect(await findFile('m', ['/a', '/b'])).toBe(path);
+  },
+);
+
 describe('pictures', () => {
   const chart = file('/chart.png');
   const refresh = () => loadAttachmentPreview('m', chart, { refresh: true });
@@ -166,7 +182,6 @@ describe('pictures', () => {
   });
 
   test('are looked for at all paths that their link may mean, until the machine has a file there', async () => {
-    const missing = refused('ENOENT: no such file or directory');
     const image = { path: '/a%20b.png', otherPaths: ['/a b.png', '/c.png'] };
     answers(missing, chunk('a'), chunk('abc'));
     expect(await pictureAt(await ensureImageAttachmentPreview('m', image))).toBe('abc');
