@@ -118,6 +118,19 @@ test('after somebody else has removed an agent from a room, its page leads to th
   await waitForText(page, 'No conversations yet');
 });
 
+test('after somebody else has removed an agent from a room, its page leads to the question that it still asks', async () => {
+  const { page, control } = await open('/agents/helper', (control) => {
+    const sessionId = addHelperToRoom(control);
+    control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'May I?', content: 'npm publish' }]);
+    control.say(sessionId, 'Publish it');
+    control.removeRoomMember(ROOM, 'Helper');
+  });
+  await at(page, 'left-conversations').getByText('Approval needed').click();
+  await at(page, 'acp-permission-allow_once').click();
+  await goBack(page);
+  await waitForText(page, 'No conversations yet');
+});
+
 test("the page for agent settings opens the agent at once if it is the person's only one in the room", async () => {
   const { page } = await open(`/spaces/agent-settings?roomId=${ROOM}`, addHelperToRoom);
   await waitForScreen(page, 'agent-detail');
