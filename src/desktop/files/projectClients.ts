@@ -1,5 +1,8 @@
-import { ProjectFsClient, type RequestProjectFs } from '@/files/project-fs/projectFsClient';
-import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
+import {
+  ProjectFsClient,
+  type ProjectFsClientState,
+  type RequestProjectFs,
+} from '@/files/project-fs/projectFsClient';
 import { endAll } from '@/model/screen/whenever';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
@@ -29,13 +32,12 @@ interface ProjectClientEvents {
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
   const clients = new Map<string, ProjectFsClient>();
   let accountId = ports.accountId();
-  let authGeneration = 0;
   let end = () => {};
 
   function contextOf(projectId: string) {
     const project = useProjectsStore.getState().projects.find(({ id }) => id === projectId);
     const machine = machineById(project?.machineId);
-    return project && machine ? { accountId, authGeneration, machine, project } : null;
+    return project && machine ? { accountId, machine, project } : null;
   }
 
   function drop(projectId: string): void {
@@ -50,7 +52,6 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
   function update(): void {
     if (ports.accountId() !== accountId) {
       accountId = ports.accountId();
-      authGeneration += 1;
       dropAll();
       events.accountChanged();
       return;
@@ -64,8 +65,7 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
       }
       const before = client.getState().availability;
       client.setContext(context);
-      const { availability, leaseId } = client.getState();
-      if (before !== 'ready' && availability === 'ready' && !leaseId) {
+      if (before !== 'ready' && client.getState().availability === 'ready') {
         events.machineReturned({ projectId, machineId: context.machine.id });
       }
     }
