@@ -96,7 +96,7 @@ function Panel({ preview }: { preview: ProjectFilePreview }) {
           </View>
           <Actions key={requestId} filename={file.name} />
         </>
-      ) : error ? (
+      ) : error && !loading ? (
         <Failure error={error} onRetry={files.retryPreview} />
       ) : (
         <View style={styles.note}>

@@ -27,7 +27,7 @@ export interface ProjectFilePreview {
   content: string | null;
   /** The address of the bytes, for any other file. */
   data: string | null;
-  /** If there is a text or an address too, the file may be newer than that. */
+  /** Why the newest version is not shown. An earlier version may be shown instead. */
   error: ProjectFsRejection | null;
 }
 
@@ -135,11 +135,8 @@ export function reduceProjectFilesUiState(
     case 'preview_started': {
       const { projectId, file } = action.preview;
       const isOpen = preview?.projectId === projectId && preview.file.path === file.path;
-      const { content, data } = isOpen ? preview : NOT_READ;
-      return {
-        ...state,
-        preview: { ...action.preview, loading: true, content, data, error: null },
-      };
+      const { content, data, error } = isOpen ? preview : NOT_READ;
+      return { ...state, preview: { ...action.preview, loading: true, content, data, error } };
     }
     case 'preview_succeeded':
       if (preview?.requestId !== action.requestId) return state;
