@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { addTalk, CONSENTED, transcript } from './support/conversation';
+import { answer, openAddress, signIn } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const { userId } = HOME;
@@ -10,6 +11,8 @@ const { userId } = HOME;
 declare global {
   /** The notifications that the window has shown. */
   var notices: (NotificationOptions & { title: string })[];
+  /** Presses the notification with this index. */
+  var pressNotice: (index: number) => void;
   var windowHasFocus: boolean;
 }
 
@@ -17,13 +20,18 @@ declare global {
 const replaceNotices = (page: Page) =>
   page.addInitScript(() => {
     globalThis.notices = [];
+    const shown: Notice[] = [];
+    globalThis.pressNotice = (index) => shown[index]?.onclick?.();
     globalThis.windowHasFocus = true;
     document.hasFocus = () => windowHasFocus;
     class Notice {
       static permission = 'granted';
+      onclick?: () => void;
       constructor(title: string, options: NotificationOptions) {
         notices.push({ title, ...options });
+        shown.push(this);
       }
+      close() {}
     }
     Object.assign(globalThis, { Notification: Notice });
   });
@@ -100,3 +108,59 @@ test('while the window lacks the focus, the messages of an open room stay unread
   await expect.poll(reports).toBe(2);
   await unread.waitFor({ state: 'hidden' });
 });
+
+/** Opens the demo, where two sessions need attention. Each has a notification. */
+async function openWithNotices() {
+  const app = await openApp({
+    path: '/chat/sess_login',
+    signedIn: true,
+    demo: true,
+    language: 'en',
+    arrange: (_, page) => replaceNotices(page),
+  });
+  const { page, control } = app;
+  for (const id of ['sess_login', 'sess_checkout']) await at(page, `session-item-${id}`).waitFor();
+  await setFocus(page, false);
+  for (const [index, id] of ['sess_login', 'sess_checkout'].entries()) {
+    control.changeSession(id, { attentionCount: 50, lastAttentionId: 'news' });
+    await expect.poll(() => noticesOf(page)).toHaveLength(index + 1);
+  }
+  return app;
+}
+
+test('a pressed notification closes the dialogs of the open page, but asks before typed text is lost', async () => {
+  const { page } = await openWithNotices();
+  await openAddress(page, '/chat/sess_helper');
+  await at(page, 'desktop-chat-title').focus();
+  await page.keyboard.press('Shift+F10');
+  await page.getByRole('menuitem', { name: 'Scheduled tasks' }).click();
+  await at(page, 'schedule-row').first().click();
+  await at(page, 'schedule-prompt').fill('Half a thought');
+  await page.evaluate(() => pressNotice(0));
+  await answer(page, 'Cancel');
+  expect(await at(page, 'schedule-prompt').inputValue()).toBe('Half a thought');
+
+  await page.evaluate(() => [0, 1].forEach(pressNotice));
+  await answer(page, 'Discard changes');
+  await page.waitForURL('**/chat/sess_checkout');
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+});
+
+test.each([
+  ['the same person', undefined, '/chat/sess_checkout'],
+  ['somebody else', '13900000777', '/machines'],
+])(
+  'after a forced sign-out, %s signs in, and the notification that was pressed meanwhile opens only if they may see its session',
+  async (_who, phone, path) => {
+    const { page, control } = await openWithNotices();
+    control.expireAccessTokens();
+    control.next('POST /auth/refresh', { type: 'refuse', status: 401 });
+    await openAddress(page, '/profile');
+    await at(page, 'phone-input').waitFor();
+    await page.evaluate(() => pressNotice(1));
+    control.clearRequests();
+    await signIn(page, phone);
+    await expect.poll(() => control.requests('GET /sessions/index/sess_checkout')).not.toEqual([]);
+    await page.waitForURL(`**${path}`);
+  },
+);

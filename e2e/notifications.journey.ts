@@ -1,7 +1,7 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { at, phoneApp } from './support/app';
-import { addSession, goBack, waitForScreen } from './support/shell';
+import { addSession, answer, goBack, openAddress, waitForScreen } from './support/shell';
 
 const openApp = phoneApp();
 
@@ -172,3 +172,41 @@ test('a notification of an unknown session opens without an answer of the servic
   await page.evaluate(() => pushStandIn.open({ id: 'n2', data: { sessionId: 'new' } }));
   await expectScreensBack(page, ['chat', 'projects']);
 });
+
+test.each<[string, (page: Page, invite: string) => Promise<void>]>([
+  [
+    'schedule-prompt',
+    async (page) => {
+      await openAddress(page, '/chat/sess_helper');
+      await at(page, 'chat-header-details-btn').click();
+      await at(page, 'schedule-row').first().click();
+    },
+  ],
+  [
+    'room-join-note',
+    (page, invite) => openAddress(page, `/room-join?roomId=plans&invite=${invite}`),
+  ],
+])(
+  'a pressed notification asks before the text in %s is lost, and then the last one opens',
+  async (field, open) => {
+    const { page, control } = await openApp({ signedIn: true, demo: true, language: 'en' });
+    const { id } = control.addAccount('+8613900000777', { name: 'Ben' });
+    control.addRoom(id, { id: 'plans', name: 'Plans', joinPolicy: 'approval' });
+    await waitForScreen(page, 'rooms');
+    await open(page, control.roomInviteToken('plans'));
+    await at(page, field).fill('Half a thought');
+    const press = (...rooms: string[]) =>
+      page.evaluate((ids) => {
+        for (const roomId of ids) pushStandIn.open({ id: roomId, data: { roomId } });
+      }, rooms);
+
+    await press('first');
+    await answer(page, 'Cancel');
+    expect(await at(page, field).inputValue()).toBe('Half a thought');
+    await press('second');
+    await page.getByRole('button', { name: 'Discard changes' }).waitFor();
+    await press('third');
+    await answer(page, 'Discard changes');
+    await page.waitForURL(/roomId=third/);
+  },
+);

@@ -5,7 +5,7 @@ import { phones, platforms } from './phones';
 const openPhone = phones();
 
 test.each(platforms)(
-  '%s: a link and a pressed notification start the app at their screen',
+  '%s: a link and a pressed notification start the app at their screen, and open it in the running app',
   async (platform) => {
     const phone = await openPhone(platform, {
       signedIn: true,
@@ -22,5 +22,10 @@ test.each(platforms)(
 
     phone.openNotification({ id: 'n2', data: { sessionId: 's1' } });
     await (await phone.webPage()).getByText('Done.').waitFor();
+
+    phone.openUrl('/profile');
+    await phone.see('settings-account');
+    phone.openNotification({ id: 'n3', data: { roomId: 'r1' } });
+    await phone.see('room-screen');
   },
 );

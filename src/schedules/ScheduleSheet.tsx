@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { isAliveSchedule, pauseActionOf } from '@/model/session/schedule';
 import type { ScheduleField } from '@/storage/documents/scheduleDrafts';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Field, type FieldProps } from '@/ui/input/Field';
 import { Row } from '@/ui/list/Row';
@@ -14,6 +15,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import {
   canSaveSchedule,
+  isEdited,
   type OpenSchedule,
   replacedText,
   type ScheduleList,
@@ -32,6 +34,11 @@ export function ScheduleSheet({ list, state }: Props) {
   const { t } = useTranslation();
   const canSave = canSaveSchedule(state);
   const isSaving = state.changing?.action === 'update';
+  useClosedByNavigation({
+    isOpen: !!state.open,
+    isChanged: !isSaving && !!state.open && isEdited(state.open),
+    close: list.discardTask,
+  });
   return (
     <BottomSheet
       preferDialogOnWeb

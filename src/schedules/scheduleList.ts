@@ -80,7 +80,8 @@ function renewed(open: OpenSchedule, newer: Schedule): OpenSchedule {
 export const replacedText = (field: ScheduleField): string | null =>
   field.isContested && isChanged(field) ? field.saved : null;
 
-const isEdited = ({ prompt, time }: OpenSchedule) => isChanged(prompt) || isChanged(time);
+export const isEdited = ({ prompt, time }: OpenSchedule): boolean =>
+  isChanged(prompt) || isChanged(time);
 
 /** Why the time in the open sheet can't be saved. Null again as soon as the person changes it. */
 export const timeRefusalIn = ({ open, refusedTime }: ScheduleListState): TimeRefusal | null =>
@@ -213,6 +214,13 @@ export function createScheduleList(
     return failure;
   }
 
+  /** Closes the open task without its edits. Edits that are being saved stay stored, because saving may fail. */
+  function discardTask(): void {
+    const { open, changing } = getState();
+    if (open && changing?.action !== 'update') draftOf(open.task.id).remove();
+    update({ open: null });
+  }
+
   return {
     ...readable(store),
     start(): Promise<void> {
@@ -260,12 +268,12 @@ export function createScheduleList(
       if (failure === 'schedules_time_unclear') refuse(failure);
     },
 
+    discardTask,
+
     async closeTask(): Promise<void> {
       const { open, changing } = getState();
       if (!open || changing) return;
-      if (isEdited(open) && !(await confirmDiscard())) return;
-      draftOf(open.task.id).remove();
-      update({ open: null });
+      if (!isEdited(open) || (await confirmDiscard())) discardTask();
     },
   };
 }

@@ -7,6 +7,8 @@ import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavig
 import { uncoverPage } from '@/desktop/window/navigation/openWorkers';
 import { isAppSeen } from '@/platform/appState/seen';
 import type { DesktopNotification } from '@/platform/desktopHost/bridge';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { openNotification } from '@/shell/push/openNotification';
 
 let hasAsked = false;
 
@@ -35,6 +37,7 @@ export async function showNotification({
   if (typeof Notification === 'undefined') return;
   if (Notification.permission === 'default') requestPermissionAtNextClick();
   if (Notification.permission !== 'granted' || isAppSeen()) return;
+  const accountId = useAuthStore.getState().user?.id;
   const notification = new Notification(title, {
     body,
     tag: `${target.kind}:${target.id}`,
@@ -46,6 +49,12 @@ export async function showNotification({
     window.focus();
     const route = routeOfTarget(target);
     if (!isDesktopNotificationNavigationRoute(route)) return;
+    if (useAuthStore.getState().user?.id !== accountId) {
+      uncoverPage(route);
+      // Waits for the next sign-in, and then finds out whether that account may see the target.
+      void openNotification({ [`${target.kind}Id`]: target.id });
+      return;
+    }
     desktopNavigationGuard.request(() => {
       uncoverPage(route);
       router.navigate(route);

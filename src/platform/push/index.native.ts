@@ -9,7 +9,11 @@ function readResponse({ notification }: Notifications.NotificationResponse): Ope
   return { id: identifier || null, data: content.data };
 }
 
+const hasPermission = async () => (await Notifications.getPermissionsAsync()).status === 'granted';
+
 export const systemPush: SystemPush = {
+  hasPermission,
+
   async requestPermission() {
     Notifications.setNotificationHandler({
       handleNotification: async () => ({
@@ -19,7 +23,7 @@ export const systemPush: SystemPush = {
         shouldSetBadge: true,
       }),
     });
-    if ((await Notifications.getPermissionsAsync()).status === 'granted') return true;
+    if (await hasPermission()) return true;
     return (await Notifications.requestPermissionsAsync()).status === 'granted';
   },
 

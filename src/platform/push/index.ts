@@ -49,6 +49,7 @@ export const pushStandIn: PushStandIn = {
 page.pushStandIn = pushStandIn;
 
 export const systemPush: SystemPush = {
+  hasPermission: async () => pushStandIn.permitted,
   requestPermission: async () => pushStandIn.permitted,
   getToken: async () => 'stand-in-push-token',
   onReceived: received.subscribe,

@@ -7,6 +7,8 @@ export interface OpenedNotification {
 
 /** The push service of the phone's own system, and the number on the app's icon. */
 export interface SystemPush {
+  /** Only reads the permission, and never asks the person. */
+  hasPermission(): Promise<boolean>;
   /**
    * Asks the person for permission, if the system still lets the app ask. After this call, the system shows
    * no notifications while the app is open.

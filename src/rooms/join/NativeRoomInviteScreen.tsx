@@ -11,6 +11,7 @@ import { roomInvitationClient } from '@/sync/account/clients/roomInvitationClien
 import { focusTestId } from '@/ui/desktop/focusTestId';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
+import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { Button } from '@/ui/input/Button';
@@ -42,7 +43,8 @@ export function NativeRoomInviteScreen() {
     () => createRoomJoin({ roomId, token }, roomInvitationClient),
     [roomId, token, accountId],
   );
-  const { view } = state;
+  const { view, note, joining } = state;
+  useDiscardQuestion(view.step === 'form' && !joining && !!note.trim());
 
   return (
     <Screen

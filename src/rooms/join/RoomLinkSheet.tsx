@@ -4,6 +4,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { readText } from '@/platform/clipboard';
 import { roomJoinHref, roomWorkspaceHref } from '@/rooms/roomNavigation';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { Button } from '@/ui/input/Button';
 import { Field } from '@/ui/input/Field';
 import { BottomSheet, type BottomSheetHandle } from '@/ui/modal/BottomSheet';
@@ -15,16 +16,20 @@ export function RoomLinkSheet(props: { isOpen: boolean; onClose(): void }) {
   const sheet = useRef<BottomSheetHandle>(null);
   return (
     <BottomSheet {...props} ref={sheet} title={t('spaces_enter_link')} closeButtonStyle="cancel">
-      <LinkForm onLink={(href) => sheet.current?.close(() => router.navigate(href))} />
+      <LinkForm
+        onClose={props.onClose}
+        onLink={(href) => sheet.current?.close(() => router.navigate(href))}
+      />
     </BottomSheet>
   );
 }
 
-function LinkForm({ onLink }: { onLink(href: Href): void }) {
+function LinkForm({ onClose, onLink }: { onClose(): void; onLink(href: Href): void }) {
   const { t } = useTranslation();
   const input = useRef<TextInput>(null);
   const [{ text, invalid }, setForm] = useState({ text: '', invalid: false });
   const change = (text: string) => setForm({ text, invalid: false });
+  useClosedByNavigation({ isChanged: !!text.trim(), close: onClose });
 
   // Wait before the field takes the focus. On Android, no keyboard would open if the sheet's window
   // did not have the focus yet.

@@ -1,7 +1,12 @@
 import { useNavigationContainerRef } from 'expo-router';
 import { useEffect } from 'react';
 import { endAll } from '@/model/screen/whenever';
-import { endPendingNavigation, usePendingNavigation } from '@/shell/push/openNotification';
+import { surface } from '@/platform/surface';
+import {
+  endPendingNavigation,
+  openNotificationsAfterSignIn,
+  usePendingNavigation,
+} from '@/shell/push/openNotification';
 import { navigationGuard } from '@/ui/frame/navigationGuard';
 
 /** These screens are about to redirect, which would replace a notification's screen. */
@@ -11,6 +16,7 @@ const REDIRECTING = ['index', '(auth)', 'spaces/[roomId]'];
 export function NotificationNavigator() {
   const navigation = useNavigationContainerRef();
   const target = usePendingNavigation((pending) => pending.target);
+  useEffect(openNotificationsAfterSignIn, []);
 
   useEffect(() => {
     if (!target) return;
@@ -21,19 +27,26 @@ export function NotificationNavigator() {
       const rootStack = navigation.isReady() ? navigation.getRootState().routes[0]?.state : null;
       const top = rootStack?.routes[rootStack.index ?? 0];
       if (pending.target !== target || !rootStack?.key || !top) return;
-      if (REDIRECTING.includes(top.name)) return;
-      const inFront = (navigation.getCurrentRoute() as { key: string } | undefined)?.key;
+      const { key: inFront, name } = (navigation.getCurrentRoute() ?? {}) as Partial<typeof top>;
+      // The desktop's home page redirects to the page that was open last.
+      const isDesktopHome = surface === 'desktop' && name === 'index';
+      if (REDIRECTING.includes(top.name) || isDesktopHome) return;
       seen ??= inFront;
       // The person has opened another screen meanwhile. It must not be replaced.
       if (inFront !== seen) return endPendingNavigation();
       if (!pending.state) return;
       endPendingNavigation();
-      // With its old key, the signed-in frame stays mounted and keeps its connection.
-      const key = rootStack.routes.find(({ name }) => name === '(main)')?.key;
+      const frame = {
+        ...pending.state.routes[0],
+        // With its old key, the signed-in frame stays mounted and keeps its connection.
+        key: rootStack.routes.find(({ name }) => name === '(main)')?.key,
+        // Without this, the router would add the parameters of the last opened link, and open its screen again.
+        params: { screen: undefined },
+      };
       const action = {
         type: 'RESET',
         target: rootStack.key,
-        payload: { ...pending.state, routes: [{ ...pending.state.routes[0], key }] },
+        payload: { ...pending.state, routes: [frame] },
       };
       navigationGuard.request(() => navigation.dispatch(action));
     }

@@ -1,35 +1,18 @@
 import { expect, test, vi } from 'vitest';
 import { delay } from '@/model/async/delay';
+import type { Room } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import {
   openNotification,
-  openWaitingNotification,
-  restoreRecentNotification,
+  openNotificationsAfterSignIn,
   usePendingNavigation,
 } from './openNotification';
 
 const signIn = (id: string) => useAuthStore.getState().login('t', 'r', { id, name: id });
-
-test.each([
-  ['ada', 'ada', true],
-  ['ada', 'ben', false],
-  [null, 'ben', true],
-])(
-  'a notification that was opened while %s was signed in is shown to %s after the next sign-in: %s',
-  async (before, next, leads) => {
-    await useAuthStore.getState().logout();
-    if (before) await signIn(before);
-    await openNotification({ roomId: 'r1' });
-    await useAuthStore.getState().logout();
-    restoreRecentNotification();
-    await signIn(next);
-    openWaitingNotification();
-    expect(!!usePendingNavigation.getState().state).toBe(leads);
-  },
-);
 
 test('a session that is not found within a second opens without its project, and a late answer changes nothing', async () => {
   vi.useFakeTimers();
@@ -46,4 +29,34 @@ test('a session that is not found within a second opens without its project, and
   expect(state?.routes[0].state.routes).toEqual([{ name: 'index' }, chat]);
   await vi.runAllTimersAsync();
   expect(usePendingNavigation.getState().state).toBe(state);
+  vi.useRealTimers();
 });
+
+const refusal = (status: number) => Object.assign(new Error('refused'), { status });
+
+test.each([
+  ['ada', 'ada', undefined, true],
+  ['ada', 'ben', undefined, false],
+  [null, 'ben', undefined, true],
+  [null, 'ben', refusal(403), false],
+  [null, 'ben', refusal(404), false],
+  [null, 'ben', refusal(500), true],
+])(
+  'a notification that was opened while %s was signed in is shown to %s after the next sign-in, if the service answers %s: %s',
+  async (before, next, failure, leads) => {
+    vi.spyOn(roomAccountClient, 'getRoom').mockImplementation(async () => {
+      if (failure) throw failure;
+      return { room: {} as Room, membershipId: null };
+    });
+    await useAuthStore.getState().logout();
+    if (before) await signIn(before);
+    const end = openNotificationsAfterSignIn();
+    await openNotification({ roomId: 'r1' });
+    await useAuthStore.getState().logout();
+    await signIn(next);
+    await delay(0);
+    expect(!!usePendingNavigation.getState().state).toBe(leads);
+    expect(!!usePendingNavigation.getState().target).toBe(leads);
+    end();
+  },
+);

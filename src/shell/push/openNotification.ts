@@ -1,6 +1,8 @@
 import { create } from 'zustand';
 import { delay } from '@/model/async/delay';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Session } from '@/model/session/session';
+import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
@@ -10,6 +12,7 @@ import {
 } from '@/shell/push/notificationTarget';
 import { rememberMobileRootTab } from '@/shell/tabs/rootTabPreference';
 import { db } from '@/storage/database/db';
+import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 
 interface PendingNavigation {
@@ -48,6 +51,12 @@ let waiting: Opened | null = null;
 let latest: (Opened & { at: number }) | null = null;
 
 /**
+ * Whether somebody has signed in since the app was started. Any notification may then be for the person who was
+ * signed in before.
+ */
+let hasNewAccount = false;
+
+/**
  * At the start of the app, the service may take this long to report that the stored sign-in has expired:
  * the time for a request and a renewal of the token.
  */
@@ -63,6 +72,16 @@ async function findSession(sessionId: string): Promise<Session | undefined> {
     (await sessionAccountClient.getSession(sessionId).catch(unknown))
   );
 }
+
+/** Whether the service doesn't let the signed-in person see the target. */
+const isRefused = ({ roomId, sessionId = '' }: NotificationTarget): Promise<boolean> =>
+  (roomId ? roomAccountClient.getRoom(roomId) : sessionAccountClient.getSession(sessionId)).then(
+    () => false,
+    (error) => isRefusal(error, 'FORBIDDEN') || isRefusal(error, 'NOT_FOUND'),
+  );
+
+const isListed = (roomId: string | undefined): boolean =>
+  !!getRoomListSnapshot(accountId())?.rooms.some(({ id }) => id === roomId);
 
 /**
  * Shows the target of a notification, unless the person opens another notification or another screen
@@ -80,13 +99,15 @@ export async function openNotification(target: NotificationTarget): Promise<void
     !roomId && sessionId
       ? await Promise.race([findSession(sessionId), delay(LOOKUP_MS).then(unknown)])
       : undefined;
+  const isForOthers = hasNewAccount && !session && !isListed(roomId) && (await isRefused(target));
   const isWanted = usePendingNavigation.getState().target === target;
   if (!isWanted || accountId() !== opened.accountId) return;
+  if (isForOthers) return endPendingNavigation();
   rememberMobileRootTab(opened.accountId, roomId ? 'rooms' : 'projects');
   usePendingNavigation.setState({ state: buildNotificationNavigationState(target, session) });
 }
 
-export function openWaitingNotification(): void {
+function openWaitingNotification(): void {
   const opened = waiting;
   waiting = null;
   if (opened && (opened.accountId ?? accountId()) === accountId()) {
@@ -95,11 +116,23 @@ export function openWaitingNotification(): void {
 }
 
 /**
- * Called when the person was signed out. If a notification was opened shortly before, it is opened again
- * after the next sign-in, because the stored sign-in had probably expired already.
+ * If a notification was opened shortly before the sign-out, it is opened again after the next sign-in, because
+ * the stored sign-in had probably expired already.
  */
-export function restoreRecentNotification(): void {
+function restoreRecentNotification(): void {
   if (latest && performance.now() - latest.at < SIGN_IN_CHECK_MS) waiting ??= latest;
   latest = null;
   endPendingNavigation();
 }
+
+/**
+ * Opens waiting notifications after each sign-in, until the returned function is called. Call this after the
+ * stored sign-in was read, which doesn't count as a new one.
+ */
+export const openNotificationsAfterSignIn = (): (() => void) =>
+  useAuthStore.subscribe(({ user }, before) => {
+    if (user?.id === before.user?.id) return;
+    if (!user) return restoreRecentNotification();
+    hasNewAccount = true;
+    openWaitingNotification();
+  });

@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { subscribeAppActivity } from '@/platform/appState';
 import { jpush, pushStandIn, systemPush } from '@/platform/push';
 import { openNotification } from '@/shell/push/openNotification';
 import { startPush } from '@/shell/push/startPush';
@@ -8,10 +9,8 @@ const send = vi.hoisted(() => vi.fn());
 vi.mock('@/service/http/httpClient', () => ({
   changeAccount: (request: (send: unknown) => unknown) => request(send),
 }));
-vi.mock('@/shell/push/openNotification', () => ({
-  openNotification: vi.fn(),
-  openWaitingNotification: vi.fn(),
-}));
+vi.mock('@/shell/push/openNotification', () => ({ openNotification: vi.fn() }));
+vi.mock('@/platform/appState', { spy: true });
 vi.mock('@/storage/database/db', () => ({
   db: { getPossiblyUnreadSessions: () => Promise.reject(new Error('closed')) },
 }));
@@ -53,6 +52,19 @@ test('without permission nothing is registered', async () => {
   pushStandIn.permitted = false;
   await run();
   expect([registered(), pushStandIn.badges]).toEqual([[], []]);
+});
+
+test('as soon as the person returns from the settings with the permission, the phone is registered once, without a question', async () => {
+  const ask = vi.spyOn(systemPush, 'requestPermission');
+  pushStandIn.permitted = false;
+  await run();
+  for (const isPermitted of [false, true, true]) {
+    pushStandIn.permitted = isPermitted;
+    for (const [listener] of vi.mocked(subscribeAppActivity).mock.calls) listener('active');
+    await vi.advanceTimersByTimeAsync(20_000);
+    expect(registered()).toEqual(isPermitted ? [SYSTEM, JPUSH] : []);
+  }
+  expect(ask).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -1,13 +1,13 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
 import { errorMessage } from '@/model/failure/errorMessage';
-import { subscribeAppActivity } from '@/platform/appState';
+import { type AppActivity, subscribeAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';
 import { jpush, systemPush } from '@/platform/push';
 import type { OpenedNotification } from '@/platform/push/types';
 import { PUSH_PROVIDER } from '@/service/settings';
 import { syncNativeBadgeCount } from '@/shell/badge/appIconBadge';
 import { readNotificationTarget } from '@/shell/push/notificationTarget';
-import { openNotification, openWaitingNotification } from '@/shell/push/openNotification';
+import { openNotification } from '@/shell/push/openNotification';
 import {
   getSystemPushToken,
   registerJPushToken,
@@ -71,7 +71,6 @@ export function listenToJPush(): () => void {
  */
 export function startPush(onToken: (token: string) => void): () => void {
   let active = true;
-  openWaitingNotification();
   const subscriptions = [...listenToSystem(), listenToJPush()];
 
   async function registerSystem(): Promise<void> {
@@ -87,18 +86,28 @@ export function startPush(onToken: (token: string) => void): () => void {
     else await registerProvider('jpush', os, null).catch(() => {});
   }
 
+  let isRegistered = false;
   async function registerChannels(): Promise<void> {
-    if (!(await requestNativePushPermission())) {
-      console.warn('[push] native notification permission denied');
-      return;
-    }
+    if (isRegistered) return;
+    isRegistered = true;
     // Many phones in China cannot reach the system's push service, which may then never answer. JPush and
     // the icon do not wait for it.
     void registerSystem();
     await registerJPush();
     await syncNativeBadgeCount();
   }
-  void registerChannels();
+  async function askAndRegister(): Promise<void> {
+    if (await requestNativePushPermission()) await registerChannels();
+    else console.warn('[push] native notification permission denied');
+  }
+  void askAndRegister();
+
+  // The person may have allowed notifications in the system's settings, and now returns to the app.
+  async function registerOnceAllowed(activity: AppActivity): Promise<void> {
+    if (activity !== 'active' || isRegistered) return;
+    if (await systemPush.hasPermission().catch(() => false)) await registerChannels();
+  }
+  subscriptions.push(subscribeAppActivity(registerOnceAllowed));
 
   return () => {
     active = false;

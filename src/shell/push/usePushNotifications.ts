@@ -1,7 +1,6 @@
 import { useEffect, useState } from 'react';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { restoreRecentNotification } from '@/shell/push/openNotification';
 import { listenToJPush, startPush } from '@/shell/push/startPush';
 
 /**
@@ -14,9 +13,7 @@ export function usePushNotifications(): string | null {
 
   useEffect(() => {
     if (surface !== 'phone') return;
-    if (accessToken) return startPush(setPushToken);
-    restoreRecentNotification();
-    return listenToJPush();
+    return accessToken ? startPush(setPushToken) : listenToJPush();
   }, [accessToken]);
 
   return pushToken;

@@ -18,6 +18,7 @@ export function NicknameEditor({ prompt }: { prompt: NicknamePrompt }) {
     <BottomSheet
       isOpen
       preferDialogOnWeb
+      staysOpen
       onClose={prompt.finish}
       title={t('first_login_name_title')}
     >

@@ -17,7 +17,12 @@ export function DesktopAlert({ dialog }: { dialog: DrawnDialog }) {
   // If there is only one alternative to "cancel", its button is highlighted, unless it deletes something.
   const onlyOther = others.length === 1 ? others[0] : null;
   return (
-    <DesktopDialog title={title} initialFocusRef={safest} onClose={() => dismissDialog(dialog)}>
+    <DesktopDialog
+      staysOpen
+      title={title}
+      initialFocusRef={safest}
+      onClose={() => dismissDialog(dialog)}
+    >
       <View role="alert" style={styles.content}>
         {message !== title ? (
           <Text step="desktop.body" tone="secondary">

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { Pressable } from '@/platform/pressable';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -33,6 +34,10 @@ export interface DesktopDialogProps {
   steady?: boolean;
   /** Whether another dialog is open on top of this one. */
   suspended?: boolean;
+  /** Whether the dialog has typed text that is not saved. See `useClosedByNavigation`. */
+  isChanged?: boolean;
+  /** Keeps the dialog open when a notification opens another page, because the person has to answer a question. */
+  staysOpen?: boolean;
 }
 
 /** The desktop's modal dialog. It is open while it is mounted. */
@@ -48,12 +53,15 @@ export function DesktopDialog({
   busy = false,
   steady = false,
   suspended = false,
+  isChanged = false,
+  staysOpen = false,
 }: DesktopDialogProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   const card = useRef<View>(null);
   const closeButton = useRef<View>(null);
 
+  useClosedByNavigation({ isOpen: !staysOpen, isChanged: isChanged && !busy, close: onClose });
   const isLocked = useBriefLock(busy);
   const requestClose = () => {
     if (!isLocked && !suspended) onClose();

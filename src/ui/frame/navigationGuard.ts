@@ -2,28 +2,54 @@ type Navigation = () => void;
 /** Decides about a navigation: may run it at once, later or never. */
 type Guard = (navigation: Navigation) => void;
 
-/** Lets a screen with unsaved work delay or prevent a navigation away from it. */
+/** Lets screens and dialogs with unsaved work delay or prevent a navigation away from them. */
 export function createNavigationGuard() {
-  let registered: { guard: Guard } | null = null;
+  let registrations: readonly { guard: Guard }[] = [];
   return {
-    /** The guard that was registered last decides. The returned function removes only this guard. */
+    /** The returned function removes the guard. */
     register(guard: Guard): () => void {
       const registration = { guard };
-      registered = registration;
+      registrations = [...registrations, registration];
       return () => {
-        if (registered === registration) registered = null;
+        registrations = registrations.filter((other) => other !== registration);
       };
     },
 
+    /**
+     * The guard that was registered last decides first, because its dialog is on top. When it runs the
+     * navigation, the guard before it decides.
+     */
     request(navigation: Navigation): void {
-      if (registered) registered.guard(navigation);
-      else navigation();
+      const passAll = registrations.reduce<Navigation>(
+        (next, { guard }) =>
+          () =>
+            guard(next),
+        navigation,
+      );
+      passAll();
     },
   };
 }
 
 /**
- * The phone's guard. Screens get no event when the whole stack of screens is replaced. So pass such a navigation
- * to `request`, which asks the guard first.
+ * Returns a guard that asks the person first. If they request other navigations while the question is open, only
+ * the last one runs.
+ */
+export function askBeforeNavigation(ask: () => Promise<boolean>): Guard {
+  let wanted: Navigation | null = null;
+  return async (navigation) => {
+    const isAsking = !!wanted;
+    wanted = navigation;
+    if (isAsking) return;
+    const mayLeave = await ask();
+    const last = wanted;
+    wanted = null;
+    if (mayLeave) last();
+  };
+}
+
+/**
+ * The app's guard. Neither a screen that is replaced together with its whole stack, nor a dialog above another
+ * page, gets an event. So pass such a navigation to `request`, which asks the guards first.
  */
 export const navigationGuard = createNavigationGuard();

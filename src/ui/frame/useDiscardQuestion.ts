@@ -1,37 +1,42 @@
-import { useNavigation } from 'expo-router';
+import { useFocusEffect, useIsFocused, useNavigation } from 'expo-router';
 import { usePreventRemove } from 'expo-router/react-navigation';
-import { useCallback, useEffect, useRef } from 'react';
+import { useCallback, useEffect, useMemo, useRef } from 'react';
+import { surface } from '@/platform/surface';
 import { confirmDiscard } from '@/ui/status/confirmDiscard';
-import { navigationGuard } from './navigationGuard';
+import { askBeforeNavigation, navigationGuard } from './navigationGuard';
 
 type Navigation = () => void;
 
 /**
- * Asks for confirmation before a screen with unsaved changes closes: by its header, a gesture, the phone's
- * back button, a link or a notification. The returned function runs a navigation without asking, for
- * example after the changes were saved.
+ * Asks for confirmation before a screen with unsaved changes is left through a notification or a control outside of
+ * the screen, on the phone also by its header, a gesture or the back button. The returned function runs a navigation
+ * without asking, for example after the changes were saved.
  */
 export function useDiscardQuestion(isChanged: boolean): (go: Navigation) => void {
   const navigation = useNavigation();
   const isLeaving = useRef(false);
-  const isAsking = useRef(false);
 
   const leave = useCallback((go: Navigation) => {
     isLeaving.current = true;
     go();
   }, []);
-  const ask = useCallback(
-    async (go: Navigation) => {
-      if (isLeaving.current) return go();
-      if (isAsking.current) return;
-      isAsking.current = true;
-      const isConfirmed = await confirmDiscard();
-      isAsking.current = false;
-      if (isConfirmed) leave(go);
-    },
-    [leave],
+  const ask = useMemo(() => {
+    const question = askBeforeNavigation(confirmDiscard);
+    return (go: Navigation) => (isLeaving.current ? go() : question(() => leave(go)));
+  }, [leave]);
+  // On the desktop, the person can come back to a screen that they have left.
+  useFocusEffect(
+    useCallback(() => {
+      isLeaving.current = false;
+    }, []),
   );
-  usePreventRemove(isChanged, ({ data }) => void ask(() => navigation.dispatch(data.action)));
-  useEffect(() => (isChanged ? navigationGuard.register(ask) : undefined), [isChanged, ask]);
+  // On the desktop, "back" changes the window's address before the person could be asked.
+  const asksOnBack = isChanged && surface === 'phone';
+  usePreventRemove(asksOnBack, ({ data }) => ask(() => navigation.dispatch(data.action)));
+
+  // On the phone, a notification also closes the screens beneath the one in front.
+  const isFocused = useIsFocused();
+  const isGuarded = isChanged && (isFocused || surface === 'phone');
+  useEffect(() => (isGuarded ? navigationGuard.register(ask) : undefined), [isGuarded, ask]);
   return leave;
 }

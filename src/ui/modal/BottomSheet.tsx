@@ -39,6 +39,8 @@ export interface BottomSheetProps extends SheetHeaderProps {
   children?: ReactNode;
   /** On the desktop, a wide window shows a centred dialog instead of the sheet. */
   preferDialogOnWeb?: boolean;
+  /** See `DesktopDialog`. */
+  staysOpen?: boolean;
   /** Gets the focus when the desktop's dialog opens, instead of the close button. */
   initialFocusRef?: RefObject<object | null>;
   avoidKeyboard?: boolean;
@@ -89,6 +91,7 @@ function SheetDialog(props: BottomSheetProps) {
       returnFocusRef={returnFocusRef}
       scrolls={props.scrolls}
       footer={props.footer}
+      staysOpen={props.staysOpen}
     >
       {children}
       {props.overlay}

@@ -1,6 +1,7 @@
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, StyleSheet, type TextInput, View } from 'react-native';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { Button } from '@/ui/input/Button';
 import { Field, type FieldProps } from '@/ui/input/Field';
 import { metrics } from '@/ui/theme/metrics';
@@ -42,6 +43,11 @@ export function FieldDialog(props: FieldDialogProps) {
 function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDialogProps) {
   const { t } = useTranslation();
   const input = useRef<TextInput>(null);
+  const [shownValue] = useState(dialog.value);
+  useClosedByNavigation({
+    isChanged: !busy && dialog.value !== shownValue,
+    close: dialog.onCancel,
+  });
   const isLocked = useBriefLock(busy && dialog.locksWhileBusy);
   const cancel = () => {
     if (!isLocked) dialog.onCancel();

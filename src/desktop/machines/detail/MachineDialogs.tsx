@@ -35,6 +35,7 @@ export function RenameMachineDialog(
     <DesktopDialog
       title={`${t('rename_machine')} · ${machineName}`}
       busy={pending}
+      isChanged={typed !== originalName}
       initialFocusRef={field}
       onClose={onClose}
     >

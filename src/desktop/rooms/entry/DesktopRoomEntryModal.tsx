@@ -8,7 +8,7 @@ import { useModel } from '@/ui/useModel';
 import { desktopRoomEntryClient } from './desktopRoomEntryClient';
 import { Creation, InvitationLink, Preview } from './entryForms';
 import { Cancelled, Failure, Pending } from './entryOutcomes';
-import { createRoomEntry, type RoomEntryStart } from './roomEntry';
+import { createRoomEntry, hasUnsentText, type RoomEntryStart } from './roomEntry';
 
 interface Props {
   initialStage: RoomEntryStart;
@@ -66,6 +66,7 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
     <DesktopDialog
       title={t(initialStage === 'create' ? 'spaces_create_title' : 'spaces_join_room')}
       busy={state.busy}
+      isChanged={hasUnsentText(state)}
       initialFocusRef={start}
       returnFocusRef={returnFocusRef}
       onClose={entry.close}

@@ -59,6 +59,10 @@ function classifyFailure(error: unknown): RoomEntryFailure {
 export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
   !busy && !!invited && mayJoin(invited, note);
 
+/** Whether closing the dialog would lose typed text. */
+export const hasUnsentText = ({ stage, name, link, note }: RoomEntryState): boolean =>
+  stage !== 'pending' && stage !== 'cancelled' && !!(name + link + note).trim();
+
 /**
  * The steps by which a person enters a room:
  *

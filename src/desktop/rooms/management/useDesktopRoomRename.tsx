@@ -34,6 +34,7 @@ export function DesktopRoomRename({ roomId, currentName, returnFocusRef, ...prop
   return (
     <DesktopRoomRenameDialog
       value={text}
+      isChanged={text !== shownName}
       busy={saving}
       failure={failure}
       returnFocusRef={returnFocusRef}

@@ -11,6 +11,7 @@ import { useBriefLock } from '@/ui/useBriefLock';
 
 interface Props {
   value: string;
+  isChanged: boolean;
   busy: boolean;
   failure: RenameFailure | null;
   returnFocusRef?: RefObject<object | null>;
@@ -20,7 +21,7 @@ interface Props {
 }
 
 /** The dialog for a room's new name. It is open as long as this component is mounted. */
-export function DesktopRoomRenameDialog({ value, busy, failure, ...dialog }: Props) {
+export function DesktopRoomRenameDialog({ value, isChanged, busy, failure, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);
   const isLocked = useBriefLock(busy);
@@ -28,6 +29,7 @@ export function DesktopRoomRenameDialog({ value, busy, failure, ...dialog }: Pro
     <DesktopDialog
       title={t('spaces_settings_name')}
       busy={busy}
+      isChanged={isChanged}
       initialFocusRef={field}
       returnFocusRef={dialog.returnFocusRef}
       onClose={dialog.onCancel}
