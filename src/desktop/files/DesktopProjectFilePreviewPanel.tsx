@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { NewerVersionLine } from '@/files/preview/NewerVersionLine';
-import { folderOf } from '@/files/project-fs/projectFsClient';
+import { folderOf } from '@/files/project-fs/projectFolder';
 import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { describeFailure } from '@/i18n/describeFailure';
 import type { PlainMessageKey } from '@/i18n/keys';

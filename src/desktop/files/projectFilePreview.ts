@@ -1,19 +1,32 @@
 import { getPreviewFileType, isDrawnFromBytes } from '@/files/fileTypes';
-import type { ProjectEntry, ProjectFsClient } from '@/files/project-fs/projectFsClient';
 import {
-  FILE_CHANGED,
+  decodeBase64Chunks,
+  PROJECT_PREVIEW_MAX_BYTES,
+} from '@/files/project-fs/decodeBase64Chunks';
+import type { ProjectEntry, ProjectFolder } from '@/files/project-fs/projectFolder';
+import {
   isStaleRequest,
   ProjectFsClientError,
   READ_TOO_LARGE,
   rejectionOf,
-  staleRequest,
 } from '@/files/project-fs/projectFsError';
-import { base64ToBytes } from '@/model/text/base64';
+import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import type { DesktopSavedFile, saveDesktopFileStream } from '@/platform/desktopHost/files';
-import type { ProjectFilePreview, ProjectFilesUiAction } from './projectFilesUi';
+import {
+  NOT_READ,
+  type ProjectFilePreview,
+  type ProjectFilesUiAction,
+  type ReadFile,
+} from './projectFilesUi';
 
-const MAX_BYTES = 25 * 1024 * 1024;
 const CHUNK_BYTES = 262_144;
+
+/** The file has changed while it was read. */
+const FILE_CHANGED: ProjectFsRejection = {
+  code: 'file_changed',
+  retryable: true,
+  requiredAction: 'retry',
+};
 
 export interface PreviewPorts {
   saveStream: typeof saveDesktopFileStream;
@@ -28,27 +41,45 @@ interface Owner {
   dispatch(action: ProjectFilesUiAction): void;
 }
 
-async function readWhole(
-  client: ProjectFsClient,
+const bytesOf = ({ dataBase64, bytesRead }: ProjectFsReadChunk) =>
+  decodeBase64Chunks([dataBase64], bytesRead);
+
+/** Whether the chunks are one whole version of a file, without a gap. */
+function isWhole(chunks: readonly ProjectFsReadChunk[]): boolean {
+  const last = chunks.at(-1);
+  return (
+    last?.nextOffset === null &&
+    chunks.every(
+      ({ offset, totalSize }, at) =>
+        offset === (chunks[at - 1]?.nextOffset ?? 0) && totalSize === last.totalSize,
+    )
+  );
+}
+
+async function readAll(
+  client: ProjectFolder,
   { path, size = 0 }: ProjectEntry,
   isCurrent: () => boolean,
-): Promise<{ whole: Blob; hasChanged: boolean }> {
-  // Each chunk becomes its own blob, because converting a whole file at once would freeze the window.
-  const pieces: Blob[] = [];
+) {
+  const chunks: ProjectFsReadChunk[] = [];
+  // Each chunk is decoded when it arrives, because decoding a whole file at once would freeze the window.
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
   let totalSize = size;
-  let hasChanged = false;
   for (let next: number | null = 0; next !== null; ) {
-    if (totalSize > MAX_BYTES) throw new ProjectFsClientError(READ_TOO_LARGE);
+    if (totalSize > PROJECT_PREVIEW_MAX_BYTES) {
+      throw new ProjectFsClientError('remote', READ_TOO_LARGE);
+    }
     const chunk = await client.read(path, next, CHUNK_BYTES);
-    if (!isCurrent()) throw staleRequest();
-    hasChanged ||= next > 0 && chunk.totalSize !== totalSize;
-    pieces.push(new Blob([base64ToBytes(chunk.dataBase64)]));
+    if (!isCurrent()) throw new ProjectFsClientError('stale');
+    chunks.push(chunk);
+    pieces.push(bytesOf(chunk));
     ({ nextOffset: next, totalSize } = chunk);
+    // The file has become shorter than the part that was already read.
+    if (chunk.offset + chunk.bytesRead > totalSize) {
+      throw new ProjectFsClientError('remote', FILE_CHANGED);
+    }
   }
-  const whole = new Blob(pieces);
-  // The file has become shorter than the part that was already read.
-  if (whole.size !== totalSize) throw new ProjectFsClientError(FILE_CHANGED);
-  return { whole, hasChanged };
+  return { chunks, pieces };
 }
 
 /** The open file. Only one file can be open at a time, whatever its project. */
@@ -57,32 +88,58 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
 
   const drop = () => dispatch({ type: 'preview_closed' });
 
+  /** Makes the text or the address that the preview shows. */
+  function versionOf(
+    { name }: ProjectEntry,
+    chunks: readonly ProjectFsReadChunk[],
+    pieces = chunks.map(bytesOf),
+  ): ReadFile {
+    const type = getPreviewFileType(name);
+    if (type === 'unknown' || isDrawnFromBytes(type)) {
+      return { ...NOT_READ, chunks, data: ports.addressOf(new Blob(pieces)) };
+    }
+    const decoder = new TextDecoder();
+    const texts = pieces.map((piece) => decoder.decode(piece, { stream: true }));
+    return { ...NOT_READ, chunks, content: texts.join('') + decoder.decode() };
+  }
+
+  /** The version of a file that stays visible while the newest version is read. */
+  function earlierVersion(client: ProjectFolder, projectId: string, file: ProjectEntry): ReadFile {
+    const shown = preview();
+    if (shown?.projectId === projectId && shown.file.path === file.path) {
+      const { chunks, content, data, error } = shown;
+      return { chunks, content, data, error };
+    }
+    const chunks = client.readBefore(file.path);
+    return isWhole(chunks) ? versionOf(file, chunks) : NOT_READ;
+  }
+
   return {
     /**
-     * Reads a file and shows it. If the same file is open already, what was read before stays visible until
-     * the new version has arrived.
+     * Reads a file and shows it. If an earlier version is known, it is shown at once, and replaced if the file has
+     * changed.
      */
     async open(
-      client: ProjectFsClient,
+      client: ProjectFolder,
       projectId: string,
       file: ProjectEntry,
       returnFocusTestId?: string,
     ): Promise<void> {
       const requestId = ++requests;
       const isCurrent = () => preview()?.requestId === requestId;
+      const before = earlierVersion(client, projectId, file);
       dispatch({
         type: 'preview_started',
-        preview: { projectId, file, requestId, returnFocusTestId },
+        preview: { projectId, file, requestId, returnFocusTestId, ...before },
       });
       try {
-        const { whole, hasChanged } = await readWhole(client, file, isCurrent);
-        const type = getPreviewFileType(file.name);
-        const isText = type !== 'unknown' && !isDrawnFromBytes(type);
-        const content = isText ? await whole.text() : null;
-        if (!isCurrent()) return;
-        const data = isText ? null : ports.addressOf(whole);
-        const error = hasChanged ? FILE_CHANGED : null;
-        dispatch({ type: 'preview_succeeded', requestId, read: { content, data, error } });
+        const { chunks, pieces } = await readAll(client, file, isCurrent);
+        const isSame =
+          chunks.length === before.chunks.length &&
+          chunks.every(({ dataBase64 }, at) => dataBase64 === before.chunks[at]?.dataBase64);
+        const read = isSame ? before : versionOf(file, chunks, pieces);
+        const error = isWhole(chunks) ? null : FILE_CHANGED;
+        dispatch({ type: 'preview_succeeded', requestId, read: { ...read, error } });
       } catch (error) {
         if (isStaleRequest(error)) return;
         dispatch({ type: 'preview_failed', requestId, error: rejectionOf(error) });
@@ -100,14 +157,14 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
 
     /** Reads the file again, directly into the copy that the person saves. Null if the person cancels. */
     save(
-      client: ProjectFsClient,
+      client: ProjectFolder,
       { requestId, file }: ProjectFilePreview,
     ): Promise<DesktopSavedFile | null> {
       return ports.saveStream(
         file.name,
         async (offset, limitBytes) => {
           const chunk = await client.read(file.path, offset, limitBytes);
-          return { ...chunk, bytes: base64ToBytes(chunk.dataBase64) };
+          return { ...chunk, bytes: bytesOf(chunk) };
         },
         { isCurrent: () => preview()?.requestId === requestId },
       );

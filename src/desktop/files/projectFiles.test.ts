@@ -155,6 +155,39 @@ test('the open file stays visible while it is read again, and also if that fails
   expect(preview()).toMatchObject({ content: 'new', error: null });
 });
 
+test('a file that was read before is shown at once, and drawn again only if it has changed', async () => {
+  const { open, preview, write, revoke } = await openFiles({
+    'a.md': 'old',
+    'photo.png': new Uint8Array(300_000),
+  });
+  await open('/a.md');
+  await open('/photo.png');
+  await open('/photo.png');
+  expect([preview()?.data, revoke.mock.calls]).toEqual(['blob:1', []]);
+  await write({ 'a.md': 'new', 'photo.png': new Uint8Array(300_000).fill(1) });
+  await open('/photo.png');
+  expect([preview()?.data, revoke.mock.calls]).toEqual(['blob:2', [['blob:1']]]);
+
+  const opening = open('/a.md');
+  expect(preview()).toMatchObject({ content: 'old', loading: true });
+  await opening;
+  expect(preview()).toMatchObject({ content: 'new', loading: false });
+});
+
+test('a file that was read partly is read again from its first byte, because the parts may be of different versions', async () => {
+  const { open, preview, write, request } = await openFiles({ 'long.txt': 'a'.repeat(300_000) });
+  const answer = request.getMockImplementation() ?? expect.fail();
+  request.mockImplementation(async (machineId, method, params) =>
+    Number(params.offset) > 0 ? refusal('io_error', true) : answer(machineId, method, params),
+  );
+  await open('/long.txt');
+  expect(preview()).toMatchObject({ content: null, error: { code: 'io_error' } });
+  await write({ 'long.txt': 'b'.repeat(300_000) });
+  request.mockImplementation(answer);
+  await open('/long.txt');
+  expect(preview()?.content).toBe('b'.repeat(300_000));
+});
+
 test('if two files are opened quickly, the second one is shown', async () => {
   const { open, preview } = await openFiles({ 'a.md': 'a', 'b.md': 'b' });
   await Promise.all([open('/a.md'), open('/b.md')]);

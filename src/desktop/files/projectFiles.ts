@@ -1,10 +1,9 @@
 import { createStore } from 'zustand/vanilla';
-import { PROJECT_FOLDER, type ProjectEntry } from '@/files/project-fs/projectFsClient';
+import { PROJECT_FOLDER, type ProjectEntry } from '@/files/project-fs/projectFolder';
 import {
   isStaleRequest,
   ProjectFsClientError,
   rejectionOf,
-  UNAVAILABLE,
 } from '@/files/project-fs/projectFsError';
 import { readable } from '@/model/screen/screenModel';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
@@ -155,7 +154,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       const shown = store.getState().preview;
       if (!shown || (shown.content ?? shown.data) === null) return null;
       const client = clients.existing(shown.projectId);
-      if (!client) throw new ProjectFsClientError(UNAVAILABLE);
+      if (!client) throw new ProjectFsClientError('unavailable');
       return preview.save(client, shown);
     },
   };

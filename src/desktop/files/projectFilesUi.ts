@@ -1,9 +1,9 @@
 import {
   PROJECT_FOLDER,
   type ProjectEntry,
-  type ProjectFsClientState,
-} from '@/files/project-fs/projectFsClient';
-import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
+  type ProjectFolderState,
+} from '@/files/project-fs/projectFolder';
+import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
 /** Folders are named by their paths in the project. */
@@ -13,7 +13,7 @@ export interface ProjectFilesBranch {
   /** The number of the newest running request for each folder. */
   pendingTargets: Readonly<Record<string, number>>;
   errors: Readonly<Record<string, ProjectFsRejection>>;
-  clientState: ProjectFsClientState | null;
+  clientState: ProjectFolderState | null;
 }
 
 export interface ProjectFilePreview {
@@ -27,11 +27,13 @@ export interface ProjectFilePreview {
   content: string | null;
   /** The address of the bytes, for any other file. */
   data: string | null;
+  /** What was read. If the next read returns the same, the file is not drawn again. */
+  chunks: readonly ProjectFsReadChunk[];
   /** Why the newest version is not shown. An earlier version may be shown instead. */
   error: ProjectFsRejection | null;
 }
 
-type ReadFile = Pick<ProjectFilePreview, 'content' | 'data' | 'error'>;
+export type ReadFile = Pick<ProjectFilePreview, 'chunks' | 'content' | 'data' | 'error'>;
 
 export interface ProjectFilesUiState {
   /** How often another account has signed in. */
@@ -45,13 +47,10 @@ type BranchAction =
   | { type: 'toggle_directory'; path: string }
   | { type: 'request_started'; target: string; request: number }
   | { type: 'request_ended'; target: string; request: number; error?: ProjectFsRejection }
-  | { type: 'client_state'; state: ProjectFsClientState };
+  | { type: 'client_state'; state: ProjectFolderState };
 
 type PreviewAction =
-  | {
-      type: 'preview_started';
-      preview: Omit<ProjectFilePreview, 'loading' | keyof ReadFile>;
-    }
+  | { type: 'preview_started'; preview: Omit<ProjectFilePreview, 'loading'> }
   | { type: 'preview_succeeded'; requestId: number; read: ReadFile }
   | { type: 'preview_failed'; requestId: number; error: ProjectFsRejection }
   | { type: 'preview_closed' };
@@ -62,7 +61,7 @@ export type ProjectFilesUiAction =
   | PreviewAction
   | (BranchAction & { projectId: string });
 
-const NOT_READ: ReadFile = { content: null, data: null, error: null };
+export const NOT_READ: ReadFile = { chunks: [], content: null, data: null, error: null };
 
 export const createProjectFilesUiState = (): ProjectFilesUiState => ({
   scopeGeneration: 0,
@@ -132,12 +131,8 @@ export function reduceProjectFilesUiState(
         branches: without(branches, action.projectId),
         preview: preview?.projectId === action.projectId ? null : preview,
       };
-    case 'preview_started': {
-      const { projectId, file } = action.preview;
-      const isOpen = preview?.projectId === projectId && preview.file.path === file.path;
-      const { content, data, error } = isOpen ? preview : NOT_READ;
-      return { ...state, preview: { ...action.preview, loading: true, content, data, error } };
-    }
+    case 'preview_started':
+      return { ...state, preview: { ...action.preview, loading: true } };
     case 'preview_succeeded':
       if (preview?.requestId !== action.requestId) return state;
       return { ...state, preview: { ...preview, loading: false, ...action.read } };
@@ -145,8 +140,8 @@ export function reduceProjectFilesUiState(
       const { requestId, error } = action;
       if (preview?.requestId !== requestId) return state;
       // If a retry could succeed, the earlier version stays visible. Otherwise the error replaces it.
-      const { content, data } = error.retryable ? preview : NOT_READ;
-      return { ...state, preview: { ...preview, loading: false, content, data, error } };
+      const read = error.retryable ? {} : NOT_READ;
+      return { ...state, preview: { ...preview, ...read, loading: false, error } };
     }
     case 'preview_closed':
       return { ...state, preview: null };

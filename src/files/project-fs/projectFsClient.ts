@@ -1,25 +1,17 @@
-import { createStore } from 'zustand/vanilla';
-import { entriesOfPages } from '@/files/entriesOfPages';
-import { singleFlight } from '@/model/async/singleFlight';
 import type { Reader } from '@/model/read/fields';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
+import { createListeners } from '@/model/screen/eventBus';
 import { isRecord } from '@/model/value/isRecord';
-import {
-  ENTRY_NOT_FOUND,
-  MACHINE_OFFLINE,
-  PERMISSION_DENIED,
-  PROTOCOL_ERROR,
-  ProjectFsClientError,
-  rejectionOf,
-  staleRequest,
-  UNAVAILABLE,
-} from './projectFsError';
+import { MACHINE_OFFLINE, PROTOCOL_ERROR, ProjectFsClientError } from './projectFsError';
 import * as protocol from './projectFsProtocol';
 import {
-  type ProjectFsAvailability,
-  type ProjectFsContext,
-  resolveContext,
-} from './resolveContext';
+  blockedBy,
+  createProjectFsClientState,
+  type ProjectFsClientEvent,
+  type ProjectFsClientState,
+  reduceProjectFsClientState,
+} from './projectFsState';
+import { type ProjectFsActiveScope, type ProjectFsContext, resolveContext } from './resolveContext';
 
 export type RequestProjectFs = (
   machineId: string,
@@ -27,222 +19,207 @@ export type RequestProjectFs = (
   params: Record<string, unknown>,
 ) => Promise<Pick<RelayResponseFrame, 'ok' | 'payload'>>;
 
-/** The path of the project's own folder. Every other path begins with a slash: "/src/main.ts". */
-export const PROJECT_FOLDER = '';
+type UnderLease<Params> = Omit<Params, keyof protocol.ProjectFsCloseParams>;
 
-export const folderOf = (path: string): string => path.slice(0, path.lastIndexOf('/'));
-
-export interface ProjectEntry extends Omit<protocol.ProjectFsEntry, 'handle'> {
-  path: string;
+interface Exchange<Answer> {
+  method: protocol.ProjectFsMethod;
+  params: object;
+  parseParams: Reader<object>;
+  parseAnswer: Reader<Answer>;
+  /** Whether the answer belongs to this request. */
+  echoes?: (answer: Answer) => boolean;
+  succeeded: (answer: Answer, generation: number) => ProjectFsClientEvent;
 }
-
-export interface ProjectFolder {
-  entries: readonly ProjectEntry[];
-  /** Where the next page begins. Null if all entries are known. */
-  nextCursor: number | null;
-}
-
-export interface ProjectFsClientState {
-  availability: ProjectFsAvailability;
-  /** The folders that were listed, by their paths. */
-  folders: Readonly<Record<string, ProjectFolder>>;
-}
-
-interface Lease {
-  id: string;
-  /** The handles that the machine has returned under this lease, by path. */
-  handles: Map<string, string>;
-}
-
-/** The machine refuses an old lease or handle with one of these codes. */
-const LEASE_ENDED = new Set(['handle_expired', 'handle_invalid', 'project_scope_changed']);
-
-/** The reasons for which the machine refuses all requests about a project. */
-const BLOCKED = new Map<string, ProjectFsAvailability>([
-  ['machine_offline', 'offline'],
-  ['permission_denied', 'permission_denied'],
-  ['capability_required', 'unavailable'],
-]);
-
-const REFUSALS = {
-  offline: MACHINE_OFFLINE,
-  permission_denied: PERMISSION_DENIED,
-  unavailable: UNAVAILABLE,
-};
 
 /**
- * Browses one project on one machine. Callers name files by their paths. The machine knows only the handles of
- * a lease, which ends after a while, for example when the computer sleeps. The client then opens a new lease,
- * finds the file in it by its path, and repeats the request.
+ * Browses one project on one machine. Account, machine and project are its _scope_. Answers for an earlier
+ * scope or lease are ignored.
  */
 export class ProjectFsClient {
-  private readonly store = createStore<ProjectFsClientState>(() => ({
-    availability: 'unavailable',
-    folders: {},
-  }));
-  private context = resolveContext({ accountId: null, machine: null, project: null });
-  private lease: Lease | null = null;
-  private isDisposed = false;
-
-  readonly getState = this.store.getState;
-  readonly subscribe = this.store.subscribe;
+  private state = createProjectFsClientState();
+  private active: ProjectFsActiveScope | null = null;
+  private configuredKey: string | null = null;
+  private changed = createListeners<ProjectFsClientState>();
+  private readonly pending = new Set<AbortController>();
 
   constructor(private readonly requestProjectFs: RequestProjectFs) {}
 
+  getState = (): ProjectFsClientState => this.state;
+
+  subscribe = (listener: (state: ProjectFsClientState) => void): (() => void) =>
+    this.changed.subscribe(listener);
+
   setContext(context: ProjectFsContext): void {
-    const before = this.context;
-    this.context = resolveContext(context);
-    const { availability } = this.context;
-    if (availability !== before.availability) this.store.setState({ availability });
-  }
-
-  /**
-   * Opens a new lease, and lists the project's folder and all open folders again. All other folders are
-   * forgotten, so that they are listed when they are opened.
-   */
-  async open(isOpen: (path: string) => boolean = () => false): Promise<void> {
-    const { page } = await this.openLease();
-    const open = Object.entries(this.getState().folders).filter(([path]) => isOpen(path));
-    this.show(PROJECT_FOLDER, page, Object.fromEntries(open));
-    // An outer folder comes before the folders in it, because its page has their handles.
-    for (const path of open.map(([path]) => path).sort()) {
-      await this.list(path).catch((error) => {
-        if (rejectionOf(error).code !== ENTRY_NOT_FOUND.code) throw error;
-      });
-    }
-  }
-
-  /** Lists one page of a folder, and adds its entries to those of earlier pages. */
-  async list(path: string, cursor = 0): Promise<void> {
-    this.show(path, await this.underLease((lease) => this.listPage(lease, path, cursor)));
-  }
-
-  read(path: string, offset: number, limitBytes: number): Promise<protocol.ProjectFsReadChunk> {
-    return this.underLease(async (lease) => {
-      const fileHandle = await this.handleOf(lease, path);
-      return this.request(
-        'project.fs.read',
-        { leaseId: lease.id, fileHandle, offset, limitBytes, encoding: 'binary' },
-        protocol.parseProjectFsReadResult,
-        (chunk) =>
-          chunk.leaseId === lease.id && chunk.fileHandle === fileHandle && chunk.offset === offset,
-      );
+    const { contextKey, active, availability, unavailableReason } = resolveContext(context);
+    if (contextKey === this.configuredKey) return;
+    this.active = active;
+    this.configuredKey = contextKey;
+    this.dispatch({
+      type: 'replace_scope',
+      accountId: context.accountId,
+      machineId: context.machine?.id ?? null,
+      projectId: context.project?.id ?? null,
+      availability,
+      unavailableReason,
     });
   }
 
-  /** Ends the lease, if there is one. */
-  async close(): Promise<void> {
-    const { lease } = this;
-    if (!lease) return;
-    this.lease = null;
-    const { parseProjectFsCloseResult } = protocol;
-    await this.request('project.fs.close', { leaseId: lease.id }, parseProjectFsCloseResult);
+  /** Requests a new lease. An earlier lease is not closed, and expires by itself. */
+  async open(limit: number = protocol.PROJECT_FS_LIMITS.defaultDirectoryPageItems) {
+    return this.request(this.requireReady(), {
+      method: 'project.fs.open',
+      params: { limit },
+      parseParams: protocol.parseProjectFsOpenParams,
+      parseAnswer: protocol.parseProjectFsOpenResult,
+      succeeded: ({ root, ...lease }, generation) => ({
+        type: 'open_succeeded',
+        generation,
+        ...lease,
+        rootHandle: root.handle,
+        rootName: root.name,
+      }),
+    });
+  }
+
+  async list(asked: UnderLease<protocol.ProjectFsListParams>) {
+    const scope = this.requireReady();
+    const leaseId = this.requireLease();
+    return this.request(scope, {
+      method: 'project.fs.list',
+      params: { ...asked, leaseId },
+      parseParams: protocol.parseProjectFsListParams,
+      parseAnswer: protocol.parseProjectFsListResult,
+      echoes: (page) =>
+        page.leaseId === leaseId &&
+        page.directoryHandle === asked.directoryHandle &&
+        page.cursor === (asked.cursor ?? 0),
+      succeeded: (page, generation) => ({
+        type: 'list_succeeded',
+        generation,
+        page,
+        expiresAt: page.expiresAt,
+      }),
+    });
+  }
+
+  async read(asked: UnderLease<protocol.ProjectFsReadParams>) {
+    const scope = this.requireReady();
+    const leaseId = this.requireLease();
+    return this.request(scope, {
+      method: 'project.fs.read',
+      params: { ...asked, leaseId },
+      parseParams: protocol.parseProjectFsReadParams,
+      parseAnswer: protocol.parseProjectFsReadResult,
+      echoes: (chunk) =>
+        chunk.leaseId === leaseId &&
+        chunk.fileHandle === asked.fileHandle &&
+        chunk.offset === asked.offset,
+      succeeded: (page, generation) => ({ type: 'read_succeeded', generation, page }),
+    });
+  }
+
+  async close() {
+    return this.request(this.requireReady(), {
+      method: 'project.fs.close',
+      params: { leaseId: this.requireLease() },
+      parseParams: protocol.parseProjectFsCloseParams,
+      parseAnswer: protocol.parseProjectFsCloseResult,
+      succeeded: (_, generation) => ({ type: 'closed', generation }),
+    });
   }
 
   /** Ends the client without closing the lease, which expires by itself. */
   dispose(): void {
-    this.isDisposed = true;
+    this.invalidate();
+    this.active = null;
+    this.configuredKey = null;
+    this.changed = createListeners();
   }
 
-  private show(
-    path: string,
-    { cursor, entries, nextCursor }: protocol.ProjectFsDirectoryPage,
-    folders = this.getState().folders,
-  ): void {
-    const before = cursor === 0 ? [] : (folders[path]?.entries ?? []);
-    const more = entries.map(({ handle: _, ...entry }) => ({
-      ...entry,
-      path: `${path}/${entry.name}`,
-    }));
-    const folder = { entries: entriesOfPages(before, more), nextCursor };
-    this.store.setState({ folders: { ...folders, [path]: folder } });
-  }
-
-  /** Requests that need a new lease at the same time share one. */
-  private readonly openLease = singleFlight(async () => {
-    const { leaseId, root, page } = await this.request(
-      'project.fs.open',
-      { limit: protocol.PROJECT_FS_LIMITS.defaultDirectoryPageItems },
-      protocol.parseProjectFsOpenResult,
-    );
-    const lease: Lease = { id: leaseId, handles: new Map([[PROJECT_FOLDER, root.handle]]) };
-    learnHandles(lease, PROJECT_FOLDER, page);
-    this.lease = lease;
-    return { lease, page };
-  });
-
-  /** Sends a request with the current lease. If that has ended, repeats the request once with a new one. */
-  private async underLease<Answer>(send: (lease: Lease) => Promise<Answer>): Promise<Answer> {
-    const lease = this.lease ?? (await this.openLease()).lease;
-    try {
-      return await send(lease);
-    } catch (error) {
-      if (!(error instanceof ProjectFsClientError && LEASE_ENDED.has(error.code))) throw error;
+  private requireReady(): ProjectFsActiveScope {
+    const scope = this.active;
+    if (!scope) throw new ProjectFsClientError('unavailable');
+    // Sets the availability to "offline", so that the call fails below.
+    if (!scope.machineOnline) this.replaceTransportState(scope);
+    const { availability } = this.state;
+    if (availability === 'ready' || availability === 'loading' || availability === 'error') {
+      return scope;
     }
-    // Another request may already have opened a new lease.
-    if (this.lease === lease) this.lease = null;
-    return send(this.lease ?? (await this.openLease()).lease);
+    throw new ProjectFsClientError(availability);
   }
 
-  private async listPage(lease: Lease, path: string, cursor: number) {
-    const directoryHandle = await this.handleOf(lease, path);
-    const page = await this.request(
-      'project.fs.list',
-      { leaseId: lease.id, directoryHandle, cursor },
-      protocol.parseProjectFsListResult,
-      (answer) =>
-        answer.leaseId === lease.id &&
-        answer.directoryHandle === directoryHandle &&
-        answer.cursor === cursor,
-    );
-    learnHandles(lease, path, page);
-    return page;
+  private requireLease(): string {
+    if (!this.state.leaseId) throw new ProjectFsClientError('unavailable');
+    return this.state.leaseId;
   }
 
-  /** If the handle is not known yet, searches for the name in its folder. */
-  private async handleOf(lease: Lease, path: string): Promise<string> {
-    for (let cursor: number | null = 0; ; ) {
-      const handle = lease.handles.get(path);
-      if (handle) return handle;
-      if (cursor === null) throw new ProjectFsClientError(ENTRY_NOT_FOUND);
-      ({ nextCursor: cursor } = await this.listPage(lease, folderOf(path), cursor));
+  private async request<Answer>(scope: ProjectFsActiveScope, exchange: Exchange<Answer>) {
+    const { generation } = this.state;
+    const params = exchange.parseParams({ ...exchange.params, projectRef: scope.projectRef });
+    if (!params) throw this.protocolFailure(generation);
+
+    const request = new AbortController();
+    this.pending.add(request);
+    this.dispatch({ type: 'request_started', generation });
+    const send = async () => this.requestProjectFs(scope.machineId, exchange.method, { ...params });
+    const response = await abortable(send(), request.signal).catch(() => null);
+    this.pending.delete(request);
+
+    // A change of the scope or the generation aborts all running requests.
+    if (request.signal.aborted) throw new ProjectFsClientError('stale');
+    if (!response) {
+      this.applyFailure(generation, MACHINE_OFFLINE);
+      throw new ProjectFsClientError('offline', MACHINE_OFFLINE);
     }
+    if (!response.ok) throw this.remoteFailure(response.payload, generation);
+    const answer = exchange.parseAnswer(response.payload);
+    if (!answer || exchange.echoes?.(answer) === false) throw this.protocolFailure(generation);
+    this.dispatch(exchange.succeeded(answer, generation));
+    return answer;
   }
 
-  private async request<Answer>(
-    method: protocol.ProjectFsMethod,
-    params: object,
-    parse: Reader<Answer>,
-    isExpected: (answer: Answer) => boolean = () => true,
-  ): Promise<Answer> {
-    const { context } = this;
-    if (context.availability !== 'ready') {
-      throw new ProjectFsClientError(REFUSALS[context.availability]);
-    }
-    const { availability, machineId, projectRef } = context;
-    this.store.setState({ availability });
-    const response = await this.requestProjectFs(machineId, method, {
-      ...params,
-      projectRef,
-    }).catch(() => ({ ok: false, payload: { rejection: MACHINE_OFFLINE } }));
-    if (this.isDisposed) throw staleRequest();
-    if (response.ok) {
-      const answer = parse(response.payload);
-      if (answer && isExpected(answer)) return answer;
-      throw new ProjectFsClientError(PROTOCOL_ERROR);
-    }
-    const { rejection } = isRecord(response.payload) ? response.payload : {};
-    const refusal = protocol.parseProjectFsRejection(rejection) ?? PROTOCOL_ERROR;
-    const blocked = BLOCKED.get(refusal.code);
-    if (blocked) this.store.setState({ availability: blocked });
-    throw new ProjectFsClientError(refusal);
+  private remoteFailure(payload: unknown, generation: number): ProjectFsClientError {
+    const rejection = protocol.parseProjectFsRejection(isRecord(payload) && payload.rejection);
+    if (!rejection) return this.protocolFailure(generation);
+    this.applyFailure(generation, rejection);
+    return new ProjectFsClientError(blockedBy(rejection.code) ?? 'remote', rejection);
+  }
+
+  private protocolFailure(generation: number): ProjectFsClientError {
+    this.applyFailure(generation, PROTOCOL_ERROR);
+    return new ProjectFsClientError('protocol', PROTOCOL_ERROR);
+  }
+
+  private applyFailure(generation: number, error: protocol.ProjectFsRejection): void {
+    this.dispatch({ type: 'request_failed', generation, error });
+  }
+
+  private replaceTransportState({ accountId, machineId, projectId }: ProjectFsActiveScope): void {
+    const scope = { accountId, machineId, projectId, unavailableReason: null };
+    this.dispatch({ type: 'replace_scope', ...scope, availability: 'offline' });
+  }
+
+  private invalidate(): void {
+    for (const request of this.pending) request.abort();
+    this.pending.clear();
+  }
+
+  private dispatch(event: ProjectFsClientEvent): void {
+    const state = reduceProjectFsClientState(this.state, event);
+    if (state === this.state) return;
+    // The listeners are called last. If one of them starts a request, the request has the new generation.
+    if (state.generation !== this.state.generation) this.invalidate();
+    this.state = state;
+    this.changed.publish(state);
   }
 }
 
-function learnHandles(
-  { handles }: Lease,
-  folder: string,
-  { entries }: protocol.ProjectFsDirectoryPage,
-): void {
-  for (const { name, handle } of entries) handles.set(`${folder}/${name}`, handle);
+/** Rejects at once when the signal is aborted. The work itself goes on, and its result is ignored. */
+function abortable<Result>(work: Promise<Result>, signal: AbortSignal): Promise<Result> {
+  return new Promise((resolve, reject) => {
+    const abort = () => reject(new ProjectFsClientError('stale'));
+    if (signal.aborted) abort();
+    signal.addEventListener('abort', abort);
+    work.then(resolve, reject).finally(() => signal.removeEventListener('abort', abort));
+  });
 }

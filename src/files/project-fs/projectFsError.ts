@@ -1,42 +1,46 @@
 import type { ProjectFsRejection } from './projectFsProtocol';
 
+type ProjectFsErrorKind =
+  'stale' | 'unavailable' | 'offline' | 'permission_denied' | 'remote' | 'protocol';
+
 export class ProjectFsClientError extends Error {
   override readonly name = 'ProjectFsClientError';
-  readonly code: string;
 
-  constructor(readonly detail: ProjectFsRejection) {
-    super(`project_fs_${detail.code}`);
-    this.code = detail.code;
+  constructor(
+    readonly kind: ProjectFsErrorKind,
+    readonly detail?: ProjectFsRejection,
+  ) {
+    super(`project_fs_${kind}`);
   }
 }
 
-const final = (code: string, requiredAction = 'none'): ProjectFsRejection => ({
-  code,
-  retryable: false,
-  requiredAction,
-});
-const retryable = (code: string): ProjectFsRejection => ({
-  code,
+export const MACHINE_OFFLINE: ProjectFsRejection = {
+  code: 'machine_offline',
   retryable: true,
   requiredAction: 'retry',
-});
+};
 
-export const UNAVAILABLE = final('unavailable');
-export const PERMISSION_DENIED = final('permission_denied');
-export const PROTOCOL_ERROR = final('protocol_error', 'upgrade_daemon');
-export const READ_TOO_LARGE = final('read_too_large');
-/** The project has no file or folder with this path. */
-export const ENTRY_NOT_FOUND = final('entry_not_found');
-export const MACHINE_OFFLINE = retryable('machine_offline');
-export const FILE_CHANGED = retryable('file_changed');
-const IO_ERROR = retryable('io_error');
+export const PROTOCOL_ERROR: ProjectFsRejection = {
+  code: 'protocol_error',
+  retryable: false,
+  requiredAction: 'upgrade_daemon',
+};
 
-const STALE = final('stale');
-export const staleRequest = () => new ProjectFsClientError(STALE);
+export const READ_TOO_LARGE: ProjectFsRejection = {
+  code: 'read_too_large',
+  retryable: false,
+  requiredAction: 'none',
+};
+
+const IO_ERROR: ProjectFsRejection = {
+  code: 'io_error',
+  retryable: true,
+  requiredAction: 'retry',
+};
 
 /** Whether a request has failed only because its answer was no longer needed. Don't show such a failure. */
 export const isStaleRequest = (error: unknown): boolean =>
-  error instanceof ProjectFsClientError && error.detail === STALE;
+  error instanceof ProjectFsClientError && error.kind === 'stale';
 
 export const rejectionOf = (error: unknown): ProjectFsRejection =>
-  error instanceof ProjectFsClientError ? error.detail : IO_ERROR;
+  (error instanceof ProjectFsClientError && error.detail) || IO_ERROR;
