@@ -183,8 +183,10 @@ it.each([
   [async () => 'file:///cache/a.jpg', 'file:///cache/a.jpg'],
   [async () => 'data:image/png;base64,AAAA', null],
   [() => Promise.reject(new Error('offline')), null],
-])('answers a request for a preview (%#)', async (onAttachmentPreviewRequest, previewUrl) => {
-  const { says, taken } = hosting({ onAttachmentPreviewRequest });
+])('answers a request for a preview (%#)', async (load, previewUrl) => {
+  const { says, taken } = hosting({
+    onAttachmentPreviewRequest: async (_, show) => show(await load()),
+  });
   const image = { path: '/a.png', name: 'a.png', mimeType: 'image/png' };
   says({ type: 'ready' });
   says({ type: 'attachmentPreviewRequest', messageId: 'a', ...image });

@@ -230,7 +230,10 @@ export class ChatPageHost implements ChatWebViewHandle {
       }
       case 'attachmentPreviewRequest': {
         const { messageId, path, name, mimeType } = event;
-        return this.answerPreviewRequest(messageId, { path, name, mimeType });
+        const request = { messageId, path, name, mimeType };
+        return inputs
+          .onAttachmentPreviewRequest?.(request, (preview) => this.showPreview(request, preview))
+          .catch(() => this.showPreview(request, null));
       }
       case 'scrollState': {
         const { distanceFromBottom, distanceFromTop, scrollTop, place } = event;
@@ -270,13 +273,13 @@ export class ChatPageHost implements ChatWebViewHandle {
     }
   }
 
-  private async answerPreviewRequest(msgId: string, request: AttachmentPreviewRequest) {
-    const fetchPreview = this.inputs.onAttachmentPreviewRequest;
-    if (!fetchPreview) return;
-    const preview = await fetchPreview(request).catch(() => null);
+  private showPreview(
+    { messageId: msgId, ...image }: AttachmentPreviewRequest,
+    preview: string | null,
+  ): void {
     const previewUrl = isBridgeSafePreviewUrl(preview) ? preview : null;
     const previewSize = previewUrl ? previewSizes.get(previewUrl) : undefined;
-    this.post({ type: 'updateAttachmentPreview', msgId, ...request, previewUrl, previewSize });
+    this.post({ type: 'updateAttachmentPreview', msgId, ...image, previewUrl, previewSize });
   }
 
   private countMetrics(metrics: Record<string, PageMetric>): void {

@@ -1,23 +1,15 @@
-import {
-  type Attachment,
-  buildAttachmentMeta,
-  type MessageWithAttachments,
-  resolveShownPath,
-} from '@/model/message/attachment';
+import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';
 import { isLocalResourceHref } from '@/model/message/localResource';
 
 const isLocalPath = (entry: unknown): entry is string =>
   typeof entry === 'string' && isLocalResourceHref(entry);
 
 /** The paths on the machine of the pictures in one message, without duplicates. */
-export function buildImageGalleryPaths(
-  list: unknown,
-  workDir: string,
-  messages: readonly MessageWithAttachments[] = [],
-): string[] {
-  if (!Array.isArray(list)) return [];
-  const paths = list.filter(isLocalPath).map((path) => resolveShownPath(path, workDir, messages));
-  return [...new Set(paths)];
+export async function buildImageGalleryPaths(
+  list: readonly string[] = [],
+  findPath: (link: string) => Promise<string>,
+): Promise<string[]> {
+  return [...new Set(await Promise.all(list.filter(isLocalPath).map(findPath)))];
 }
 
 /** Reads a route's `imagePaths`. The list is empty unless `path` is one of several pictures. */

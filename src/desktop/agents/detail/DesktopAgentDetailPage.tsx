@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
@@ -14,6 +14,7 @@ import {
   useIsParticipationBusy,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
+import { conversationUse } from '@/chat/composer/pageConversations';
 import { DesktopRoomAgentParticipation } from '@/desktop/rooms/agents/DesktopRoomAgentParticipation';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';
@@ -75,6 +76,10 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
         sessions.map(({ room }) => room.roomId),
         chosenRoom,
       );
+  const hasNoRoom = !!agent && !shownRoom;
+  useEffect(() => {
+    if (hasNoRoom) conversationUse.stopWaiting();
+  }, [hasNoRoom]);
 
   return (
     <View ref={measureRef} style={styles.page} testID="desktop-agent-detail">
@@ -128,7 +133,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
             <DesktopRoomWorkspaceScreen
               key={shownRoom}
               embedded
-              isChosen={chosenRoom !== null}
+              isChosen={chosenRoom === shownRoom || conversationUse.isRowClicked()}
               roomId={shownRoom}
             />
           </View>
