@@ -205,6 +205,15 @@ test('nothing is requested from a machine that the person may only view, and the
   expect([rows(), asked()]).toEqual([['toggle', 'permission'], []]);
 });
 
+test('when a project is on another machine, the files of the earlier machine disappear', async () => {
+  const { open, preview, files } = await openFiles({ 'a.md': 'a' });
+  await open('/a.md');
+  useMachinesStore.getState().setMachines([machineRecord(), machineRecord({ id: 'other' })]);
+  expect(preview()?.content).toBe('a');
+  useProjectsStore.getState().setProjects([{ ...projectRecord('app'), machineId: 'other' }]);
+  expect(files.getState()).toMatchObject({ branches: {}, preview: null });
+});
+
 test('another account sees no files of the previous one, not even from a late answer', async () => {
   const { files, account, request } = await openFiles({ 'a.md': 'a' });
   const answer = request.getMockImplementation() ?? expect.fail();
