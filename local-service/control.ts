@@ -281,6 +281,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     ...roomControls(state),
 
     addSchedule: (task: NewSchedule): Schedule => state.schedules.add(task),
+    activeSchedules: (): Schedule[] => state.schedules.active(),
   };
 }
 

@@ -61,8 +61,16 @@ export interface ChatPreviewDevice {
   openWindow?(url: string): void;
 }
 
-export const findChatImageAttachment = (path: string, messages: ShownMessages): Attachment =>
-  findAttachment(messages, path) ?? buildAttachmentMeta({ path });
+export function findChatImageAttachment(image: {
+  rawPath: string;
+  workDir: string;
+  /** Where the picture was found. By default, the likeliest path. */
+  path?: string;
+  messages: ShownMessages;
+}): Attachment {
+  const { rawPath, workDir, messages, path = resolveResourcePath(rawPath, workDir) } = image;
+  return findAttachment(messages, path) ?? buildAttachmentMeta({ path });
+}
 
 export async function saveChatImage(
   image: Pick<ChatPreviewInputs, 'send' | 'machineId' | 'workDir'> & { attachment: Attachment },
@@ -98,10 +106,11 @@ export function createChatPreviewActions(
         return;
       }
       const isLatest = presses.begin();
-      const [path, gallery] = await Promise.all([
-        findPath(rawPath),
-        buildImageGalleryPaths(imagePaths, findPath),
-      ]);
+      const links = [rawPath, ...(imagePaths ?? [])];
+      const paths = await Promise.all(links.map(findPath));
+      const pathOf = (link: string) => paths[links.indexOf(link)] ?? link;
+      const path = pathOf(rawPath);
+      const gallery = buildImageGalleryPaths(imagePaths, workDir, pathOf);
       if (!isLatest() || !inputs().isInFront()) return;
       const pressed = { rawPath, path, workDir, sessionId, hydratedMessages };
       const { params } = buildAttachmentPreviewRouteTarget(pressed);
@@ -119,7 +128,12 @@ export function createChatPreviewActions(
 
     async handleSaveImage(rawPath: string): Promise<void> {
       const { hydratedMessages, showToast, ...chat } = inputs();
-      const attachment = findChatImageAttachment(await findPath(rawPath), hydratedMessages);
+      const attachment = findChatImageAttachment({
+        rawPath,
+        workDir: chat.workDir,
+        path: await findPath(rawPath),
+        messages: hydratedMessages,
+      });
       const { name } = attachment;
       try {
         const result = await saveChatImage({ ...chat, attachment }, device.saveImage);

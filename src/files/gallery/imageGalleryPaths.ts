@@ -1,15 +1,16 @@
 import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';
-import { isLocalResourceHref } from '@/model/message/localResource';
+import { isLocalResourceHref, resolveResourcePath } from '@/model/message/localResource';
 
 const isLocalPath = (entry: unknown): entry is string =>
   typeof entry === 'string' && isLocalResourceHref(entry);
 
 /** The paths on the machine of the pictures in one message, without duplicates. */
-export async function buildImageGalleryPaths(
-  list: readonly string[] = [],
-  findPath: (link: string) => Promise<string>,
-): Promise<string[]> {
-  return [...new Set(await Promise.all(list.filter(isLocalPath).map(findPath)))];
+export function buildImageGalleryPaths(
+  list: unknown,
+  workDir: string,
+  pathOf = (link: string): string => resolveResourcePath(link, workDir),
+): string[] {
+  return Array.isArray(list) ? [...new Set(list.filter(isLocalPath).map(pathOf))] : [];
 }
 
 /** Reads a route's `imagePaths`. The list is empty unless `path` is one of several pictures. */

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import type { Session } from '@/model/session/session';
 import { hasSessionExternalChannel, isSessionPinned } from '@/model/session/sessionList';
-import { UNTITLED } from './untitled';
+import { listedName } from './untitled';
 
 /** An item in the menu of a session's row. */
 export interface SessionOffer {
@@ -32,7 +32,7 @@ export function describeSessionRow(
   ];
   if (isOwn) offers.push({ action: 'rename', label: t('rename_session') });
   return {
-    title: session.title || t(UNTITLED.list),
+    title: listedName(session, t),
     isOwn,
     /** Whether the session belongs to another account, on a machine that both accounts use. */
     isReadOnly: !isOwn && !!session.sharedMachineSession,

@@ -18,6 +18,14 @@ const POSSIBLY_UNREAD = publishedSessions(`(
     published.attentionCount IS NOT sessions.userState ->> 'lastReadAttentionCount'
     OR published.lastAttentionId IS NOT sessions.userState ->> 'lastReadAttentionId'))`);
 
+/** A manager's conversation has a link to each worker, which ends with the worker's id. */
+const WORKING_AND_LINKED = sessionSyncTargets(`deletedAt IS NULL AND activity IS NOT NULL
+  AND EXISTS (
+    SELECT 1 FROM personal_session_messages AS message
+    WHERE message.accountId = sessions.userId
+      AND message.sessionId IN (SELECT value FROM json_each(?))
+      AND message.role = 'agent' AND instr(message.payload, '/' || sessions.id || ')'))`);
+
 /** Frequent queries that search all sessions. They load only the records that they find, to be fast. */
 export function createSessionLookups(opener: () => Promise<Database>) {
   const ids = async (condition: string, ...parameters: string[]): Promise<string[]> => {
@@ -52,6 +60,11 @@ export function createSessionLookups(opener: () => Promise<Database>) {
     ): Promise<Session[]> {
       const marks = JSON.stringify(Object.fromEntries(announced));
       return findSessions(await opener(), SESSIONS_BEHIND, [accountId, marks, accountId]);
+    },
+
+    /** The sessions that agents have linked to in these conversations, and whose own agent has an activity. */
+    async getWorkingSessionsLinkedIn(sessionIds: readonly string[]): Promise<Session[]> {
+      return findSessions(await opener(), WORKING_AND_LINKED, [JSON.stringify(sessionIds)]);
     },
 
     /** ISO time; null without sessions. */

@@ -9,6 +9,7 @@ import {
   desktopAgentConversations,
   resolveDesktopAgentRoom,
 } from '@/agents/detail/agentRooms';
+import { LeftConversations, useLeftConversations } from '@/agents/detail/LeftConversations';
 import {
   AgentParticipationMutationBoundary,
   useIsParticipationBusy,
@@ -23,6 +24,7 @@ import { useDesktopSplitWidth } from '@/desktop/rooms/workspace/useDesktopSplitW
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Agent } from '@/model/agent/agent';
 import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
@@ -108,6 +110,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
                 />
               ) : (
                 <Rooms
+                  agent={agent}
                   sessions={sessions}
                   shownRoom={shownRoom}
                   onChoose={(roomId) => request(() => chooseRoom(roomId))}
@@ -200,15 +203,18 @@ function AgentState({ agent, failed, repairing, onRefresh, onRepair }: StateProp
 }
 
 interface RoomsProps {
+  agent: Agent;
   sessions: readonly AgentRoomSession[];
   shownRoom: string | null;
   onChoose(roomId: string): void;
 }
 
-function Rooms({ sessions, shownRoom, onChoose }: RoomsProps) {
+function Rooms({ agent, sessions, shownRoom, onChoose }: RoomsProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { rooms } = useDesktopRoomListModel();
+  const router = useDesktopNavigationRouter();
+  const left = useLeftConversations(agent);
   return (
     <View>
       <Text role="heading" step="desktop.sectionTitle" tone="secondary" style={styles.heading}>
@@ -229,7 +235,11 @@ function Rooms({ sessions, shownRoom, onChoose }: RoomsProps) {
           />
         );
       })}
-      {sessions.length === 0 && (
+      <LeftConversations
+        conversations={left}
+        onOpen={(sessionId) => router.navigate(sessionHref(sessionId))}
+      />
+      {sessions.length + left.length === 0 && (
         <LoadState
           state="empty"
           icon="chatbubbles-outline"

@@ -56,7 +56,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
   const isHighlighted = isWorking || (unreadCount > 0 && !isActive);
 
   const remove = async () => {
-    if (await confirmSessionDeletion(t)) onDelete(session.id);
+    if (await confirmSessionDeletion(t, session)) onDelete(session.id);
   };
   function listActions(): DesktopContextMenuAction[] {
     const actionOf = { ...marks, rename: onRename };
