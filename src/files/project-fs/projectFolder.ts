@@ -166,17 +166,16 @@ export class ProjectFolder {
     });
   }
 
-  /**
-   * Repeats a request if its lease ends before the answer. If the machine refuses the request itself, it is
-   * repeated only once. Without a detail, only the client has dropped the request, for example because the machine
-   * has refused another one.
-   */
+  /** Repeats a request if its lease ends before the answer. */
   private async repeated<Answer>(request: () => Promise<Answer>): Promise<Answer> {
     for (let wasRefused = false; !this.isDisposed; ) {
       try {
         return await request();
       } catch (error) {
+        // Without a detail, the machine has not refused this request. The client has dropped it, because the lease
+        // has ended for another reason, such as a refusal of another request.
         if (error instanceof ProjectFsClientError && !error.detail) continue;
+        // A request that the machine refuses is repeated only once.
         if (wasRefused || !LEASE_ENDED.has(rejectionOf(error).code)) throw error;
         wasRefused = true;
       }
