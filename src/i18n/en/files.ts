@@ -21,6 +21,8 @@ export const files = {
   project_file_preview_error: 'Failed to preview file',
   preview_mode: 'Preview',
   preview_not_supported: 'Cannot preview this file type',
+  file_characters_unreadable: 'Some characters can’t be read',
+  file_may_have_changed: 'This file may have changed',
   file_too_large: 'File too large ({{max}} at most)',
   file_too_large_preview: 'File too large to preview ({{size}})',
 

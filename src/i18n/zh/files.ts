@@ -29,6 +29,8 @@ export const files = {
   project_file_preview_error: '文件预览失败',
   preview_mode: '预览',
   preview_not_supported: '暂不支持预览这种文件',
+  file_characters_unreadable: '有些字符无法读取',
+  file_may_have_changed: '这个文件可能已更改',
   file_too_large: '文件过大（最大 {{max}}）',
   file_too_large_preview: '文件过大，无法预览（{{size}}）',
   download_to_view: '下载后查看',
