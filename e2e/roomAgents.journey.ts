@@ -119,7 +119,7 @@ test('after somebody else has removed an agent from a room, its page leads to th
 });
 
 test('after somebody else has removed an agent from a room, its page leads to the question that it still asks', async () => {
-  const { page, control } = await open('/agents/helper', (control) => {
+  const { page } = await open('/agents/helper', (control) => {
     const sessionId = addHelperToRoom(control);
     control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'May I?', content: 'npm publish' }]);
     control.say(sessionId, 'Publish it');
