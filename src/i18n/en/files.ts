@@ -71,7 +71,8 @@ export const files = {
   // Uploads
   upload_folder: 'Upload folder',
   upload_failed: 'Upload failed',
-  folder_without_files: 'The folder “{{name}}” has no files in it',
+  upload_of_file_failed: 'Upload failed: {{name}}',
+  folder_without_files: 'The folder has no files in it',
   uploading_folder: 'Uploading folder',
 
   // Downloads

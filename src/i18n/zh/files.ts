@@ -87,7 +87,8 @@ export const files = {
   // Uploads
   upload_folder: '上传文件夹',
   upload_failed: '上传失败',
-  folder_without_files: '文件夹“{{name}}”里没有文件',
+  upload_of_file_failed: '上传失败：{{name}}',
+  folder_without_files: '文件夹里没有文件',
   uploading_folder: '正在上传文件夹',
   uploading: '正在上传…',
   upload: '上传',
