@@ -170,6 +170,15 @@ describe('pictures', () => {
     expect(await pictureAt(openedAgain.data)).toBe('black');
   });
 
+  test('stay in their message if the agent deletes them at the end of its run', async () => {
+    const read = async (isUnfinished: boolean) => {
+      const shownIn = { id: 'only', ts: Date.now() + 1000, isUnfinished };
+      return pictureAt(await ensureImageAttachmentPreview('m', { ...chart, shownIn }));
+    };
+    answers(chunk('draft'), missing);
+    expect([await read(true), await read(false)]).toEqual(['draft', 'draft']);
+  });
+
   test('use a thumbnail of an earlier version of the app only for messages that are older than it', async () => {
     answers(chunk('stored'), chunk('new'));
     await ensureImageAttachmentPreview('m', chart);
