@@ -267,6 +267,7 @@ describe('the preview', () => {
     ['100%.md', '100%.md'],
     ['<C# notes.md>', 'C# notes.md'],
     ['a%20b.md', 'a%20b.md'],
+    ['a%5Cb.md', 'a\\b.md'],
   ])('the link %s opens %s', async (href, name) => {
     const { panel, press, shown } = await panelWith({ 'n.md': '', [name]: 'found' });
     await press('n.md');

@@ -1,7 +1,10 @@
-import { getParentDirectoryPath, withoutStepsUp } from '@/machines/directory/directoryPaths';
+import {
+  getParentDirectoryPath,
+  lastNameStart,
+  withoutStepsUp,
+} from '@/machines/directory/directoryPaths';
 import { currentOnly } from '@/model/async/currentOnly';
 import { parseLocalResourceLocation, possibleResourcePaths } from '@/model/message/localResource';
-import { lastSegment } from '@/model/text/fileName';
 import type { PreviewFile } from './previewRequest';
 
 interface LinkPorts {
@@ -27,7 +30,7 @@ export function createLinkOpener({ openFile, findFile, open }: LinkPorts) {
     // An unsaved text is stored under its file's path, so each file must have only one path.
     const path = await findFile(paths.map(withoutStepsUp));
     if (isLatest() && openFile() === from) {
-      await open({ path, name: lastSegment(path), line, endLine });
+      await open({ path, name: path.slice(lastNameStart(path)), line, endLine });
     }
   };
 }
