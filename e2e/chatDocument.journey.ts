@@ -226,7 +226,7 @@ it('no message becomes script, whichever of its fields holds the attack', async 
       agent(`[Agent 完成 · ${text}](vantorel://session/sess_worker_1) ${text}`),
       tool({ name: text, command: text, argsSummary: { [text]: text }, result: text }),
     ]),
-  ).map(messageHtml);
+  ).map((message) => messageHtml(message));
 
   const page = await browser.newPage();
   const dangers = await page.evaluate((all) => {

@@ -290,7 +290,7 @@ test('a folded part loads its pictures and tool details only when the reader ope
   expect(await calls('attachmentPreviewRequest')).toEqual([]);
 
   await chat.locator('.process-collapse > summary').click();
-  const picture = { path: 'shot.png', name: 'shot', mimeType: 'image/png' };
+  const picture = { messageId: 'm-3', path: 'shot.png', name: 'shot', mimeType: 'image/png' };
   await soon(() => calls('attachmentPreviewRequest')).toEqual([[picture]]);
 
   const summary = chat.locator('.tool-block > summary');

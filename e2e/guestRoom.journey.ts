@@ -23,6 +23,7 @@ const openPhone = surfaceApp('phone');
 const ROOM = 'room_product';
 const PATIENTLY = { timeout: 20_000 };
 const SEND = 'POST /room-browser/messages';
+const FILE = { mediaKind: 'file', mimeType: 'text/plain', base64: 'aGk=' } as const;
 
 const followInvitation = (page: Page, { control, port }: LocalService) =>
   page.goto(`http://localhost:${port}/spaces/${ROOM}?invite=${control.roomInviteToken(ROOM)}`);
@@ -184,6 +185,19 @@ test('ten of eleven files are accepted, a failed upload is not sent, and Chinese
   const download = page.waitForEvent('download');
   await at(page, 'room-attachment').nth(1).click();
   expect((await download).suggestedFilename()).toBe('2.html');
+});
+
+test('an expired file says so, and can’t be pressed', async () => {
+  const arrange = (control: LocalService['control']) => {
+    const files = ['old.txt', 'new.txt'].map((name) => ({ ...FILE, name }));
+    const { attachments } = control.addRoomMessage(ROOM, '周以安', 'Two files', { files });
+    control.expireRoomAttachment(attachments[0]?.attachmentId ?? '');
+  };
+  const { page } = await enterAsMember({ arrange });
+  const message = page.getByTestId(/^room-message-\d+$/).filter({ hasText: 'Two files' });
+  await message.getByText('Attachment expired').waitFor();
+  await message.getByRole('button').getByText('new.txt').waitFor();
+  expect(await message.getByRole('button').count()).toBe(1);
 });
 
 test('a guest who is signed in to the app in the same browser sees the tasks of the room', async () => {

@@ -1,7 +1,16 @@
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
+import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
-import { addSession, answer, goBack, openAddress, waitForScreen } from './support/shell';
+import { transcript } from './support/conversation';
+import {
+  addSession,
+  answer,
+  goBack,
+  openAddress,
+  waitForScreen,
+  waitForText,
+} from './support/shell';
 
 const openApp = phoneApp();
 
@@ -152,6 +161,42 @@ test('the running app registers for notifications, updates its badge when one ar
   // The session was already on the phone, and both changes of screens have kept the connection open.
   expect(control.requests('GET /sessions/index/s1')).toEqual([]);
   expect(control.requests('relay.open')).toHaveLength(1);
+});
+
+test('a question about deleting a conversation stays open over the next one, and names what it deletes', async () => {
+  const { page, control } = await openApp({
+    signedIn: true,
+    language: 'en',
+    path: '/chat/lead',
+    arrange(control) {
+      const worker = 'sess_worker_1';
+      const talk = (id: string, title: string, payload: string) =>
+        control.addSession({ ...HOME, id, title, workDir: 'atlas' }, [{ role: 'agent', payload }]);
+      talk('lead', 'Plans', `[创建 Agent · Links](vantorel://session/${worker}) Opens them.`);
+      talk('other', 'Notes', 'Hello');
+      talk(worker, 'Links', 'One moment.');
+      control.setActivity(worker, {
+        runId: 'run',
+        runPhase: 'waiting_approval',
+        updatedAt: new Date().toISOString(),
+      });
+    },
+  });
+  const conversation = transcript(page);
+  await conversation.getByText('Links').waitFor();
+  await at(page, 'chat-header-details-btn').click();
+  await at(page, 'session-delete').click();
+  await page.evaluate(() => pushStandIn.open({ id: 'n1', data: { sessionId: 'other' } }));
+  await conversation.getByText('Hello').waitFor();
+  await waitForText(page, 'One of its Agents is still working, or waiting for your answer.');
+  await page
+    .getByRole('dialog')
+    .getByText(/^Plans\n/)
+    .waitFor();
+  await answer(page, 'Delete session');
+  await expect.poll(() => control.session('lead')?.deletedAt).toBeTruthy();
+  await conversation.getByText('Hello').waitFor();
+  expect(control.session('other')?.deletedAt).toBeFalsy();
 });
 
 test('a notification of an unknown session opens without an answer of the service, but never replaces a screen that the person has opened meanwhile', async () => {

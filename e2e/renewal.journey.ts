@@ -2,6 +2,7 @@ import { setTimeout as pause } from 'node:timers/promises';
 import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
+import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { CONSENTED, openLaunchPanel, transcript } from './support/conversation';
 import { recordChanges, recordedChanges } from './support/recordChanges';
@@ -97,8 +98,8 @@ test(
     expect(await changesThrough(page, control)).toEqual([]);
     await page.keyboard.press('Escape');
 
-    // The app's right to read the project's files ended with the old connection, so the app requests it again
-    // before it opens a folder.
+    // The machine has ended the app's lease of the project's files. The app finds the folder again by its name.
+    control.endProjectLeases(HOME.machineId);
     await page.getByRole('button', { name: 'src', exact: true }).press('Enter');
     await page.getByRole('button', { name: 'login.ts', exact: true }).waitFor();
   },

@@ -103,6 +103,34 @@ test("a person changes an agent's mode in a room, stops its task, restarts its c
   await at(page, 'my-agents').getByText('No Agents have been added yet').waitFor();
 });
 
+test('after somebody else has removed an agent from a room, its page leads to the tasks that it still has', async () => {
+  const { page, control } = await open('/agents/helper', (control) => {
+    control.addSchedule({ sessionId: addHelperToRoom(control), prompt: 'Write the report' });
+    control.removeRoomMember(ROOM, 'Helper');
+  });
+  await at(page, 'left-conversations').getByRole('button').click();
+  await at(page, 'chat-header-details-btn').click();
+  await page.getByText('Write the report').click();
+  await at(page, 'schedule-delete').click();
+  await expect.poll(() => control.activeSchedules()).toEqual([]);
+  await page.keyboard.press('Escape');
+  await goBack(page);
+  await waitForText(page, 'No conversations yet');
+});
+
+test('after somebody else has removed an agent from a room, its page leads to the question that it still asks', async () => {
+  const { page } = await open('/agents/helper', (control) => {
+    const sessionId = addHelperToRoom(control);
+    control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'May I?', content: 'npm publish' }]);
+    control.say(sessionId, 'Publish it');
+    control.removeRoomMember(ROOM, 'Helper');
+  });
+  await at(page, 'left-conversations').getByText('Approval needed').click();
+  await at(page, 'acp-permission-allow_once').click();
+  await goBack(page);
+  await waitForText(page, 'No conversations yet');
+});
+
 test("the page for agent settings opens the agent at once if it is the person's only one in the room", async () => {
   const { page } = await open(`/spaces/agent-settings?roomId=${ROOM}`, addHelperToRoom);
   await waitForScreen(page, 'agent-detail');

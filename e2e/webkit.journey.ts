@@ -51,7 +51,7 @@ describe.skipIf(!webKitDriver)('in the engine of iPhones', () => {
       await drawingScript(),
       messages,
     );
-    expect(drawn).toEqual(messages.map(messageHtml));
+    expect(drawn).toEqual(messages.map((message) => messageHtml(message)));
   });
 
   it('the conversation page opens at the newest message', async () => {

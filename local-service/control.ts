@@ -183,6 +183,9 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     shortenChunks: (machineId: string, bytes: number): void => {
       machines.get(machineId).daemon.files.largestChunk = bytes;
     },
+    /** The machine refuses all leases and handles of project files that it has returned until now. */
+    endProjectLeases: (machineId: string): void =>
+      machines.get(machineId).daemon.projectLeases.endAll(),
     /** Without this component, a machine refuses to export PDFs. A new machine doesn't have the component. */
     setPdfComponent: (machineId: string, installed: boolean): void => {
       machines.get(machineId).daemon.canExportPdf = installed;
@@ -278,6 +281,7 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     ...roomControls(state),
 
     addSchedule: (task: NewSchedule): Schedule => state.schedules.add(task),
+    activeSchedules: (): Schedule[] => state.schedules.active(),
   };
 }
 

@@ -92,13 +92,18 @@ export class ProjectLeases {
     return { closed: isHeld && this.leases.delete(leaseId) };
   }
 
+  /** Ends all leases, as if they had not been used for a long time. */
+  endAll(): void {
+    this.leases.clear();
+  }
+
   private async use({ leaseId, projectRef }: ProjectFsCloseParams, handle: string) {
     const lease = this.leases.get(leaseId);
     if (!lease || lease.expiresAt < Date.now()) throw rejection('handle_expired', 'reopen');
     if (lease.projectRef !== projectRef) throw rejection('project_scope_changed', 'reopen');
     const known = lease.paths.get(handle);
-    if (!known) throw rejection('handle_invalid', 'reopen');
-    const path = await this.files.locate(known).catch(failedOnDisk);
+    const path = known && (await this.files.locate(known).catch(() => null));
+    if (!path) throw rejection('handle_invalid', 'reopen');
     // `path` is the real path. It is outside the project if a link leads there.
     if (!(path + sep).startsWith(lease.root + sep)) throw rejection('outside_project');
     lease.expiresAt = Date.now() + LEASE_MS;

@@ -41,6 +41,11 @@ export class Schedules {
     return task;
   }
 
+  /** The tasks that will still run. */
+  active(): Schedule[] {
+    return [...this.tasks.values()].filter(({ state }) => state === 'active');
+  }
+
   list(userId: string, { sessionId, roomId }: { sessionId?: string; roomId?: string }): Schedule[] {
     return [...this.tasks.values()].filter(
       (task) =>

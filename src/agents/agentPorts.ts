@@ -1,3 +1,4 @@
+import { endingAgentSchedules } from '@/chat/ending/endSession';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
@@ -28,7 +29,7 @@ async function validate(draft: AgentWorkspaceDraft): Promise<void> {
 export const accountAgentPorts = (accountId: string): AgentPorts => ({
   accountId,
   isSignedIn: () => useAuthStore.getState().user?.id === accountId,
-  client: agentAccountClient,
+  client: { ...agentAccountClient, deleteAgent: endingAgentSchedules(agentAccountClient) },
   local: db,
   validate,
 });

@@ -11,15 +11,23 @@ import {
 import { useTranslation } from 'react-i18next';
 import { ActivityIndicator, StyleSheet, useWindowDimensions, View } from 'react-native';
 import { useStore } from 'zustand';
+import { useShallow } from 'zustand/react/shallow';
 import { chatDocument } from '@/chat-page/chatDocument';
 import { ChatPageHost } from '@/chat-page/chatPageHost';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
 import { chatFontCss } from '@/chat-page/font/chatFont';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
+import { isWaitingWorker } from '@/model/session/sessionList';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { replacePreparedPage, WebFrame } from '@/platform/webFrame';
 import type { WebFrameHandle } from '@/platform/webFrame/types';
 import { LoadState } from '@/ui/status/LoadState';
+
+const useWaitingWorkers = () =>
+  useSessionsStore(
+    useShallow(({ sessions }) => sessions.filter(isWaitingWorker).map(({ id }) => id)),
+  );
 
 /** A conversation, drawn by the page in `page/`. */
 export function ChatWebView({
@@ -43,7 +51,8 @@ export function ChatWebView({
   const visible = useSyncExternalStore(subscribeAppActivity, getAppActivity) === 'active';
 
   const frame = useRef<WebFrameHandle>(null);
-  const inputs = { ...props, fontCss, visible };
+  const waitingWorkers = useWaitingWorkers();
+  const inputs = { ...props, fontCss, visible, waitingWorkers };
   const [host] = useState(() => new ChatPageHost(() => frame.current, inputs));
   useImperativeHandle(ref, () => host);
   const [tries, setTries] = useState(1);

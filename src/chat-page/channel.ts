@@ -143,6 +143,8 @@ export type ChatWebViewCommand =
       previewSize?: PictureSize;
     }
   | { type: 'setRunPhase'; runPhase: RunPhase; activeToolCallCount?: number }
+  /** The ids of all workers that wait for the person. The newest card of each says so. */
+  | { type: 'setWaitingWorkers'; workerIds: readonly string[] }
   | { type: 'setTheme'; theme: ChatWebViewTheme }
   /** Who speaks in the conversation, for a screen reader. */
   | { type: 'setSpeakers'; user: string; agent: string }

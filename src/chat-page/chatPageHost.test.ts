@@ -26,6 +26,7 @@ function hosting(given: Partial<ChatPageInputs> = {}) {
     isDark: false,
     fontCss: '',
     visible: true,
+    waitingWorkers: [],
     ...given,
   };
   const posted: ((ChatWebViewCommand | { type: 'font' }) & { at: number })[] = [];
@@ -53,7 +54,15 @@ it('sends nothing until the page is ready, and requests a confirmation only afte
   update({ scrollCommand: { action: 'top', id: 1 } });
   expect(taken()).toEqual([]);
   says({ type: 'ready' });
-  const first = ['font', 'scrollToTop', 'init', 'ackPresentation', 'setSpeakers', 'setTheme'];
+  const first = [
+    'font',
+    'scrollToTop',
+    'setWaitingWorkers',
+    'init',
+    'ackPresentation',
+    'setSpeakers',
+    'setTheme',
+  ];
   expect(types(taken())).toEqual(first);
   update({ loadingOlder: true });
   expect(taken()).toEqual([]);
@@ -124,7 +133,7 @@ it.each([
 ])('a conversation that was left at %o opens at "%s"', (initialScrollPosition, kind) => {
   const { says, taken } = hosting({ initialScrollPosition });
   says({ type: 'ready' });
-  expect(taken()[1]).toMatchObject({ type: 'init', initialScroll: { kind } });
+  expect(taken()[2]).toMatchObject({ type: 'init', initialScroll: { kind } });
 });
 
 it("sends the newest messages and the reader's place to the page that replaces a lost one", () => {
@@ -143,7 +152,7 @@ it("sends the newest messages and the reader's place to the page that replaces a
   update({ messages: [message('a', 1), message('b', 2)] });
   taken();
   says({ type: 'ready' });
-  expect(taken()[1]).toMatchObject({
+  expect(taken()[2]).toMatchObject({
     messages: [{ id: 'a' }, { id: 'b' }],
     initialScroll: position,
   });
@@ -183,8 +192,10 @@ it.each([
   [async () => 'file:///cache/a.jpg', 'file:///cache/a.jpg'],
   [async () => 'data:image/png;base64,AAAA', null],
   [() => Promise.reject(new Error('offline')), null],
-])('answers a request for a preview (%#)', async (onAttachmentPreviewRequest, previewUrl) => {
-  const { says, taken } = hosting({ onAttachmentPreviewRequest });
+])('answers a request for a preview (%#)', async (load, previewUrl) => {
+  const { says, taken } = hosting({
+    onAttachmentPreviewRequest: async (_, show) => show(await load()),
+  });
   const image = { path: '/a.png', name: 'a.png', mimeType: 'image/png' };
   says({ type: 'ready' });
   says({ type: 'attachmentPreviewRequest', messageId: 'a', ...image });

@@ -32,6 +32,8 @@ export interface ChatPageInputs extends ChatWebViewProps {
   fontCss: string;
   /** False while the app is in the background, where nobody reads. */
   visible: boolean;
+  /** The ids of all workers that wait for the person. */
+  waitingWorkers: readonly string[];
 }
 
 /** After this time, the screen offers to try again. An old phone may need ten seconds to start a page. */
@@ -168,6 +170,10 @@ export class ChatPageHost implements ChatWebViewHandle {
       else this.scrollToTop();
     }
 
+    if (changed('waitingWorkers')) {
+      this.post({ type: 'setWaitingWorkers', workerIds: inputs.waitingWorkers });
+    }
+
     const openingScroll = openingPlace(this.resumeAt ?? inputs.initialScrollPosition);
     const { commands, shown } = conversationCommands(this.shown, {
       ...inputs,
@@ -230,7 +236,10 @@ export class ChatPageHost implements ChatWebViewHandle {
       }
       case 'attachmentPreviewRequest': {
         const { messageId, path, name, mimeType } = event;
-        return this.answerPreviewRequest(messageId, { path, name, mimeType });
+        const request = { messageId, path, name, mimeType };
+        return inputs
+          .onAttachmentPreviewRequest?.(request, (preview) => this.showPreview(request, preview))
+          .catch(() => this.showPreview(request, null));
       }
       case 'scrollState': {
         const { distanceFromBottom, distanceFromTop, scrollTop, place } = event;
@@ -270,13 +279,13 @@ export class ChatPageHost implements ChatWebViewHandle {
     }
   }
 
-  private async answerPreviewRequest(msgId: string, request: AttachmentPreviewRequest) {
-    const fetchPreview = this.inputs.onAttachmentPreviewRequest;
-    if (!fetchPreview) return;
-    const preview = await fetchPreview(request).catch(() => null);
+  private showPreview(
+    { messageId: msgId, ...image }: AttachmentPreviewRequest,
+    preview: string | null,
+  ): void {
     const previewUrl = isBridgeSafePreviewUrl(preview) ? preview : null;
     const previewSize = previewUrl ? previewSizes.get(previewUrl) : undefined;
-    this.post({ type: 'updateAttachmentPreview', msgId, ...request, previewUrl, previewSize });
+    this.post({ type: 'updateAttachmentPreview', msgId, ...image, previewUrl, previewSize });
   }
 
   private countMetrics(metrics: Record<string, PageMetric>): void {

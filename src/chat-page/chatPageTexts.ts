@@ -20,6 +20,7 @@ export function chatPageTexts(t: TFunction): PageTexts {
     agentError: `⚠ ${t('error')}`,
     arguments: t('arguments'),
     result: t('result'),
+    approvalNeeded: t('approval_pending_title'),
     command: t('command'),
     toolCall: t('tool_call'),
     toolCodeTruncated: t('tool_code_truncated', { count }),

@@ -13,6 +13,7 @@ export interface ToolDetailRequest {
 }
 
 export interface AttachmentPreviewRequest {
+  messageId: string;
   path: string;
   name: string;
   mimeType: string;
@@ -53,8 +54,11 @@ export interface ChatWebViewProps {
   onEditQueued?: (queueMessageId: string) => void;
   onDeleteQueued?: (queueMessageId: string) => void;
   onToolDetailRequest?: (request: ToolDetailRequest) => void;
-  /** Returns the address of a preview, or null. */
-  onAttachmentPreviewRequest?: (request: AttachmentPreviewRequest) => Promise<string | null>;
+  /** Calls `show` with the address of the preview, and again whenever there is a new one. */
+  onAttachmentPreviewRequest?: (
+    request: AttachmentPreviewRequest,
+    show: (preview: string | null) => void,
+  ) => Promise<void>;
   onScrollState?: (
     distanceFromBottom: number,
     movedAwayFromBottom: boolean,

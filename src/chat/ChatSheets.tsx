@@ -62,7 +62,6 @@ export function ChatSheets({ chat, workspace }: { chat: Chat; workspace: Workspa
         onClose={actions.closeDetails}
         currentModelLabel={facts.modelLabel}
         agentIdentityId={agentId}
-        roomBinding={facts.linkedRoomBinding}
         agentName={profile?.displayName || workspace.workspaceAgentName}
         agentDescription={profile?.description}
         agentAvatar={profile?.avatar ?? workspace.workspaceAgentAvatar}

@@ -15,6 +15,7 @@ import { getCachedAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { bodyCatchUps } from '@/sync/replica/bodies/bodyCatchUps';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import type { ChatPorts } from './chat';
+import { endingSchedules } from './ending/endSession';
 import { phoneReading } from './transcript/chatScroll';
 
 /**
@@ -36,7 +37,7 @@ export const accountChatPorts: Omit<
       return session?.deletedAt ? null : session;
     },
   },
-  runtime: accountRuntime,
+  runtime: { ...accountRuntime, deleteSession: endingSchedules(accountRuntime.deleteSession) },
   signedInId: () => useAuthStore.getState().user?.id,
   bodies: personalSessionBodyStore,
   catchUps: bodyCatchUps,

@@ -23,7 +23,7 @@ export const phoneChatPorts: ChatPorts = {
   dictation: deviceDictationPorts,
   askConsent: () => askAiDataConsent('personal'),
   dialogs: {
-    confirmDeletion: () => confirmSessionDeletion(t),
+    confirmDeletion: (session) => confirmSessionDeletion(t, session),
     deletionOffline: () => alertDeletionOffline(t),
     deletionFailed: (error) => alertDeletionFailed(t, error, describeFailure(error)),
     failed: tellFailed,

@@ -1,3 +1,4 @@
+import { isMissingPath } from '@/model/machine/isMissingPath';
 import { MachineRefusal, payloadOf } from '@/model/machine/machineAnswer';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { type MachineObserver, observeMachine } from '@/sync/account/observeMachine';
@@ -11,8 +12,6 @@ export const isHomeDirectoryAlias = (directory: string): boolean =>
 /** For paths of Unix and Windows. "C:" alone isn't a folder. */
 export const isAbsolutePath = (path: string): boolean => /^(?:\/|[a-z]:[\\/]|\\\\)/i.test(path);
 
-const IS_MISSING =
-  /\bENOENT\b|\bENOTDIR\b|no such file|not a directory|cannot find the (?:file|path) specified/i;
 const LISTING_TIMEOUTS = { connectTimeoutMs: 5000, responseTimeoutMs: 10_000 };
 
 /**
@@ -30,7 +29,7 @@ export async function refuseMissingFolder(
       await runtime.requestMachine(machineId, 'fs.ls', { path: directory }, LISTING_TIMEOUTS),
     );
   } catch (error) {
-    if (error instanceof MachineRefusal && IS_MISSING.test(error.message)) throw error;
+    if (error instanceof MachineRefusal && isMissingPath(error.message)) throw error;
   } finally {
     observation.release();
   }

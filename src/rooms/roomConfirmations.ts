@@ -1,68 +1,88 @@
 import type { TFunction } from 'i18next';
+import { describeOpenWork, type OpenWork } from '@/chat/ending/conversationEnd';
 import { i18n } from '@/i18n/setup';
 import type { Room, RoomMember } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
+import { nameFirst } from '@/ui/text/nameFirst';
 import { isRoomReadOnly } from './roomPermissions';
 
 /**
  * A change that the person has to confirm in a dialog, because it affects others or cannot be
  * undone.
  */
-export type RoomConfirmation =
-  | { kind: 'remove'; member: Pick<RoomMember, 'principalType' | 'displayAlias'> }
-  | { kind: 'reset-invite' | 'close-invite' }
-  | { kind: 'leave' | 'dissolve'; roomName: string }
+export type RoomConfirmation = { roomName: string } & (
+  | {
+      kind: 'remove';
+      member: Pick<RoomMember, 'principalType' | 'displayAlias'>;
+      /** What ends with the removal, if the member is the person's own agent. */
+      openWork?: OpenWork;
+    }
+  | { kind: 'reset-invite' | 'close-invite' | 'leave' | 'dissolve' }
   /** `active`: whether the person is still a member. */
-  | { kind: 'delete-record'; roomName: string; active: boolean };
+  | { kind: 'delete-record'; active: boolean }
+);
 
-interface RoomConfirmationTexts {
-  /** Names the change. Also the text of the phone's button. */
-  label: string;
+interface Question {
   title: string;
-  /** Only set if the desktop's title differs. */
-  desktopTitle?: string;
-  /** Not set if the title is enough. */
-  message?: string;
+  message: string;
 }
 
-/** The texts of the dialog, for every surface. */
+interface RoomConfirmationTexts extends Question {
+  /** Names the change. Also the text of the phone's button. */
+  label: string;
+  /** Only set if the desktop asks in other words. */
+  onDesktop?: Question;
+}
+
+/** The texts of the dialog, for every surface. Each question names the room. */
 export function describeRoomConfirmation(
   t: TFunction,
   change: RoomConfirmation,
 ): RoomConfirmationTexts {
+  const { roomName } = change;
+  /** For a question whose title doesn't contain the room's name. */
+  const aboutRoom = (title: string, message?: string) => ({
+    title,
+    message: nameFirst(roomName, message),
+  });
   switch (change.kind) {
     case 'remove': {
       const { principalType, displayAlias: name } = change.member;
       const label = t('spaces_member_remove_action');
       const title = t('spaces_member_remove_confirm');
       if (principalType === 'agent') {
-        const agentTitle = t('spaces_agent_remove_confirm_title', { name });
-        return { label, title: agentTitle, desktopTitle: title };
+        const question = t('spaces_agent_remove_confirm_title', { name });
+        const { openWork } = change;
+        return {
+          label,
+          ...aboutRoom(question, openWork && describeOpenWork(t, openWork)),
+          onDesktop: aboutRoom(
+            title,
+            openWork ? describeOpenWork(t, openWork, question) : question,
+          ),
+        };
       }
-      return { label, title, message: t('spaces_member_remove_confirm_body', { name }) };
+      return { label, ...aboutRoom(title, t('spaces_member_remove_confirm_body', { name })) };
     }
     case 'reset-invite': {
       const label = t('spaces_invite_reset');
-      return { label, title: label, message: t('spaces_invite_reset_confirm') };
+      return { label, ...aboutRoom(label, t('spaces_invite_reset_confirm')) };
     }
     case 'close-invite': {
       const label = t('spaces_invitation_close');
-      return { label, title: label, message: t('spaces_invitation_close_confirm') };
+      return { label, ...aboutRoom(label, t('spaces_invitation_close_confirm')) };
     }
-    case 'leave': {
-      const label = t('spaces_leave_room');
-      const desktopTitle = t('spaces_leave_room_title', { name: change.roomName });
-      return { label, title: label, desktopTitle, message: t('spaces_leave_room_confirm') };
-    }
+    case 'leave':
     case 'dissolve': {
-      const label = t('spaces_dissolve_room');
-      const desktopTitle = t('spaces_dissolve_room_title', { name: change.roomName });
-      return { label, title: label, desktopTitle, message: t('spaces_dissolve_room_confirm') };
+      const label = t(`spaces_${change.kind}_room`);
+      const title = t(`spaces_${change.kind}_room_title`, { name: roomName });
+      const message = t(`spaces_${change.kind}_room_confirm`);
+      return { label, ...aboutRoom(label, message), onDesktop: { title, message } };
     }
     case 'delete-record':
       return {
         label: t('spaces_remove_archived_room'),
-        title: t('spaces_remove_archived_room_title', { name: change.roomName }),
+        title: t('spaces_remove_archived_room_title', { name: roomName }),
         message: t(
           change.active
             ? 'spaces_delete_active_record_confirm'

@@ -13,6 +13,7 @@ import type { Agent } from '@/model/agent/agent';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
 import { alert } from '@/platform/dialogs';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { RoomAgentParticipation } from '@/rooms/agents/participation/RoomAgentParticipation';
 import { useListedRooms } from '@/rooms/useListedRooms';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
@@ -27,6 +28,7 @@ import { AgentOverview } from './AgentOverview';
 import { AgentParticipationRoomRow } from './AgentParticipationRoomRow';
 import { createAgentDetail } from './agentDetail';
 import { desktopAgentConversations } from './agentRooms';
+import { LeftConversations, useLeftConversations } from './LeftConversations';
 
 type Params = {
   agentId: string;
@@ -119,6 +121,7 @@ function ParticipatingRooms({ agent }: { agent: Agent }) {
   const { t } = useTranslation();
   const rooms = useListedRooms();
   const sessions = desktopAgentConversations(agent);
+  const left = useLeftConversations(agent);
   return (
     <>
       <Text role="heading" step="compactAction" tone="secondary" style={styles.heading}>
@@ -141,7 +144,13 @@ function ParticipatingRooms({ agent }: { agent: Agent }) {
           }
         />
       ))}
-      {sessions.length === 0 && (
+      <View style={styles.left}>
+        <LeftConversations
+          conversations={left}
+          onOpen={(sessionId) => router.navigate(sessionHref(sessionId))}
+        />
+      </View>
+      {sessions.length + left.length === 0 && (
         <LoadState
           state="empty"
           icon="chatbubbles-outline"
@@ -157,5 +166,6 @@ const styles = StyleSheet.create({
   repair: { marginHorizontal: 16, marginTop: 16 },
   repairAbovePanel: { marginBottom: 16 },
   inRoom: { flexGrow: 1, padding: 16 },
+  left: { paddingHorizontal: 16 },
   heading: { paddingHorizontal: 16, paddingTop: 20, paddingBottom: 8 },
 });

@@ -31,7 +31,7 @@ export function AgentAvatarEditor({ name, avatar, picture, editor, ...button }: 
   const hasOwn = !!(avatar || picture);
 
   async function showOwnersAvatar(): Promise<void> {
-    if (hasOwn && (await confirmOwnersAvatar())) editor.removeAvatar();
+    if (hasOwn && (await confirmOwnersAvatar(name))) editor.removeAvatar();
   }
 
   return (

@@ -1,6 +1,7 @@
 import { router, useLocalSearchParams, useNavigation } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
+import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useUnsavedText } from '@/agents/form/unsavedText';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
@@ -78,7 +79,7 @@ export function AgentSettingsScreen() {
   const offerDeletion = async () => {
     const isConfirmed = await confirm({
       title: t('agents_delete_title', { name: agent.displayName }),
-      message: t('agents_delete_confirm'),
+      message: await describeAgentDeletion(t, agent),
       confirmLabel: t('agents_delete'),
       cancelLabel: t('cancel'),
       destructive: true,

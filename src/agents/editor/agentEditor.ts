@@ -142,16 +142,17 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
       await loader.load();
     },
 
+    /** Also works after the screen has closed, because the person may confirm the deletion only then. */
     async remove(): Promise<void> {
       const { agent, deleting } = getState();
-      if (!agent || deleting || submission.getState().busy || !isCurrent()) return;
+      if (!agent || deleting || submission.getState().busy || !ports.isSignedIn()) return;
       setState({ deleting: true });
       const tellEnd = await deleteAgentWorkspace(ports, agent).then(
-        () => screen.onDeleted,
+        () => () => isOpen && screen.onDeleted(),
         (error) => () => screen.tellDeleteFailed(error),
       );
       setState({ deleting: false });
-      if (isCurrent()) tellEnd();
+      if (ports.isSignedIn()) tellEnd();
     },
 
     async start(): Promise<void> {

@@ -236,6 +236,14 @@ describe('editing', () => {
     expect(client.updateAgent).not.toHaveBeenCalled();
   });
 
+  test('a deletion that is confirmed after the screen has closed opens no other screen', async () => {
+    const { remove, stop, client, onDeleted } = await openEditor();
+    stop();
+    await remove();
+    expect(client.deleteAgent).toHaveBeenCalledOnce();
+    expect(onDeleted).not.toHaveBeenCalled();
+  });
+
   test('for a deleted agent, loading can be retried', async () => {
     const ports = fakeAgentPorts(agent);
     ports.service.clear();

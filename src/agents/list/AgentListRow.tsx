@@ -3,6 +3,7 @@ import { memo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
+import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
 import type { RelayPhase } from '@/machines/presence/machinePresentation';
 import type { Agent } from '@/model/agent/agent';
 import { ListItemActionsModal } from '@/ui/list/ListItemActions';
@@ -65,7 +66,9 @@ function DrawnRow({ agent, list, relayPhase }: Props) {
         title={name}
         pinLabel={t(pinnedAt ? 'agents_unpin' : 'agents_pin')}
         deleteLabel={t('agents_delete')}
-        deleteMessage={t('agents_delete_named_confirm', { name })}
+        describeDeletion={() =>
+          describeAgentDeletion(t, agent, t('agents_delete_named_confirm', { name }))
+        }
         cancelLabel={t('cancel')}
         onClose={() => setMenu(null)}
         onTogglePin={() => list.togglePin(agent)}

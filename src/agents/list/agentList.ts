@@ -126,8 +126,9 @@ export function createAgentList(
 
     togglePin: pinning.toggle,
 
+    /** Also works after the list has closed, because the person may confirm the deletion only then. */
     async remove(agent: Agent): Promise<void> {
-      if (!isCurrent()) return;
+      if (!ports.isSignedIn()) return;
       await deleteAgentWorkspace(ports, agent).catch((error) => {
         if (ports.isSignedIn()) tell(failureKey(error, 'agents_delete_failed'));
       });

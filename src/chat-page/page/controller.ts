@@ -90,6 +90,10 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
         conversation.setRun(command.runPhase, command.activeToolCallCount);
         drawSoon();
         break;
+      case 'setWaitingWorkers':
+        conversation.setWaitingWorkers(command.workerIds);
+        drawSoon();
+        break;
       case 'setTheme':
         applyTheme(command.theme);
         break;

@@ -35,6 +35,35 @@ it('a finished turn stays folded when the next run is reported before the messag
   expect(states).toEqual([true, false, false, false, true]);
 });
 
+it('the newest report on a waiting worker is marked, and only the rows that change are drawn again', () => {
+  const conversation = new Conversation();
+  const report = (id: string, ts: number, worker: string) => ({
+    ...message(id, ts),
+    content: `[Agent 执行中 · Task](vantorel://session/sess_worker_${worker})`,
+  });
+  const messages = [report('a', 1, '1'), report('b', 2, '1'), report('c', 3, '2'), message('d', 4)];
+  conversation.replace(messages);
+  /** The marked messages, and after "/" those that are drawn again. */
+  function after(change: () => void): string {
+    const before = new Map(messages.map((each) => [each, conversation.versionOf(each)]));
+    change();
+    const ids = (of: (each: ChatWebViewMessage) => boolean) =>
+      conversation
+        .getMessages()
+        .filter(of)
+        .map(({ id }) => id)
+        .join('');
+    const isRedrawn = (each: ChatWebViewMessage) =>
+      before.has(each) && before.get(each) !== conversation.versionOf(each);
+    return `${ids(conversation.isWaitingReport)}/${ids(isRedrawn)}`;
+  }
+  expect([
+    after(() => conversation.setWaitingWorkers(['sess_worker_1', 'sess_worker_elsewhere'])),
+    after(() => conversation.add([report('e', 5, '1')])),
+    after(() => conversation.setWaitingWorkers([])),
+  ]).toEqual(['b/b', 'e/b', '/']);
+});
+
 const preview = { type: 'updateAttachmentPreview', msgId: 'a', name: '', mimeType: '' } as const;
 
 it.each<[string, MessageChange, object | null]>([

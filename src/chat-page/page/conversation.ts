@@ -1,4 +1,5 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
+import { reportedWorkerId } from '@/chat-page/page/message/messageText';
 import type { ConversationState } from '@/chat-page/page/message/rendering';
 import type { RunPhase } from '@/model/session/session';
 
@@ -12,10 +13,15 @@ export class Conversation implements ConversationState {
   /** The id of the last message before the current run. Undefined if it is unknown. */
   private lastBeforeRun?: string;
   private activeToolCallCount?: number;
+  /** The ids of the workers that wait for the person. */
+  private waitingWorkers: readonly string[] = [];
+  /** The newest report on each of them. */
+  private waitingReports: ReadonlySet<ChatWebViewMessage> = new Set();
 
   getMessages = (): readonly ChatWebViewMessage[] => this.messages;
   getRunPhase = () => this.runPhase;
   getActiveToolCallCount = () => this.activeToolCallCount;
+  isWaitingReport = (message: ChatWebViewMessage) => this.waitingReports.has(message);
 
   /**
    * Whether the last turn on the page is still running. A run may be reported before the user's message
@@ -43,9 +49,15 @@ export class Conversation implements ConversationState {
     this.activeToolCallCount = activeToolCallCount > 0 ? activeToolCallCount : undefined;
   }
 
+  setWaitingWorkers(workerIds: readonly string[]): void {
+    this.waitingWorkers = workerIds;
+    this.findWaitingReports();
+  }
+
   replace(messages: ChatWebViewMessage[]): void {
     this.messages = messages;
     this.byId = new Map(messages.map((message) => [message.id, message]));
+    this.findWaitingReports();
   }
 
   prepend(older: ChatWebViewMessage[]): void {
@@ -60,5 +72,17 @@ export class Conversation implements ConversationState {
 
   sort(): void {
     this.messages.sort((a, b) => a.ts - b.ts);
+  }
+
+  private findWaitingReports(): void {
+    const before = this.waitingReports;
+    this.waitingReports = new Set(
+      this.waitingWorkers.flatMap(
+        (id) => this.messages.findLast((message) => reportedWorkerId(message) === id) ?? [],
+      ),
+    );
+    for (const message of this.messages) {
+      if (before.has(message) !== this.isWaitingReport(message)) this.markChanged(message);
+    }
   }
 }

@@ -14,6 +14,7 @@ const defaults = {
   agentError: '⚠ 出错了',
   arguments: '参数',
   result: '结果',
+  approvalNeeded: '需要用户确认',
   command: '命令',
   toolCall: '工具调用',
   toolCodeTruncated: '已截断 __COUNT__ 字符，完整结果已保存。',

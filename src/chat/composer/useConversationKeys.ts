@@ -5,11 +5,8 @@ import { isFocusFree, isModalOpen } from '@/platform/modal/focusLayers';
 import { isEditable } from '@/ui/input/keyboard';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
+import { closest, conversationAround, conversationUse, isAlone } from './pageConversations';
 import { returnToInput } from './returnToInput';
-
-/** Props that mark the view of a conversation: its messages, its composer, and the files beside them. */
-export const conversationView = { dataSet: { conversation: 'view' } };
-const VIEW = '[data-conversation]';
 
 /** Props of a button that keeps the focus after a press, since the next key is meant for the button. */
 export const keepsFocus = { dataSet: { keepsFocus: 'true' } };
@@ -23,9 +20,6 @@ const INLINE_MENU = '[data-inline-menu]';
 /** An iframe counts as a button, because this page can't see which part of the iframe is pressed. */
 const BUTTONS = 'button, [role=button], iframe';
 
-const closest = (target: EventTarget | null, selector: string) =>
-  target instanceof Element ? target.closest<HTMLElement>(selector) : null;
-
 /**
  * Decides which element gets the keys in a conversation with mouse and keyboard:
  * - A mouse press on a button moves the focus to the composer. A button that is pressed with a key keeps
@@ -33,14 +27,12 @@ const closest = (target: EventTarget | null, selector: string) =>
  * - A press on a text does not move the focus to the composer, so that the text can be selected and the
  *   arrow keys scroll it. The focus moves when the person types the first letter. An input method, as for
  *   Chinese, does not get this letter, because it only works while a field has the focus.
- *
- * A page without a `conversationView` counts as one conversation.
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {
   useEffect(() => {
     const input = field.current as unknown as HTMLElement | null;
     if (!input) return;
-    const view = input.closest<HTMLElement>(VIEW) ?? document.body;
+    const view = conversationAround(input);
     /** Whether the focus must not move: this would end a dictation, or take the focus from a dialog. */
     const isBusy = () => voice?.getState().phase === 'listening' || isModalOpen();
 
@@ -58,20 +50,16 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
       if (hasSelection || document.activeElement === input) event.preventDefault();
     }
 
-    /** Whether this conversation was used last, if there are two side by side. */
-    let isInUse = true;
-    const noteUse = ({ target }: Event) => {
-      const used = closest(target, VIEW);
-      if (used) isInUse = used === view;
-    };
+    /** Whether typed letters are meant for this conversation. Keys on a control elsewhere are for the control. */
+    const isMeant = () =>
+      (isFocusFree() || view.contains(document.activeElement)) &&
+      conversationUse.getsLetters(view, isAlone(view));
 
     /** Runs after all other handlers of the key, and before the browser writes the letter. */
     function type(event: KeyboardEvent): void {
-      const { target } = event;
-      if (event.defaultPrevented || !isTyped(event) || isEditable(target) || isBusy()) return;
+      if (event.defaultPrevented || !isTyped(event) || isEditable(event.target) || isBusy()) return;
       if (view.querySelector(INLINE_MENU)) return;
-      const isHere = target instanceof Node && target !== document.body && view.contains(target);
-      if (isHere || (isInUse && isFocusFree())) input?.focus();
+      if (isMeant()) input?.focus();
     }
 
     /**
@@ -79,14 +67,12 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
      * the microphone's button, Enter would begin another dictation.
      */
     function takeOver(): void {
-      if (isFocusFree() || view.contains(document.activeElement)) returnToInput(field);
+      if (isMeant()) returnToInput(field);
     }
 
     const ending = new AbortController();
     const { signal } = ending;
     document.addEventListener('mousedown', press, { signal });
-    document.addEventListener('pointerdown', noteUse, { signal, capture: true });
-    document.addEventListener('focusin', noteUse, { signal });
     document.addEventListener('keydown', type, { signal });
     const leaveVoice = voice && onDictated(voice, takeOver);
     return () => {

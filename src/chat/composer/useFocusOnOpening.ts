@@ -1,48 +1,38 @@
-import { type RefObject, useEffect, useMemo, useRef } from 'react';
+import { type RefObject, useEffect } from 'react';
 import type { TextInput } from 'react-native';
 import { isFocusFree } from '@/platform/modal/focusLayers';
+import { conversationAround, conversationUse, isAlone } from './pageConversations';
 
-export interface Opening {
-  /** Grows each time that the person opens the conversation. Null while another conversation is chosen. */
-  count: number | null;
-  /** Whether the person has pressed a key or the mouse since the conversation was last opened. */
-  hasPressed(): boolean;
-}
-
-/** Notes whether the person presses anything while a conversation opens, because this may take long. */
-export function useOpening(count: number | null): Opening {
-  const hasPressed = useRef(false);
+/**
+ * Notes that a conversation begins to open, because this may take long. `count` grows each time that the
+ * person opens the conversation. It is null while another conversation is chosen.
+ */
+export function useOpening(count: number | null): number | null {
   useEffect(() => {
-    if (count === null) return;
-    hasPressed.current = false;
-    const note = () => {
-      hasPressed.current = true;
-    };
-    const presses = ['keydown', 'pointerdown'];
-    for (const press of presses) document.addEventListener(press, note, true);
-    return () => {
-      for (const press of presses) document.removeEventListener(press, note, true);
-    };
+    if (count !== null) conversationUse.open();
   }, [count]);
-  return useMemo(() => ({ count, hasPressed: () => hasPressed.current }), [count]);
+  return count;
 }
 
 /**
- * Puts the cursor into the composer when a conversation opens. If the person has pressed anything since the
- * opening, a focused control keeps the focus. Nothing happens while the person only browses through the
- * conversations (`isPassing`).
+ * Puts the cursor into the composer when a conversation opens, unless the person has turned to something else
+ * since `useOpening`. Nothing happens while the person only browses through the conversations (`isPassing`).
  */
 export function useFocusOnOpening(
   field: RefObject<TextInput | null>,
-  { count, hasPressed }: Opening,
+  opening: number | null,
   isPassing?: () => boolean,
 ): void {
   useEffect(() => {
-    if (count === null || isPassing?.()) return;
+    if (opening === null) return;
     const timer = setTimeout(() => {
-      if (document.querySelector('[aria-modal=true]')) return;
-      if (isFocusFree() || !hasPressed()) field.current?.focus();
+      const input = field.current as unknown as HTMLElement | null;
+      if (!input) return;
+      const view = conversationAround(input);
+      const getsCursor = conversationUse.finishOpening(view, isAlone(view), isFocusFree());
+      if (getsCursor && !isPassing?.() && !document.querySelector('[aria-modal=true]'))
+        input.focus();
     });
     return () => clearTimeout(timer);
-  }, [field, count, hasPressed, isPassing]);
+  }, [field, opening, isPassing]);
 }

@@ -86,7 +86,7 @@ function PresentSheet(props: SheetProps) {
           />
         </Section>
       )}
-      {!!sessionId && canShowSessionSchedules(canManage, agentIdentityId, props.roomBinding) && (
+      {!!sessionId && canShowSessionSchedules(canManage, agentIdentityId) && (
         <ConversationSchedules sessionId={sessionId} />
       )}
     </FloatingSheet>

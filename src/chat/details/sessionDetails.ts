@@ -2,7 +2,6 @@ import type { TFunction } from 'i18next';
 import { managedAgentFileAccessKey, summarizeGrantedCapabilities } from '@/agents/permissionLabels';
 import type { ProfileAvatar } from '@/model/account/authUser';
 import { managedAgentExecutionMode, type PermissionPolicy } from '@/model/agent/permissionPolicy';
-import type { RoomSessionBinding } from '@/model/room/room';
 
 /** The agent, model and machine of a conversation. */
 export interface SessionDetails {
@@ -20,20 +19,18 @@ export interface SessionDetails {
   agentOwnerAvatar?: ProfileAvatar | null;
   agentOwnerName?: string | null;
   permissionPolicy?: PermissionPolicy | null;
-  roomBinding?: RoomSessionBinding | null;
   runtimeLoading?: boolean;
   runtimeLoadFailed?: boolean;
 }
 
+/**
+ * Scheduled tasks also run after the agent was removed from its room, and while the agent pauses there. So whoever
+ * manages the conversation always finds them.
+ */
 export const canShowSessionSchedules = (
   canManage: boolean,
   agentIdentityId: string | null | undefined,
-  roomBinding: RoomSessionBinding | null | undefined,
-): boolean =>
-  canManage &&
-  !!agentIdentityId &&
-  roomBinding?.status === 'active' &&
-  roomBinding.room.status === 'active';
+): boolean => canManage && !!agentIdentityId;
 
 export interface RuntimeRow {
   label: string;

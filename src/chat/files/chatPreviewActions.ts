@@ -1,14 +1,16 @@
 import type { TFunction } from 'i18next';
 import { buildImageGalleryPaths } from '@/files/gallery/imageGalleryPaths';
 import { downloadRemoteFile, type SaveFile } from '@/files/transfer/downloadRemoteFile';
+import { SAVE_NOTICES } from '@/files/transfer/saveNotices';
 import type { MediaSaveResult } from '@/files/transfer/saveToDevice';
+import { currentOnly } from '@/model/async/currentOnly';
 import {
   type Attachment,
   type AttachmentPreviewRouteTarget,
   buildAttachmentMeta,
   buildAttachmentPreviewRouteTarget,
   findAttachment,
-  resolveShownPath,
+  possibleShownPaths,
 } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { isRemoteResourceHref, resolveResourcePath } from '@/model/message/localResource';
@@ -22,6 +24,11 @@ export type PreviewParams = Omit<AttachmentPreviewRouteTarget['params'], 'kind'>
   imagePaths?: string;
 };
 
+const IMAGE_NOTICES = {
+  ...SAVE_NOTICES,
+  library: { key: 'image_saved_to_library', tone: 'success' },
+} as const;
+
 type ShownMessages = readonly Pick<ChatMessage, 'content' | 'attachments'>[];
 
 export interface ChatPreviewInputs {
@@ -32,6 +39,8 @@ export interface ChatPreviewInputs {
   /** The messages as they are shown, with the previews of their attachments. */
   hydratedMessages: ShownMessages;
   send: MachineSend;
+  /** Whether the chat is still the screen that the person looks at. */
+  isInFront(): boolean;
   showToast(message: string, type: ToastType): void;
   /** Shows a single file in the side panel. Given only by a screen that has a side panel. */
   onOpenSidePreview?(params: PreviewParams): void;
@@ -45,6 +54,8 @@ export interface ChatPreviewDevice {
     target: Pick<AttachmentPreviewRouteTarget, 'pathname'> & { params: PreviewParams },
   ): void;
   saveImage: SaveFile<MediaSaveResult>;
+  /** Returns the path at which there is a file, or else the first one. */
+  findFile(machineId: string, paths: readonly string[]): Promise<string>;
   copyText(text: string): Promise<void>;
   /** Opens an address in another window. Missing on the phone. */
   openWindow?(url: string): void;
@@ -53,10 +64,12 @@ export interface ChatPreviewDevice {
 export function findChatImageAttachment(image: {
   rawPath: string;
   workDir: string;
+  /** Where the picture was found. By default, the likeliest path. */
+  path?: string;
   messages: ShownMessages;
 }): Attachment {
-  const path = resolveShownPath(image.rawPath, image.workDir, image.messages);
-  return findAttachment(image.messages, path) ?? buildAttachmentMeta({ path });
+  const { rawPath, workDir, messages, path = resolveResourcePath(rawPath, workDir) } = image;
+  return findAttachment(messages, path) ?? buildAttachmentMeta({ path });
 }
 
 export async function saveChatImage(
@@ -74,19 +87,33 @@ export function createChatPreviewActions(
 ) {
   const openRoute = (params: PreviewParams) =>
     device.navigate({ pathname: '/(main)/chat/[sessionId]/preview', params });
+  const presses = currentOnly();
+
+  async function findPath(link: string): Promise<string> {
+    const { machineId, workDir, hydratedMessages } = inputs();
+    const paths = possibleShownPaths(link, workDir, hydratedMessages);
+    const [likeliest = link] = paths;
+    return machineId && paths.length > 1 ? device.findFile(machineId, paths) : likeliest;
+  }
 
   return {
     /** `imagePaths` are the pictures of the same message. */
-    openAttachmentPreview(rawPath: string, imagePaths?: readonly string[]): void {
+    async openAttachmentPreview(rawPath: string, imagePaths?: readonly string[]): Promise<void> {
       const { sessionId, workDir, hydratedMessages, onOpenSidePreview } = inputs();
       if (!sessionId) return;
       if (device.openWindow && isRemoteResourceHref(rawPath)) {
         device.openWindow(resolveResourcePath(rawPath, workDir));
         return;
       }
-      const pressed = { rawPath, workDir, sessionId, hydratedMessages };
+      const isLatest = presses.begin();
+      const links = [rawPath, ...(imagePaths ?? [])];
+      const paths = await Promise.all(links.map(findPath));
+      const pathOf = (link: string) => paths[links.indexOf(link)] ?? link;
+      const path = pathOf(rawPath);
+      const gallery = buildImageGalleryPaths(imagePaths, workDir, pathOf);
+      if (!isLatest() || !inputs().isInFront()) return;
+      const pressed = { rawPath, path, workDir, sessionId, hydratedMessages };
       const { params } = buildAttachmentPreviewRouteTarget(pressed);
-      const gallery = buildImageGalleryPaths(imagePaths, workDir, hydratedMessages);
       if (gallery.length > 1 && gallery.includes(params.path)) {
         openRoute({ ...params, imagePaths: JSON.stringify(gallery) });
       } else {
@@ -100,13 +127,18 @@ export function createChatPreviewActions(
     },
 
     async handleSaveImage(rawPath: string): Promise<void> {
-      const { hydratedMessages: messages, showToast, ...chat } = inputs();
-      const attachment = findChatImageAttachment({ rawPath, workDir: chat.workDir, messages });
+      const { hydratedMessages, showToast, ...chat } = inputs();
+      const attachment = findChatImageAttachment({
+        rawPath,
+        workDir: chat.workDir,
+        path: await findPath(rawPath),
+        messages: hydratedMessages,
+      });
       const { name } = attachment;
       try {
         const result = await saveChatImage({ ...chat, attachment }, device.saveImage);
-        if (result === 'library') showToast(t('image_saved_to_library', { name }), 'success');
-        else showToast(t('media_save_permission_denied'), 'error');
+        const { key, tone } = IMAGE_NOTICES[result];
+        showToast(t(key, { name }), tone);
       } catch {
         showToast(t('image_save_failed', { name }), 'error');
       }

@@ -1,13 +1,15 @@
-import { router } from 'expo-router';
+import { router, useNavigation } from 'expo-router';
 import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { saveNativeImageToLibrary, writeNativeTempFile } from '@/files/transfer/saveToDevice';
 import { i18n } from '@/i18n/setup';
+import { delay } from '@/model/async/delay';
 import { copyText } from '@/platform/clipboard';
 import { alert } from '@/platform/dialogs';
 import { openUrl } from '@/platform/openUrl';
 import { shareFile } from '@/platform/shareFile';
 import { surface } from '@/platform/surface';
+import { findFile } from '@/sync/previews/machineFiles';
 import { useLatest } from '@/ui/useLatest';
 import {
   type ChatPreviewDevice,
@@ -16,11 +18,16 @@ import {
 } from './chatPreviewActions';
 import { createLongScreenshot, type LongScreenshotInputs } from './longScreenshot';
 
+/** How long a press waits until the machine has said which of several files is meant. */
+const PATIENCE_MS = 3000;
+
 const device: ChatPreviewDevice = {
   t: i18n.t,
   // With `push`, a double press would open the preview twice.
   navigate: (target) => router.navigate(target),
   saveImage: saveNativeImageToLibrary,
+  findFile: (machineId, paths) =>
+    Promise.race([findFile(machineId, paths), delay(PATIENCE_MS).then(() => paths[0] ?? '')]),
   copyText,
   ...(surface !== 'phone' && {
     openWindow: (url) => void openUrl(url).catch(() => {}),
@@ -39,12 +46,14 @@ type View = Pick<ChatPreviewInputs, 'showToast' | 'onOpenSidePreview' | 'selecte
  */
 export function useChatPreviewActions(chat: Chat, view: View) {
   const latestView = useLatest(view);
+  const navigation = useNavigation();
   return useMemo(() => {
     const inputs = () => ({
       ...chat.getState(),
       ...latestView(),
       sessionId: chat.session.sessionId,
       send: chat.session.send,
+      isInFront: () => navigation.isFocused(),
       hydratedMessages: chat.transcript.getState().messages,
       hideSessionDetails: chat.sessionActions.closeDetails,
     });
@@ -52,5 +61,5 @@ export function useChatPreviewActions(chat: Chat, view: View) {
       ...createChatPreviewActions(inputs, device),
       longScreenshot: createLongScreenshot(inputs, { t: i18n.t, alert, share }),
     };
-  }, [chat, latestView]);
+  }, [chat, latestView, navigation]);
 }

@@ -1,16 +1,33 @@
 import type { TFunction } from 'i18next';
+import { describeOpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
+import type { Session } from '@/model/session/session';
 import { alert, confirm } from '@/platform/dialogs';
+import { listedName } from '@/projects/session-row/untitled';
+import { scheduleClient } from '@/schedules/scheduleClient';
 import { tellFailed } from '@/ui/status/tellFailed';
+import { nameFirst } from '@/ui/text/nameFirst';
 
-export const confirmSessionDeletion = (t: TFunction): Promise<boolean> =>
-  confirm({
+/** With `afterSwipe`, the person has already pressed "delete" behind a row of a list. */
+export async function confirmSessionDeletion(
+  t: TFunction,
+  session: Session,
+  { afterSwipe = false } = {},
+): Promise<boolean> {
+  const openWork = await readOpenWork([session.id], scheduleClient);
+  // The swipe is enough of a confirmation, unless the session has scheduled tasks or workers.
+  if (afterSwipe && !openWork.schedules && !openWork.workers) return true;
+  return confirm({
     title: t('delete_session'),
-    message: t('confirm_delete_session'),
+    message: nameFirst(
+      listedName(session, t),
+      describeOpenWork(t, openWork, t('confirm_delete_session')),
+    ),
     confirmLabel: t('confirm_delete_session_action'),
     cancelLabel: t('cancel'),
     destructive: true,
   });
+}
 
 export const alertDeletionOffline = (t: TFunction): void =>
   alert(t('delete_session_failed'), t('delete_session_offline'));

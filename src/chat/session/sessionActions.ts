@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
 import { AGENT_DEFAULT } from '@/projects/launch/agentModels';
 import { saveLastLaunch } from '@/projects/launch/launchMemory';
 import { createSessionMarks, type MarkingRuntime } from '@/projects/sessionMarks';
@@ -14,7 +15,7 @@ export interface SessionActionPorts {
   runtime: MarkingRuntime &
     Pick<typeof accountRuntime, 'requestMachine' | 'deleteSession' | 'changeSessionModel'>;
   dialogs: {
-    confirmDeletion(): Promise<boolean>;
+    confirmDeletion(session: Session): Promise<boolean>;
     deletionOffline(): void;
     deletionFailed(error: unknown): void;
     failed(title: 'model_switch_failed' | 'model_refresh_failed', error: unknown): void;
@@ -92,8 +93,9 @@ export function createChatSessionActions(
 
     handleDeleteSession,
     async handleDeletePress(): Promise<void> {
+      const { session } = chat.getState();
       closeDetails();
-      if (await dialogs.confirmDeletion()) await handleDeleteSession();
+      if (session && (await dialogs.confirmDeletion(session))) await handleDeleteSession();
     },
 
     handleTogglePin(): void {

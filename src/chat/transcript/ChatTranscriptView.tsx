@@ -4,14 +4,12 @@ import { StyleSheet, View } from 'react-native';
 import type { Chat } from '@/chat/chat';
 import { ChatWebView } from '@/chat-page/ChatWebView';
 import type { ChatWebViewHandle, ChatWebViewProps } from '@/chat-page/chatWebViewProps';
-import { resolveShownPath } from '@/model/message/attachment';
 import { alert } from '@/platform/dialogs';
-import { ensureImageAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { LoadState } from '@/ui/status/LoadState';
 import { useTheme } from '@/ui/theme/theme';
 import { useModelState } from '@/ui/useModel';
-import { loadPicture } from './loadPicture';
 import { MissingHistory } from './MissingHistory';
+import { showPicture } from './messagePictures';
 
 export interface ChatTranscriptViewProps
   extends Pick<
@@ -85,16 +83,7 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
         onToolDetailRequest={chat.toolDetails.handleToolDetailRequest}
         onResourcePress={onOpenAttachmentPreview}
         onImageLongPress={offerImageOptions}
-        onAttachmentPreviewRequest={async ({ path, mimeType }) => {
-          if (!path) return null;
-          return loadPicture(chat.session, () => {
-            const { machineId, workDir } = chat.getState();
-            return ensureImageAttachmentPreview(machineId, {
-              path: resolveShownPath(path, workDir, messages),
-              mimeType: mimeType || 'image/png',
-            });
-          });
-        }}
+        onAttachmentPreviewRequest={(request, show) => showPicture(chat, request, show)}
       />
     </>
   );

@@ -4,7 +4,6 @@ import type { ChatHistory } from '@/chat/history/chatHistory';
 import { decorateMessagesWithWeChatRpaPendingReplies } from '@/chat/notices/weChatRpaDelivery';
 import type { ChatQueue } from '@/chat/sending/chatQueue';
 import type { ChatSession } from '@/chat/session/chatSession';
-import type { Attachment } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
@@ -12,13 +11,15 @@ import type { RunPhase } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { deepEqual } from '@/model/value/deepEqual';
 import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
+import type { ImageAttachment } from '@/sync/previews/imagePreview';
 import { withFailedRuns } from './failedRuns';
+import { pictureMessage } from './messagePictures';
 import { presentAgentUpstreamError, withCachedPreviews } from './messagePresentation';
 import { createQueueShadowFilter } from './queueShadows';
 import { type ToolDetails, withToolDetails } from './toolDetails';
 
 export interface TranscriptPorts {
-  getCachedPreview(machineId: string | undefined, image: Attachment): string | undefined;
+  getCachedPreview(machineId: string | undefined, image: ImageAttachment): string | undefined;
   t: TFunction;
 }
 
@@ -80,7 +81,9 @@ export function createChatTranscript(
 
   function present(message: ChatMessage): ChatMessage {
     const { machineId } = chat.getState();
-    const previewed = withCachedPreviews(message, (image) => getCachedPreview(machineId, image));
+    const previewed = withCachedPreviews(message, (image) =>
+      getCachedPreview(machineId, { ...image, shownIn: pictureMessage(message, image.path) }),
+    );
     const detailed = withToolDetails(previewed, toolDetails.getState().overlays);
     if (message.role !== 'agent' || message.approval) return detailed;
     const content = presentAgentUpstreamError(message.content, t);

@@ -1,4 +1,4 @@
-import type { Subscribable } from '@/model/screen/whenever';
+import { type Subscribable, until } from '@/model/screen/whenever';
 
 /**
  * Loads a picture for the page, which requests each picture only once. If the picture can't be loaded
@@ -12,14 +12,6 @@ export async function loadPicture(
   const couldBeAsked = isReachable();
   const picture = await load();
   if (picture || (couldBeAsked && isReachable())) return picture;
-  await new Promise<void>((resolve) => {
-    const check = () => {
-      if (!isReachable()) return;
-      stop();
-      resolve();
-    };
-    const stop = chat.subscribe(check);
-    check();
-  });
+  await until(chat, isReachable);
   return loadPicture(chat, load);
 }

@@ -124,7 +124,7 @@ test.each([
     control.next(`fs.transfer.${step}`, { type: 'alter', answer });
     await uploads.addFiles([file('notes.txt', 'hello')]);
     expect(tasks()).toEqual([]);
-    expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败');
+    expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败：notes.txt');
   },
 );
 
@@ -132,7 +132,7 @@ test('a file that has changed since it was picked fails, and the others are uplo
   const { uploads, tasks, alert } = await composer();
   const pasted = { name: 'b', mimeType: 'text/plain', size: 2, base64Data: 'data:;base64,aGk=' };
   await uploads.addFiles([file('a', 'grown', { size: 2 }), pasted]);
-  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败');
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败：a');
   expect(tasks()).toMatchObject([{ name: 'b', progress: 1 }]);
 });
 

@@ -123,7 +123,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     running.set(id, transfer);
     const sources = await findSources(() => !isAborted());
     if (isAborted()) return undefined;
-    if (sources.length === 0) throw new Error(i18n.t('folder_without_files', { name }));
+    if (sources.length === 0) throw new Error(i18n.t('folder_without_files'));
 
     let thumbnail: string | null = null;
     // A folder's files are read one by one: together they may not fit into memory.
@@ -173,7 +173,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       if (isAborted()) return undefined;
       list.drop(id);
       if (isMachineAway(error)) return 'offline';
-      ports.alert(describeFailed(i18n.t('upload_failed'), error));
+      ports.alert(describeFailed(i18n.t('upload_of_file_failed', { name }), error));
     } finally {
       const last = list.latest(id);
       // If the file is still in the list here and not finished, a sign-out has ended the upload. The person

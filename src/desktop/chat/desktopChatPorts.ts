@@ -1,4 +1,5 @@
 import type { ChatPorts } from '@/chat/chat';
+import { endingSchedules } from '@/chat/ending/endSession';
 import { DESKTOP_MESSAGES_A_TURN } from '@/chat/history/historyAmounts';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
@@ -20,7 +21,7 @@ export const desktopChatPorts: ChatPorts = {
     getSessionBinding: desktopChatDataPort.getRoomBinding,
     getAgent: desktopAgentPort.getAgent,
   },
-  runtime: { ...phoneChatPorts.runtime, deleteSession: deleteDesktopSession },
+  runtime: { ...phoneChatPorts.runtime, deleteSession: endingSchedules(deleteDesktopSession) },
   readLocalHistory: (...wanted) => readDesktopChatHistory(personalSessionBodyStore, ...wanted),
   turnsIn: ({ length }) => Math.ceil(length / DESKTOP_MESSAGES_A_TURN),
   syncVisibleBody: desktopAccountActions.syncVisibleSessionBody,

@@ -2,10 +2,19 @@ import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { FilePreview } from '@/files/preview/FilePreview';
+import { NewerVersionLine } from '@/files/preview/NewerVersionLine';
+import { folderOf } from '@/files/project-fs/projectFolder';
 import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { describeFailure } from '@/i18n/describeFailure';
+import type { PlainMessageKey } from '@/i18n/keys';
+import { normalizeProjectMatchPath } from '@/model/project/projectGroups';
+import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
+import { withoutTrailingSeparators } from '@/model/text/fileName';
+import { joinFacts } from '@/model/text/joinFacts';
 import { ownValue } from '@/model/value/ownValue';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
+import { machineNameOf, projectTitle } from '@/projects/list/projectNames';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
@@ -21,16 +30,17 @@ import { useModelState } from '@/ui/useModel';
 import { useDesktopProjectFilesController } from './DesktopProjectFilesController';
 import type { ProjectFilePreview } from './projectFilesUi';
 
-const FAILURES: Record<string, 'project_files_permission' | 'project_files_offline'> = {
+const FAILURES: Record<string, PlainMessageKey> = {
   permission_denied: 'project_files_permission',
   machine_offline: 'project_files_offline',
+  entry_not_found: 'failure_no_such_file',
 };
 
 /** Shows the open file of a project, beside the workspace. Shows nothing if no file is open. */
 export function DesktopProjectFilePreviewPanel() {
   const files = useDesktopProjectFilesController();
   const preview = useModelState(files, (state) => state.preview);
-  return preview ? <Panel key={preview.requestId} preview={preview} /> : null;
+  return preview ? <Panel key={preview.projectId + preview.file.path} preview={preview} /> : null;
 }
 
 function Panel({ preview }: { preview: ProjectFilePreview }) {
@@ -38,13 +48,15 @@ function Panel({ preview }: { preview: ProjectFilePreview }) {
   const { t } = useTranslation();
   const files = useDesktopProjectFilesController();
   const close = useRef<View>(null);
+  const { projectId, file, requestId, content, data, loading, error } = preview;
+  const isRead = (content ?? data) !== null;
   useEscapeKey(true, files.closePreview, { includeEditable: true });
+  // biome-ignore lint/correctness/useExhaustiveDependencies(requestId): the pressed control may disappear
   useEffect(() => {
     const frame = requestAnimationFrame(() => close.current?.focus());
     return () => cancelAnimationFrame(frame);
-  }, []);
+  }, [requestId]);
 
-  const { filename, content, data, loading, error } = preview;
   return (
     <View
       role="complementary"
@@ -55,10 +67,8 @@ function Panel({ preview }: { preview: ProjectFilePreview }) {
     >
       <View style={styles.header} {...movesWindow}>
         <View style={styles.title}>
-          <MiddleEllipsisText step="desktop.windowTitle">{filename}</MiddleEllipsisText>
-          <Text step="desktop.caption" tone="secondary" numberOfLines={1}>
-            {t('project_files')}
-          </Text>
+          <MiddleEllipsisText step="desktop.windowTitle">{file.name}</MiddleEllipsisText>
+          <Place projectId={projectId} path={file.path} />
         </View>
         <DesktopIconButton
           icon="close"
@@ -68,30 +78,54 @@ function Panel({ preview }: { preview: ProjectFilePreview }) {
           testID="project-file-preview-close"
         />
       </View>
-      {loading ? (
-        <View style={styles.note}>
-          <Spinner aria-hidden />
-          <Text step="desktop.body" tone="secondary" aria-live="polite">
-            {t('project_file_preview_loading')}
-          </Text>
-        </View>
-      ) : error ? (
-        <Failure error={error} onRetry={files.retryPreview} />
-      ) : (
+      {isRead ? (
         <>
+          <NewerVersionLine
+            text={error ? t('file_may_have_changed') : ''}
+            reading={loading}
+            onPress={files.retryPreview}
+          />
           <View style={styles.body}>
             <FilePreview
-              filename={filename}
+              filename={file.name}
               content={content}
               data={data}
               loading={false}
               error=""
             />
           </View>
-          <Actions filename={filename} />
+          <Actions key={requestId} filename={file.name} />
         </>
+      ) : error && !loading ? (
+        <Failure error={error} onRetry={files.retryPreview} />
+      ) : (
+        <View style={styles.note}>
+          <Spinner aria-hidden />
+          <Text step="desktop.body" tone="secondary" aria-live="polite">
+            {t('project_file_preview_loading')}
+          </Text>
+        </View>
       )}
     </View>
+  );
+}
+
+/** The file's project and folder, because the file stays open beside the chats of other projects. */
+function Place({ projectId, path }: { projectId: string; path: string }) {
+  const project = useProjectsStore(({ projects }) => projects.find(({ id }) => id === projectId));
+  const machines = useMachinesStore((state) => state.machines);
+  if (!project) return null;
+  const machineName = machineNameOf(project, machineById(project.machineId));
+  const title = projectTitle(
+    { ...project, dirName: project.displayName, machineName },
+    machines.length,
+  );
+  const folder =
+    withoutTrailingSeparators(normalizeProjectMatchPath(project.workDir)) + folderOf(path);
+  return (
+    <MiddleEllipsisText step="desktop.caption" tone="secondary">
+      {joinFacts(title, folder)}
+    </MiddleEllipsisText>
   );
 }
 

@@ -79,7 +79,7 @@ export function ProjectFileRow({ row, machineId }: Props) {
           disabled={!isFolder && entry.kind !== 'file'}
           onPress={() =>
             isFolder
-              ? files.toggleDirectory(target, entry.handle)
+              ? files.toggleDirectory(target, entry.path)
               : void files.openFile(target, entry, testID)
           }
           testID={testID}
@@ -94,7 +94,7 @@ export function ProjectFileRow({ row, machineId }: Props) {
           depth={row.depth}
           muted
           disabled={row.loading}
-          onPress={() => files.loadMore(target, row.directoryHandle)}
+          onPress={() => files.loadMore(target, row.path)}
           testID={testID}
         />
       );

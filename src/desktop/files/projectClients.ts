@@ -1,5 +1,5 @@
-import { ProjectFsClient, type RequestProjectFs } from '@/files/project-fs/projectFsClient';
-import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
+import { ProjectFolder, type ProjectFolderState } from '@/files/project-fs/projectFolder';
+import type { RequestProjectFs } from '@/files/project-fs/projectFsClient';
 import { endAll } from '@/model/screen/whenever';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
@@ -17,7 +17,7 @@ export interface ProjectClientPorts {
 }
 
 interface ProjectClientEvents {
-  changed(projectId: string, state: ProjectFsClientState): void;
+  changed(projectId: string, state: ProjectFolderState): void;
   /** The project or its machine was removed, and with it the project's client. */
   projectRemoved(projectId: string): void;
   /** The machine is online again, so the files can be requested. */
@@ -27,7 +27,7 @@ interface ProjectClientEvents {
 
 /** Keeps a client for each project whose files are open, until the project, machine or account changes. */
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
-  const clients = new Map<string, ProjectFsClient>();
+  const clients = new Map<string, ProjectFolder>();
   let accountId = ports.accountId();
   let authGeneration = 0;
   let end = () => {};
@@ -57,15 +57,14 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
     }
     for (const [projectId, client] of [...clients]) {
       const context = contextOf(projectId);
-      if (!context) {
+      if (!context || context.machine.id !== client.machineId) {
         drop(projectId);
         events.projectRemoved(projectId);
         continue;
       }
       const before = client.getState().availability;
       client.setContext(context);
-      const { availability, leaseId } = client.getState();
-      if (before !== 'ready' && availability === 'ready' && !leaseId) {
+      if (before !== 'ready' && client.getState().availability === 'ready') {
         events.machineReturned({ projectId, machineId: context.machine.id });
       }
     }
@@ -73,19 +72,17 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
 
   return {
     contextOf,
-    drop,
     existing: (projectId: string) => clients.get(projectId),
 
     /** Returns the project's client, created if needed. Null if the project is not on that machine. */
-    of({ projectId, machineId }: ProjectTarget): ProjectFsClient | null {
+    of({ projectId, machineId }: ProjectTarget): ProjectFolder | null {
       const existing = clients.get(projectId);
       if (existing) return existing;
       const context = contextOf(projectId);
       if (context?.machine.id !== machineId) return null;
-      const client = new ProjectFsClient(ports.request);
+      const client = new ProjectFolder(ports.request, context);
       clients.set(projectId, client);
       client.subscribe((state) => events.changed(projectId, state));
-      client.setContext(context);
       events.changed(projectId, client.getState());
       return client;
     },

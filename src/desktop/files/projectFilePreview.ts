@@ -1,24 +1,36 @@
 import { getPreviewFileType, isDrawnFromBytes } from '@/files/fileTypes';
-import { PROJECT_PREVIEW_MAX_BYTES } from '@/files/project-fs/decodeBase64Chunks';
-import type { ProjectFsClient } from '@/files/project-fs/projectFsClient';
+import {
+  decodeBase64Chunks,
+  PROJECT_PREVIEW_MAX_BYTES,
+} from '@/files/project-fs/decodeBase64Chunks';
+import type { ProjectEntry, ProjectFolder } from '@/files/project-fs/projectFolder';
 import {
   isStaleRequest,
-  PROTOCOL_ERROR,
   ProjectFsClientError,
   READ_TOO_LARGE,
   rejectionOf,
 } from '@/files/project-fs/projectFsError';
-import type { ProjectFsEntry, ProjectFsReadChunk } from '@/files/project-fs/projectFsProtocol';
-import { base64ToBytes } from '@/model/text/base64';
+import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import type { DesktopSavedFile, saveDesktopFileStream } from '@/platform/desktopHost/files';
-import type { ProjectFilePreview, ProjectFilesUiAction } from './projectFilesUi';
+import {
+  NOT_READ,
+  type ProjectFilePreview,
+  type ProjectFilesUiAction,
+  type ReadFile,
+} from './projectFilesUi';
 
 const CHUNK_BYTES = 262_144;
+
+/** The file has changed while it was read. */
+const FILE_CHANGED: ProjectFsRejection = {
+  code: 'file_changed',
+  retryable: true,
+  requiredAction: 'retry',
+};
 
 export interface PreviewPorts {
   saveStream: typeof saveDesktopFileStream;
   addressOf(file: Blob): string;
-  revoke(address: string): void;
   /** Returns the focus to the control that opened the preview. */
   focus(testId: string): void;
 }
@@ -29,111 +41,108 @@ interface Owner {
   dispatch(action: ProjectFilesUiAction): void;
 }
 
-/** Turns each chunk into its own blob, because converting a whole file at once would freeze the window. */
-const pieceOf = ({ dataBase64 }: ProjectFsReadChunk) => new Blob([base64ToBytes(dataBase64)]);
+const bytesOf = ({ dataBase64, bytesRead }: ProjectFsReadChunk) =>
+  decodeBase64Chunks([dataBase64], bytesRead);
 
-/** Joins the chunks of one read. Returns null unless they cover the whole file without a gap. */
-function wholeOf(chunks: readonly ProjectFsReadChunk[], pieces = chunks.map(pieceOf)): Blob | null {
-  const hasNoGap = chunks.every(({ offset }, at) => offset === (chunks[at - 1]?.nextOffset ?? 0));
+/** Whether the chunks are one whole version of a file, without a gap. */
+function isWhole(chunks: readonly ProjectFsReadChunk[]): boolean {
   const last = chunks.at(-1);
-  if (!hasNoGap || last?.nextOffset !== null) return null;
-  const whole = new Blob(pieces);
-  return whole.size === last.totalSize ? whole : null;
+  return (
+    last?.nextOffset === null &&
+    chunks.every(
+      ({ offset, totalSize }, at) =>
+        offset === (chunks[at - 1]?.nextOffset ?? 0) && totalSize === last.totalSize,
+    )
+  );
 }
 
-/**
- * Always reads the whole file, because chunks that were read earlier may belong to an older version of the
- * file.
- */
-async function readWhole(
-  client: ProjectFsClient,
-  { handle, size = 0 }: ProjectFsEntry,
+async function readAll(
+  client: ProjectFolder,
+  { path, size = 0 }: ProjectEntry,
   isCurrent: () => boolean,
-): Promise<{ chunks: readonly ProjectFsReadChunk[]; whole: Blob }> {
+) {
   const chunks: ProjectFsReadChunk[] = [];
-  const pieces: Blob[] = [];
+  // Each chunk is decoded when it arrives, because decoding a whole file at once would freeze the window.
+  const pieces: Uint8Array<ArrayBuffer>[] = [];
   let totalSize = size;
   for (let next: number | null = 0; next !== null; ) {
     if (totalSize > PROJECT_PREVIEW_MAX_BYTES) {
       throw new ProjectFsClientError('remote', READ_TOO_LARGE);
     }
-    const chunk = await client.read({
-      fileHandle: handle,
-      offset: next,
-      limitBytes: CHUNK_BYTES,
-      encoding: 'binary',
-    });
+    const chunk = await client.read(path, next, CHUNK_BYTES);
     if (!isCurrent()) throw new ProjectFsClientError('stale');
     chunks.push(chunk);
-    pieces.push(pieceOf(chunk));
+    pieces.push(bytesOf(chunk));
     ({ nextOffset: next, totalSize } = chunk);
+    // The file has become shorter than the part that was already read.
+    if (chunk.offset + chunk.bytesRead > totalSize) {
+      throw new ProjectFsClientError('remote', FILE_CHANGED);
+    }
   }
-  const whole = wholeOf(chunks, pieces);
-  if (!whole) throw new ProjectFsClientError('protocol', PROTOCOL_ERROR);
-  return { chunks, whole };
+  return { chunks, pieces };
 }
 
 /** The open file. Only one file can be open at a time, whatever its project. */
 export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatch }: Owner) {
   let requests = 0;
-  let bytesAddress: string | null = null;
 
-  function releaseBytes(): void {
-    if (bytesAddress) ports.revoke(bytesAddress);
-    bytesAddress = null;
+  const drop = () => dispatch({ type: 'preview_closed' });
+
+  /** Makes the text or the address that the preview shows. */
+  function versionOf(
+    { name }: ProjectEntry,
+    chunks: readonly ProjectFsReadChunk[],
+    pieces = chunks.map(bytesOf),
+  ): ReadFile {
+    const type = getPreviewFileType(name);
+    if (type === 'unknown' || isDrawnFromBytes(type)) {
+      return { ...NOT_READ, chunks, data: ports.addressOf(new Blob(pieces)) };
+    }
+    const decoder = new TextDecoder();
+    const texts = pieces.map((piece) => decoder.decode(piece, { stream: true }));
+    return { ...NOT_READ, chunks, content: texts.join('') + decoder.decode() };
   }
 
-  function drop(): void {
-    releaseBytes();
-    dispatch({ type: 'preview_closed' });
+  /** The version of a file that stays visible while the newest version is read. */
+  function earlierVersion(client: ProjectFolder, projectId: string, file: ProjectEntry): ReadFile {
+    const shown = preview();
+    if (shown?.projectId === projectId && shown.file.path === file.path) {
+      const { chunks, content, data, error } = shown;
+      return { chunks, content, data, error };
+    }
+    const chunks = client.readBefore(file.path);
+    return isWhole(chunks) ? versionOf(file, chunks) : NOT_READ;
   }
 
   return {
-    releaseBytes,
-
     /**
-     * Opens a file. If the file was read earlier, that version is shown at once, and replaced if the file
-     * has changed.
+     * Reads a file and shows it. If an earlier version is known, it is shown at once, and replaced if the file has
+     * changed.
      */
     async open(
-      client: ProjectFsClient,
+      client: ProjectFolder,
       projectId: string,
-      entry: ProjectFsEntry,
+      file: ProjectEntry,
       returnFocusTestId?: string,
     ): Promise<void> {
       const requestId = ++requests;
       const isCurrent = () => preview()?.requestId === requestId;
-      releaseBytes();
-      const { handle: fileHandle, name: filename } = entry;
+      const before = earlierVersion(client, projectId, file);
       dispatch({
         type: 'preview_started',
-        preview: { projectId, fileHandle, filename, requestId, returnFocusTestId },
+        preview: { projectId, file, requestId, returnFocusTestId, ...before },
       });
-      const end = (outcome: Extract<ProjectFilesUiAction, { type: 'preview_ended' }>['outcome']) =>
-        dispatch({ type: 'preview_ended', requestId, outcome });
-      async function show(whole: Blob): Promise<void> {
-        const type = getPreviewFileType(filename);
-        const isText = type !== 'unknown' && !isDrawnFromBytes(type);
-        if (isText) return end({ content: await whole.text() });
-        if (!isCurrent()) return;
-        releaseBytes();
-        bytesAddress = ports.addressOf(whole);
-        end({ data: bytesAddress });
-      }
-
-      const readBefore = client.getState().reads[fileHandle] ?? [];
-      const shown = wholeOf(readBefore);
-      if (shown) await show(shown);
       try {
-        const { chunks, whole } = await readWhole(client, entry, isCurrent);
-        const isSame = chunks.every(
-          ({ dataBase64 }, at) => dataBase64 === readBefore[at]?.dataBase64,
-        );
-        if (!shown || !isSame || chunks.length !== readBefore.length) await show(whole);
+        const { chunks, pieces } = await readAll(client, file, isCurrent);
+        const isSame =
+          chunks.length === before.chunks.length &&
+          chunks.every(({ dataBase64 }, at) => dataBase64 === before.chunks[at]?.dataBase64);
+        const read = isSame ? before : versionOf(file, chunks, pieces);
+        const error = isWhole(chunks) ? null : FILE_CHANGED;
+        dispatch({ type: 'preview_succeeded', requestId, read: { ...read, error } });
       } catch (error) {
-        const rejection = rejectionOf(error);
-        // If a retry could succeed, the earlier version stays visible. Otherwise the error replaces it.
-        if (!isStaleRequest(error) && !(shown && rejection.retryable)) end({ error: rejection });
+        if (isStaleRequest(error)) return;
+        dispatch({ type: 'preview_failed', requestId, error: rejectionOf(error) });
       }
     },
 
@@ -148,14 +157,14 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
 
     /** Reads the file again, directly into the copy that the person saves. Null if the person cancels. */
     save(
-      client: ProjectFsClient,
-      { requestId, fileHandle, filename }: ProjectFilePreview,
+      client: ProjectFolder,
+      { requestId, file }: ProjectFilePreview,
     ): Promise<DesktopSavedFile | null> {
       return ports.saveStream(
-        filename,
+        file.name,
         async (offset, limitBytes) => {
-          const chunk = await client.read({ fileHandle, offset, limitBytes, encoding: 'binary' });
-          return { ...chunk, bytes: base64ToBytes(chunk.dataBase64) };
+          const chunk = await client.read(file.path, offset, limitBytes);
+          return { ...chunk, bytes: bytesOf(chunk) };
         },
         { isCurrent: () => preview()?.requestId === requestId },
       );

@@ -1,244 +1,232 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { rm } from 'node:fs/promises';
+import { join } from 'node:path';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import type { ProjectTarget } from '@/desktop/files/projectClients';
 import { createProjectFiles } from '@/desktop/files/projectFiles';
 import { buildProjectFileSidebarRows } from '@/desktop/files/projectFilesUi';
-import { PROJECT_FS_CAPABILITY } from '@/files/project-fs/projectFsProtocol';
-import type { Machine } from '@/model/machine/machine';
+import {
+  machineRecord,
+  machineWithProjects,
+  projectRecord,
+  refusal,
+} from '@/files/testing/machineWithProjects';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
-import { bytesToBase64 } from '@/model/text/base64';
+import { writeFiles } from '../../../local-service/demo/demoFiles';
 
-const target: ProjectTarget = { projectId: 'p1', machineId: 'm1' };
-const expiresAt = '2030-01-01T00:00:00.000Z';
-const FILES: Record<string, Uint8Array> = {
-  'notes.md': new TextEncoder().encode('# 笔记'),
-  'photo.png': new Uint8Array(300_000).fill(7),
-  'big.log': new Uint8Array(1),
-};
+const target: ProjectTarget = { projectId: 'app', machineId: 'm' };
 
-const entries = [
-  { kind: 'directory', handle: 'src', name: 'src' },
-  ...Object.entries(FILES).map(([name, bytes]) => ({
-    kind: 'file',
-    handle: name,
-    name,
-    size: name === 'big.log' ? 30 * 1024 * 1024 : bytes.length,
-  })),
-];
-
-let lease = 0;
-/** The answer of a machine, unless a test replaces it. */
-function answer(method: string, params: Record<string, unknown>) {
-  const held = { leaseId: params.leaseId ?? `lease-${++lease}`, expiresAt };
-  const page = (directoryHandle: unknown, listed: object[]) => ({
-    ...held,
-    directoryHandle,
-    cursor: params.cursor ?? 0,
-    nextCursor: null,
-    entries: listed,
-  });
-  if (method === 'project.fs.open') {
-    return { ...held, root: { handle: 'root-1', name: 'w' }, page: page('root-1', entries) };
-  }
-  if (method === 'project.fs.list') return page(params.directoryHandle, []);
-  if (method === 'project.fs.close') return { ...held, closed: true };
-  const whole = FILES[params.fileHandle as string] ?? new Uint8Array();
-  const offset = params.offset as number;
-  const bytes = whole.subarray(offset, offset + (params.limitBytes as number));
-  const end = offset + bytes.length;
-  return {
-    ...held,
-    fileHandle: params.fileHandle,
-    offset,
-    bytesRead: bytes.length,
-    nextOffset: end < whole.length ? end : null,
-    totalSize: whole.length,
-    dataBase64: bytesToBase64(bytes),
-  };
-}
-
-const machine = (change: Partial<Machine> = {}) =>
-  ({
-    id: 'm1',
-    online: true,
-    agentList: [],
-    daemonInstallationId: 'd1',
-    sessionSyncCapabilities: [PROJECT_FS_CAPABILITY],
-    ...change,
-  }) as unknown as Machine;
-
-const settle = () => new Promise((resolve) => setTimeout(resolve, 5));
-const request = vi.fn();
-let accountId: string | null;
-let tellAccount: () => void;
-let files: ReturnType<typeof createProjectFiles>;
-
-beforeEach(() => {
-  accountId = 'u1';
-  request.mockReset();
-  request.mockImplementation(async (_machine, method, params) => ({
-    ok: true,
-    payload: answer(method, params),
-  }));
-  useMachinesStore.getState().setMachines([machine()]);
-  useProjectsStore
-    .getState()
-    .setProjects([{ id: 'p1', machineId: 'm1', workDir: '/w', fileBrowserRef: 'ref-1' } as never]);
-  files = createProjectFiles({
-    request,
-    accountId: () => accountId,
+/** The files of the project `app`, whose tree is open. */
+async function openFiles(contents: Record<string, string | Uint8Array>) {
+  const inApp = (files: typeof contents) =>
+    Object.fromEntries(Object.entries(files).map(([path, text]) => [`app/${path}`, text]));
+  const machine = await machineWithProjects(inApp(contents));
+  useMachinesStore.getState().setMachines([machineRecord()]);
+  useProjectsStore.getState().setProjects([projectRecord('app')]);
+  const account = { id: 'me', changed: () => {} };
+  let addresses = 0;
+  const revoke = vi.fn();
+  const files = createProjectFiles({
+    request: machine.request,
+    accountId: () => account.id,
     subscribeAccount(listener) {
-      tellAccount = listener;
+      account.changed = listener;
       return () => {};
     },
     saveStream: vi.fn(),
-    addressOf: () => 'blob:1',
-    revoke: vi.fn(),
+    addressOf: () => `blob:${++addresses}`,
+    revoke,
     focus: vi.fn(),
   });
   files.start();
-});
-afterEach(() => files.stop());
+  onTestFinished(files.stop);
 
-const methods = () => request.mock.calls.map(([, method]) => method);
-const rows = () =>
-  buildProjectFileSidebarRows('p1', files.getState().branches.p1).map((row) =>
-    row.kind === 'entry' ? row.entry.name : row.kind === 'status' ? row.status : row.kind,
-  );
-const fileNamed = (name: string) => entries.find((entry) => entry.name === name) as never;
-
-test('the project’s folder and each folder in it are requested only once', async () => {
-  files.toggleFiles(target);
-  await settle();
-  expect(rows()).toEqual(['toggle', 'src', 'notes.md', 'photo.png', 'big.log']);
-  for (let toggles = 0; toggles < 3; toggles += 1) {
-    files.toggleDirectory(target, 'src');
-    await settle();
+  const rows = () =>
+    buildProjectFileSidebarRows('app', files.getState().branches.app).map((row) =>
+      row.kind === 'entry' ? row.entry.name : row.kind === 'status' ? row.status : row.kind,
+    );
+  const settled = () =>
+    vi.waitFor(() => expect(files.getState().branches.app?.pendingTargets).toEqual({}));
+  function file(path: string) {
+    const entry = Object.values(files.getState().branches.app?.clientState?.folders ?? {})
+      .flatMap(({ entries }) => entries)
+      .find((found) => found.path === path);
+    return entry ?? expect.fail(`${path} is not listed`);
   }
-  expect(methods()).toEqual(['project.fs.open', 'project.fs.list']);
-  expect(rows().slice(0, 3)).toEqual(['toggle', 'src', 'empty']);
+  files.toggleFiles(target);
+  await settled();
+  machine.asked();
+  return {
+    ...machine,
+    files,
+    account,
+    revoke,
+    rows,
+    settled,
+    write: (changed: typeof contents) => writeFiles(machine.home, inApp(changed)),
+    preview: () => files.getState().preview,
+    open: (path: string) => files.openFile(target, file(path)),
+    async toggle(path: string) {
+      files.toggleDirectory(target, path);
+      await settled();
+    },
+  };
+}
+
+test('a folder is requested only once, until the tree is opened again', async () => {
+  const { toggle, asked, rows, files, settled, write } = await openFiles({
+    'constructor/a.md': '',
+    'src/b.md': '',
+  });
+  for (let toggles = 0; toggles < 3; toggles += 1) await toggle('/constructor');
+  expect(asked()).toEqual(['list']);
+  expect(rows()).toEqual(['toggle', 'constructor', 'a.md', 'src']);
+  await write({ 'constructor/new.md': '', 'new.md': '' });
+  files.toggleFiles(target);
+  files.toggleFiles(target);
+  await settled();
+  expect(rows()).toEqual(['toggle', 'constructor', 'a.md', 'new.md', 'src', 'new.md']);
 });
 
 test('text is shown as text, a picture from its bytes, and a file that is too large not at all', async () => {
-  files.toggleFiles(target);
-  await settle();
-  await files.openFile(target, fileNamed('notes.md'));
-  expect(files.getState().preview).toMatchObject({ content: '# 笔记', loading: false });
-  await files.openFile(target, fileNamed('photo.png'));
-  expect(files.getState().preview).toMatchObject({ content: null, data: 'blob:1' });
-  const reads = methods().length;
-  await files.openFile(target, fileNamed('big.log'));
-  expect(methods()).toHaveLength(reads);
-  expect(files.getState().preview?.error).toMatchObject({
-    code: 'read_too_large',
-    retryable: false,
+  const { open, preview, asked, revoke } = await openFiles({
+    'notes.md': '# 笔记',
+    'latin.txt': new Uint8Array([0x63, 0x61, 0x66, 0xe9]),
+    'photo.png': new Uint8Array(300_000),
+    'big.log': new Uint8Array(26 * 1024 * 1024),
   });
+  await open('/notes.md');
+  expect(preview()).toMatchObject({ content: '# 笔记', loading: false });
+  await open('/latin.txt');
+  expect(preview()).toMatchObject({ content: 'caf\uFFFD', error: null });
+  await open('/photo.png');
+  expect(preview()).toMatchObject({ content: null, data: 'blob:1' });
+  asked();
+  await open('/big.log');
+  expect(asked()).toEqual([]);
+  expect(preview()?.error).toMatchObject({ code: 'read_too_large', retryable: false });
+  expect(revoke.mock.calls).toEqual([['blob:1']]);
 });
 
-test('a file that was read before is shown at once, and then replaced by its newest version', async () => {
-  files.toggleFiles(target);
-  await settle();
-  const shown: unknown[] = [];
-  const open = async (change: () => void) => {
-    await files.openFile(target, fileNamed('notes.md'));
-    files.closePreview();
-    shown.length = 0;
-    change();
-    const unsubscribe = files.subscribe(() => {
-      const { preview } = files.getState();
-      const now = preview?.error?.code ?? preview?.content;
-      if (now && now !== shown.at(-1)) shown.push(now);
-    });
-    await files.openFile(target, fileNamed('notes.md'));
-    unsubscribe();
-    return shown;
-  };
-  const before = FILES['notes.md'] ?? expect.fail();
-  expect(await open(() => {})).toEqual(['# 笔记']);
-  expect(await open(() => (FILES['notes.md'] = new TextEncoder().encode('# new')))).toEqual([
-    '# 笔记',
-    '# new',
-  ]);
-  const refuse = (code: string, retryable: boolean) => () =>
-    request.mockResolvedValueOnce({
-      ok: false,
-      payload: { rejection: { code, retryable, requiredAction: 'none' } },
-    });
-  expect(await open(refuse('io_error', true))).toEqual(['# new']);
-  expect(await open(refuse('entry_not_found', false))).toEqual(['# new', 'entry_not_found']);
-  FILES['notes.md'] = before;
+test('after a pause, open folders and the open file stay, and the next press works', async () => {
+  const { endLeases, toggle, open, preview, rows, asked, home, files } = await openFiles({
+    'src/deep/a.md': 'a',
+    'docs/b.md': 'b',
+  });
+  await toggle('/src');
+  await toggle('/src/deep');
+  await open('/src/deep/a.md');
+  const shown = ['toggle', 'docs', 'src', 'deep', 'a.md'];
+  const file = preview();
+  asked();
+
+  endLeases();
+  await toggle('/docs');
+  expect(rows()).toEqual(['toggle', 'docs', 'b.md', 'src', 'deep', 'a.md']);
+  expect(preview()).toBe(file);
+  expect(asked()).toEqual(['list', 'open', 'list']);
+  await toggle('/docs');
+
+  endLeases();
+  useMachinesStore.getState().setMachines([machineRecord({ online: false })]);
+  expect([rows(), preview()]).toEqual([['toggle', 'offline'], file]);
+  useMachinesStore.getState().setMachines([machineRecord()]);
+  await vi.waitFor(() => expect(rows()).toEqual(shown));
+  expect(preview()).toBe(file);
+
+  endLeases();
+  await rm(join(home, 'app/src/deep/a.md'));
+  files.retryPreview();
+  expect(preview()).toMatchObject({ content: 'a', loading: true });
+  await vi.waitFor(() => expect(preview()?.loading).toBe(false));
+  expect(preview()).toMatchObject({ content: null, error: { code: 'entry_not_found' } });
+});
+
+test('the open file stays visible while it is read again, and also if that fails', async () => {
+  const { open, preview, write, request } = await openFiles({ 'a.md': 'old' });
+  await open('/a.md');
+  await write({ 'a.md': 'new' });
+  request.mockResolvedValueOnce(refusal('io_error', true));
+  const again = open('/a.md');
+  expect(preview()).toMatchObject({ content: 'old', loading: true });
+  await again;
+  expect(preview()).toMatchObject({ content: 'old', error: { code: 'io_error' } });
+  await open('/a.md');
+  expect(preview()).toMatchObject({ content: 'new', error: null });
+});
+
+test('a file that was read before is shown at once, and drawn again only if it has changed', async () => {
+  const { open, preview, write, revoke } = await openFiles({
+    'a.md': 'old',
+    'photo.png': new Uint8Array(300_000),
+  });
+  await open('/a.md');
+  await open('/photo.png');
+  await open('/photo.png');
+  expect([preview()?.data, revoke.mock.calls]).toEqual(['blob:1', []]);
+  await write({ 'a.md': 'new', 'photo.png': new Uint8Array(300_000).fill(1) });
+  await open('/photo.png');
+  expect([preview()?.data, revoke.mock.calls]).toEqual(['blob:2', [['blob:1']]]);
+
+  const opening = open('/a.md');
+  expect(preview()).toMatchObject({ content: 'old', loading: true });
+  await opening;
+  expect(preview()).toMatchObject({ content: 'new', loading: false });
 });
 
 test('a file that was read partly is read again from its first byte, because the parts may be of different versions', async () => {
-  files.toggleFiles(target);
-  await settle();
-  const file = { kind: 'file', handle: 'long.txt', name: 'long.txt' } as const;
-  FILES['long.txt'] = new Uint8Array(300_000).fill(97);
-  const read = request.getMockImplementation();
+  const { open, preview, write, request } = await openFiles({ 'long.txt': 'a'.repeat(300_000) });
+  const answer = request.getMockImplementation() ?? expect.fail();
   request.mockImplementation(async (machineId, method, params) =>
-    params.offset > 0
-      ? {
-          ok: false,
-          payload: { rejection: { code: 'io_error', retryable: true, requiredAction: 'retry' } },
-        }
-      : read?.(machineId, method, params),
+    Number(params.offset) > 0 ? refusal('io_error', true) : answer(machineId, method, params),
   );
-  await files.openFile(target, file);
-  expect(files.getState().preview?.error?.code).toBe('io_error');
-  FILES['long.txt'] = new Uint8Array(300_000).fill(98);
-  request.mockImplementation(read ?? expect.fail());
-  files.retryPreview();
-  await settle();
-  expect(files.getState().preview?.content).toBe('b'.repeat(300_000));
+  await open('/long.txt');
+  expect(preview()).toMatchObject({ content: null, error: { code: 'io_error' } });
+  await write({ 'long.txt': 'b'.repeat(300_000) });
+  request.mockImplementation(answer);
+  await open('/long.txt');
+  expect(preview()?.content).toBe('b'.repeat(300_000));
 });
 
 test('if two files are opened quickly, the second one is shown', async () => {
-  files.toggleFiles(target);
-  await settle();
-  const slow = files.openFile(target, fileNamed('notes.md'));
-  await files.openFile(target, fileNamed('photo.png'));
-  await slow;
-  expect(files.getState().preview).toMatchObject({ filename: 'photo.png', data: 'blob:1' });
+  const { open, preview } = await openFiles({ 'a.md': 'a', 'b.md': 'b' });
+  await Promise.all([open('/a.md'), open('/b.md')]);
+  expect(preview()).toMatchObject({ file: { name: 'b.md' }, content: 'b' });
 });
 
-test('an open tree is loaded when its machine is online again; nothing is requested from a machine that the person may only view', async () => {
-  useMachinesStore.getState().setMachines([machine({ online: false })]);
-  files.toggleFiles(target);
-  await settle();
-  expect([rows(), methods()]).toEqual([['toggle', 'offline'], []]);
-  useMachinesStore.getState().setMachines([machine()]);
-  await settle();
-  expect(rows()).toContain('notes.md');
-
-  request.mockClear();
-  useMachinesStore.getState().setMachines([machine({ role: 'granted', permission: 'view' })]);
-  files.retry(target, 'root');
-  await settle();
-  expect([rows(), methods()]).toEqual([['toggle', 'permission'], []]);
+test('nothing is requested from a machine that the person may only view, and the open file closes', async () => {
+  const { open, preview, files, settled, rows, asked } = await openFiles({ 'a.md': 'a' });
+  await open('/a.md');
+  asked();
+  useMachinesStore.getState().setMachines([machineRecord({ role: 'granted', permission: 'view' })]);
+  expect(preview()).toBeNull();
+  files.retry(target, '');
+  await settled();
+  expect([rows(), asked()]).toEqual([['toggle', 'permission'], []]);
 });
 
-test('when the lease expires, the open file closes, and the tree can be opened again', async () => {
-  files.toggleFiles(target);
-  await settle();
-  await files.openFile(target, fileNamed('notes.md'));
-  const rejection = { code: 'handle_expired', retryable: true, requiredAction: 'retry' };
-  request.mockResolvedValueOnce({ ok: false, payload: { rejection } });
-  files.toggleDirectory(target, 'src');
-  await settle();
-  expect(files.getState().preview).toBeNull();
-  expect(rows()).toEqual(['toggle', 'error']);
-  files.retry(target, 'root');
-  await settle();
-  expect(rows()).toContain('notes.md');
+test('when a project is on another machine, the files of the earlier machine disappear', async () => {
+  const { open, preview, files } = await openFiles({ 'a.md': 'a' });
+  await open('/a.md');
+  useMachinesStore.getState().setMachines([machineRecord(), machineRecord({ id: 'other' })]);
+  expect(preview()?.content).toBe('a');
+  useProjectsStore.getState().setProjects([{ ...projectRecord('app'), machineId: 'other' }]);
+  expect(files.getState()).toMatchObject({ branches: {}, preview: null });
 });
 
 test('another account sees no files of the previous one, not even from a late answer', async () => {
-  let late = (_: unknown) => {};
-  request.mockImplementationOnce(() => new Promise((resolve) => (late = resolve)));
-  files.toggleFiles(target);
-  accountId = 'u2';
-  tellAccount();
-  late({ ok: true, payload: answer('project.fs.open', {}) });
-  await settle();
-  expect(files.getState()).toMatchObject({ branches: {}, preview: null, scopeGeneration: 1 });
+  const { files, account, request } = await openFiles({ 'a.md': 'a' });
+  const answer = request.getMockImplementation() ?? expect.fail();
+  const answers: Promise<unknown>[] = [];
+  request.mockImplementation((...asked) => {
+    const late = answer(...asked);
+    answers.push(late);
+    return late;
+  });
+  files.refresh(target);
+  account.id = 'other';
+  account.changed();
+  await Promise.all(answers);
+  await new Promise((resolve) => setTimeout(resolve, 5));
+  expect(files.getState()).toEqual({ branches: {}, preview: null, scopeGeneration: 1 });
 });

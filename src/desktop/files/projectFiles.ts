@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
+import { PROJECT_FOLDER, type ProjectEntry } from '@/files/project-fs/projectFolder';
 import {
   isStaleRequest,
   ProjectFsClientError,
   rejectionOf,
 } from '@/files/project-fs/projectFsError';
-import type { ProjectFsEntry } from '@/files/project-fs/projectFsProtocol';
 import { readable } from '@/model/screen/screenModel';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
 import {
@@ -15,19 +15,25 @@ import {
 import { createProjectFilePreview, type PreviewPorts } from './projectFilePreview';
 import {
   createProjectFilesUiState,
-  type FileTarget,
   type ProjectFilesUiAction,
   reduceProjectFilesUiState,
 } from './projectFilesUi';
 
-export interface ProjectFilesPorts extends PreviewPorts, ProjectClientPorts {}
+export interface ProjectFilesPorts extends PreviewPorts, ProjectClientPorts {
+  /** Frees the bytes at an address that `addressOf` has returned. */
+  revoke(address: string): void;
+}
 
 /** The files of all projects on the desktop: a tree of files for each project, and one open file. */
 export function createProjectFiles(ports: ProjectFilesPorts) {
   const store = createStore(createProjectFilesUiState);
-  const dispatch = (action: ProjectFilesUiAction) =>
-    store.setState((state) => reduceProjectFilesUiState(state, action));
   const branchOf = (projectId: string) => store.getState().branches[projectId];
+
+  function dispatch(action: ProjectFilesUiAction): void {
+    const shown = store.getState().preview?.data;
+    store.setState((state) => reduceProjectFilesUiState(state, action));
+    if (shown && store.getState().preview?.data !== shown) ports.revoke(shown);
+  }
 
   const preview = createProjectFilePreview(ports, {
     preview: () => store.getState().preview,
@@ -37,16 +43,13 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     changed: (projectId, state) => dispatch({ type: 'client_state', projectId, state }),
     projectRemoved: (projectId) => dispatch({ type: 'remove_project', projectId }),
     machineReturned: (target) => branchOf(target.projectId)?.expanded && void openRoot(target),
-    accountChanged() {
-      preview.releaseBytes();
-      dispatch({ type: 'reset_scope' });
-    },
+    accountChanged: () => dispatch({ type: 'reset_scope' }),
   });
   let requests = 0;
 
   async function run(
     projectId: string,
-    target: FileTarget,
+    target: string,
     work: () => Promise<unknown>,
   ): Promise<void> {
     const request = ++requests;
@@ -58,31 +61,33 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     dispatch({ type: 'request_ended', projectId, target, request, error });
   }
 
+  /** Lists the project's folder again, and all open folders in it. */
   async function openRoot(target: ProjectTarget): Promise<void> {
-    const client = clients.of(target);
-    const availability = client?.getState().availability;
-    // In all other states, such as "offline", a row in the tree explains why there are no files.
-    if (!client || (availability !== 'ready' && availability !== 'error')) return;
-    await run(target.projectId, 'root', () => client.open());
-  }
-
-  async function list(target: ProjectTarget, directoryHandle: string, cursor: number) {
+    const { projectId } = target;
     const client = clients.of(target);
     if (!client) return;
-    await run(target.projectId, directoryHandle, () => client.list({ directoryHandle, cursor }));
+    await run(projectId, PROJECT_FOLDER, () =>
+      client.open((path) => !!branchOf(projectId)?.expandedDirectories[path]),
+    );
   }
 
-  const pageOf = ({ projectId }: ProjectTarget, handle: string) =>
-    branchOf(projectId)?.clientState?.pages[handle];
+  async function list(target: ProjectTarget, path: string, cursor: number) {
+    const client = clients.of(target);
+    if (client) await run(target.projectId, path, () => client.list(path, cursor));
+  }
+
+  const listed = ({ projectId }: ProjectTarget, path: string) =>
+    branchOf(projectId)?.clientState?.folders[path];
 
   async function openFile(
     target: ProjectTarget,
-    entry: ProjectFsEntry,
+    file: ProjectEntry,
     returnFocusTestId?: string,
   ): Promise<void> {
     const client = clients.of(target);
-    if (entry.kind !== 'file' || !client?.getState().leaseId) return;
-    await preview.open(client, target.projectId, entry, returnFocusTestId);
+    if (client && file.kind === 'file') {
+      await preview.open(client, target.projectId, file, returnFocusTestId);
+    }
   }
 
   return {
@@ -91,7 +96,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     start: clients.start,
     stop(): void {
       clients.stop();
-      preview.releaseBytes();
+      preview.drop();
     },
 
     toggleFiles(target: ProjectTarget): void {
@@ -99,41 +104,37 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       if (branchOf(target.projectId)?.expanded) void openRoot(target);
     },
 
-    /**
-     * Ends the lease, so that the machine's temporary ids of the files become invalid. Then requests the
-     * files again.
-     */
     refresh(target: ProjectTarget): void {
       const { projectId } = target;
       if (!branchOf(projectId)?.expanded) return;
       if (store.getState().preview?.projectId === projectId) preview.close();
-      const client = clients.existing(projectId);
-      if (client?.getState().leaseId) client.close().catch(() => {});
-      clients.drop(projectId);
+      clients
+        .existing(projectId)
+        ?.close()
+        .catch(() => {});
       void openRoot(target);
     },
 
-    toggleDirectory(target: ProjectTarget, directoryHandle: string): void {
+    toggleDirectory(target: ProjectTarget, path: string): void {
       const { projectId } = target;
-      dispatch({ type: 'toggle_directory', projectId, directoryHandle });
-      const isOpen = branchOf(projectId)?.expandedDirectories[directoryHandle];
-      if (isOpen && !pageOf(target, directoryHandle)) void list(target, directoryHandle, 0);
+      dispatch({ type: 'toggle_directory', projectId, path });
+      const isOpen = branchOf(projectId)?.expandedDirectories[path];
+      if (isOpen && !listed(target, path)) void list(target, path, 0);
     },
 
-    loadMore(target: ProjectTarget, directoryHandle: string): void {
-      const cursor = pageOf(target, directoryHandle)?.nextCursor;
-      if (cursor != null) void list(target, directoryHandle, cursor);
+    loadMore(target: ProjectTarget, path: string): void {
+      const cursor = listed(target, path)?.nextCursor;
+      if (cursor != null) void list(target, path, cursor);
     },
 
-    retry(target: ProjectTarget, failed: FileTarget): void {
-      const state = clients.existing(target.projectId)?.getState();
-      if (failed !== 'root' && state?.leaseId) {
-        void list(target, failed, pageOf(target, failed)?.nextCursor ?? 0);
-        return;
+    retry(target: ProjectTarget, path: string): void {
+      const isReady = branchOf(target.projectId)?.clientState?.availability === 'ready';
+      const folder = listed(target, path);
+      if (isReady && (folder || path !== PROJECT_FOLDER)) {
+        void list(target, path, folder?.nextCursor ?? 0);
+      } else {
+        void openRoot(target);
       }
-      // A new client checks again whether the machine is online.
-      if (state?.availability === 'offline') clients.drop(target.projectId);
-      void openRoot(target);
     },
 
     openFile,
@@ -142,9 +143,8 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       const shown = store.getState().preview;
       const context = shown && clients.contextOf(shown.projectId);
       if (!context) return;
-      const { projectId, fileHandle: handle, filename: name, returnFocusTestId } = shown;
-      const target = { projectId, machineId: context.machine.id };
-      void openFile(target, { kind: 'file', handle, name }, returnFocusTestId);
+      const target = { projectId: shown.projectId, machineId: context.machine.id };
+      void openFile(target, shown.file, shown.returnFocusTestId);
     },
 
     closePreview: preview.close,
@@ -152,9 +152,9 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
 
     async downloadPreview(): Promise<DesktopSavedFile | null> {
       const shown = store.getState().preview;
-      if (!shown || shown.loading || shown.error) return null;
+      if (!shown || (shown.content ?? shown.data) === null) return null;
       const client = clients.existing(shown.projectId);
-      if (!client?.getState().leaseId) throw new ProjectFsClientError('unavailable');
+      if (!client) throw new ProjectFsClientError('unavailable');
       return preview.save(client, shown);
     },
   };

@@ -1,26 +1,24 @@
-import type { ProjectFsEntry, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
-import type { ProjectFsClientState } from '@/files/project-fs/projectFsState';
+import {
+  PROJECT_FOLDER,
+  type ProjectEntry,
+  type ProjectFolderState,
+} from '@/files/project-fs/projectFolder';
+import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
-/** What a request loads: "root" is the root of a tree. Any other text is the handle of a folder. */
-export type FileTarget = 'root' | (string & {});
-
+/** Folders are named by their paths in the project. */
 export interface ProjectFilesBranch {
   expanded: boolean;
   expandedDirectories: Readonly<Record<string, boolean>>;
-  /** The number of the newest running request for each target. */
+  /** The number of the newest running request for each folder. */
   pendingTargets: Readonly<Record<string, number>>;
   errors: Readonly<Record<string, ProjectFsRejection>>;
-  clientState: TreeState | null;
+  clientState: ProjectFolderState | null;
 }
-
-/** The part of a client's state that the rows show, without the chunks of files. */
-type TreeState = Pick<ProjectFsClientState, 'availability' | 'leaseId' | 'rootHandle' | 'pages'>;
 
 export interface ProjectFilePreview {
   projectId: string;
-  fileHandle: string;
-  filename: string;
+  file: ProjectEntry;
   requestId: number;
   /** The control that gets the focus back when the preview closes. */
   returnFocusTestId?: string;
@@ -29,8 +27,13 @@ export interface ProjectFilePreview {
   content: string | null;
   /** The address of the bytes, for any other file. */
   data: string | null;
+  /** What was read. If the next read returns the same, the file is not drawn again. */
+  chunks: readonly ProjectFsReadChunk[];
+  /** Why the newest version is not shown. An earlier version may be shown instead. */
   error: ProjectFsRejection | null;
 }
+
+export type ReadFile = Pick<ProjectFilePreview, 'chunks' | 'content' | 'data' | 'error'>;
 
 export interface ProjectFilesUiState {
   /** How often another account has signed in. */
@@ -41,21 +44,15 @@ export interface ProjectFilesUiState {
 
 type BranchAction =
   | { type: 'toggle_group' }
-  | { type: 'toggle_directory'; directoryHandle: string }
-  | { type: 'request_started'; target: FileTarget; request: number }
-  | { type: 'request_ended'; target: FileTarget; request: number; error?: ProjectFsRejection }
-  | { type: 'client_state'; state: ProjectFsClientState };
+  | { type: 'toggle_directory'; path: string }
+  | { type: 'request_started'; target: string; request: number }
+  | { type: 'request_ended'; target: string; request: number; error?: ProjectFsRejection }
+  | { type: 'client_state'; state: ProjectFolderState };
 
 type PreviewAction =
-  | {
-      type: 'preview_started';
-      preview: Omit<ProjectFilePreview, 'loading' | 'content' | 'data' | 'error'>;
-    }
-  | {
-      type: 'preview_ended';
-      requestId: number;
-      outcome: Partial<Pick<ProjectFilePreview, 'content' | 'data' | 'error'>>;
-    }
+  | { type: 'preview_started'; preview: Omit<ProjectFilePreview, 'loading'> }
+  | { type: 'preview_succeeded'; requestId: number; read: ReadFile }
+  | { type: 'preview_failed'; requestId: number; error: ProjectFsRejection }
   | { type: 'preview_closed' };
 
 export type ProjectFilesUiAction =
@@ -64,7 +61,7 @@ export type ProjectFilesUiAction =
   | PreviewAction
   | (BranchAction & { projectId: string });
 
-const NOT_READ = { loading: false, content: null, data: null, error: null };
+export const NOT_READ: ReadFile = { chunks: [], content: null, data: null, error: null };
 
 export const createProjectFilesUiState = (): ProjectFilesUiState => ({
   scopeGeneration: 0,
@@ -91,9 +88,9 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
     case 'toggle_group':
       return { ...branch, expanded: !branch.expanded };
     case 'toggle_directory': {
-      const { directoryHandle: handle } = action;
-      const isOpen = !expandedDirectories[handle];
-      return { ...branch, expandedDirectories: { ...expandedDirectories, [handle]: isOpen } };
+      const { path } = action;
+      const isOpen = !expandedDirectories[path];
+      return { ...branch, expandedDirectories: { ...expandedDirectories, [path]: isOpen } };
     }
     case 'request_started': {
       const { target, request } = action;
@@ -114,22 +111,8 @@ function reduceBranch(branch: ProjectFilesBranch, action: BranchAction): Project
       };
     }
     case 'client_state': {
-      const { availability, leaseId, rootHandle, pages } = action.state;
-      const clientState = keptIfSame<TreeState>(branch.clientState ?? undefined, {
-        // While there is a lease, a loading tree counts as "ready", so that the listed files stay visible
-        // during a request.
-        availability: leaseId && availability === 'loading' ? 'ready' : availability,
-        leaseId,
-        rootHandle,
-        pages,
-      });
-      if (clientState === branch.clientState) return branch;
-      // When the lease ends, all handles become invalid, so all folders are closed.
-      const hasLostLease = !!branch.clientState?.leaseId && !leaseId;
-      return {
-        ...(hasLostLease ? { ...COLLAPSED, expanded: branch.expanded } : branch),
-        clientState,
-      };
+      const clientState = keptIfSame(branch.clientState ?? undefined, action.state);
+      return clientState === branch.clientState ? branch : { ...branch, clientState };
     }
   }
 }
@@ -149,22 +132,31 @@ export function reduceProjectFilesUiState(
         preview: preview?.projectId === action.projectId ? null : preview,
       };
     case 'preview_started':
-      return { ...state, preview: { ...action.preview, ...NOT_READ, loading: true } };
-    case 'preview_ended':
+      return { ...state, preview: { ...action.preview, loading: true } };
+    case 'preview_succeeded':
       if (preview?.requestId !== action.requestId) return state;
-      return { ...state, preview: { ...preview, ...NOT_READ, ...action.outcome } };
+      return { ...state, preview: { ...preview, loading: false, ...action.read } };
+    case 'preview_failed': {
+      const { requestId, error } = action;
+      if (preview?.requestId !== requestId) return state;
+      // If a retry could succeed, the earlier version stays visible. Otherwise the error replaces it.
+      const read = error.retryable ? {} : NOT_READ;
+      return { ...state, preview: { ...preview, ...read, loading: false, error } };
+    }
     case 'preview_closed':
       return { ...state, preview: null };
     default: {
       const { projectId } = action;
-      const branch = reduceBranch(branches[projectId] ?? COLLAPSED, action);
-      const hasPreviewExpired =
-        action.type === 'client_state' && !action.state.leaseId && preview?.projectId === projectId;
-      if (branch === branches[projectId] && !hasPreviewExpired) return state;
+      const before = branches[projectId] ?? COLLAPSED;
+      const branch = reduceBranch(before, action);
+      if (branch === before) return state;
+      const isForbidden =
+        action.type === 'client_state' && action.state.availability === 'permission_denied';
       return {
         ...state,
         branches: { ...branches, [projectId]: branch },
-        preview: hasPreviewExpired ? null : preview,
+        preview:
+          isForbidden && preview?.projectId === projectId && !preview.loading ? null : preview,
       };
     }
   }
@@ -175,14 +167,14 @@ export type FileRowStatus =
 
 export type ProjectFileSidebarRow = { key: string; projectId: string } & (
   | { kind: 'toggle'; expanded: boolean }
-  | { kind: 'entry'; entry: ProjectFsEntry; depth: number; expanded: boolean; selected: boolean }
-  | { kind: 'more'; directoryHandle: string; depth: number; loading: boolean }
+  | { kind: 'entry'; entry: ProjectEntry; depth: number; expanded: boolean; selected: boolean }
+  | { kind: 'more'; path: string; depth: number; loading: boolean }
   | {
       kind: 'status';
       status: FileRowStatus;
       retryable: boolean;
       depth: number;
-      target: FileTarget;
+      target: string;
     }
 );
 
@@ -192,7 +184,7 @@ const RETRYABLE = new Set<FileRowStatus>(['offline', 'error']);
 export function buildProjectFileSidebarRows(
   projectId: string,
   branch: ProjectFilesBranch = COLLAPSED,
-  selectedHandle?: string,
+  selectedPath?: string,
 ): ProjectFileSidebarRow[] {
   const { expanded, clientState, pendingTargets, errors, expandedDirectories } = branch;
   const heading: ProjectFileSidebarRow = {
@@ -201,7 +193,7 @@ export function buildProjectFileSidebarRows(
     projectId,
     expanded,
   };
-  const status = (of: FileRowStatus, depth = 1, target: FileTarget = 'root') =>
+  const status = (of: FileRowStatus, depth = 1, target = PROJECT_FOLDER) =>
     ({
       kind: 'status',
       key: `${projectId}:status:${target}:${of}`,
@@ -213,45 +205,38 @@ export function buildProjectFileSidebarRows(
     }) satisfies ProjectFileSidebarRow;
 
   function treeStatus(): FileRowStatus | null {
-    if (!clientState) return 'unavailable';
-    const { availability, rootHandle, leaseId, pages } = clientState;
-    if (availability === 'offline' || availability === 'unavailable') return availability;
-    if (availability === 'permission_denied') return 'permission';
-    if (!rootHandle || !leaseId) {
-      return availability === 'loading' || pendingTargets.root ? 'loading' : 'error';
-    }
-    const page = pages[rootHandle];
-    if (!page) return 'loading';
-    return page.entries.length === 0 && page.nextCursor === null ? 'empty' : null;
+    const availability = clientState?.availability ?? 'unavailable';
+    if (availability === 'ready') return null;
+    return availability === 'permission_denied' ? 'permission' : availability;
   }
 
-  function rowsBelow(handle: string, depth: number): ProjectFileSidebarRow[] {
-    const page = clientState?.pages[handle];
-    const isPending = pendingTargets[handle] !== undefined;
-    const failed = errors[handle] ? [status('error', depth, handle)] : [];
-    if (!page) return isPending ? [status('loading', depth, handle)] : failed;
-    if (page.entries.length === 0 && page.nextCursor === null) {
-      return [status('empty', depth, handle)];
+  function rowsBelow(path: string, depth: number): ProjectFileSidebarRow[] {
+    const folder = clientState?.folders[path];
+    const isPending = pendingTargets[path] !== undefined;
+    if (!folder) return [status(isPending ? 'loading' : 'error', depth, path)];
+    const failed = errors[path] ? [status('error', depth, path)] : [];
+    if (folder.entries.length === 0 && folder.nextCursor === null) {
+      return [status('empty', depth, path)];
     }
-    const rows = page.entries.flatMap((entry): ProjectFileSidebarRow[] => {
-      const isOpen = entry.kind === 'directory' && !!expandedDirectories[entry.handle];
+    const rows = folder.entries.flatMap((entry): ProjectFileSidebarRow[] => {
+      const isOpen = entry.kind === 'directory' && !!expandedDirectories[entry.path];
       const row: ProjectFileSidebarRow = {
         kind: 'entry',
-        key: `${projectId}:entry:${entry.handle}`,
+        key: `${projectId}:entry:${entry.path}`,
         projectId,
         entry,
         depth,
         expanded: isOpen,
-        selected: entry.handle === selectedHandle,
+        selected: entry.path === selectedPath,
       };
-      return isOpen ? [row, ...rowsBelow(entry.handle, depth + 1)] : [row];
+      return isOpen ? [row, ...rowsBelow(entry.path, depth + 1)] : [row];
     });
-    if (page.nextCursor !== null) {
+    if (folder.nextCursor !== null) {
       rows.push({
         kind: 'more',
-        key: `${projectId}:more:${handle}:${page.nextCursor}`,
+        key: `${projectId}:more:${path}:${folder.nextCursor}`,
         projectId,
-        directoryHandle: handle,
+        path,
         depth,
         loading: isPending,
       });
@@ -262,5 +247,5 @@ export function buildProjectFileSidebarRows(
   if (!expanded) return [heading];
   const whole = treeStatus();
   if (whole) return [heading, status(whole)];
-  return [heading, ...rowsBelow(clientState?.rootHandle ?? '', 1)];
+  return [heading, ...rowsBelow(PROJECT_FOLDER, 1)];
 }

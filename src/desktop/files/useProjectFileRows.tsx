@@ -23,7 +23,7 @@ export function useProjectFileRows() {
   const files = useDesktopProjectFilesController();
   const branches = useModelState(files, (state) => state.branches);
   const openProject = useModelState(files, ({ preview }) => preview?.projectId);
-  const openHandle = useModelState(files, ({ preview }) => preview?.fileHandle);
+  const openPath = useModelState(files, ({ preview }) => preview?.file.path);
   const [shownRows] = useState(() => new Map<string, ShownRows>());
 
   const fileRowsFor = useCallback(
@@ -31,14 +31,14 @@ export function useProjectFileRows() {
       // A project without an id is only known from its sessions, so its files can't be requested.
       if (!id) return undefined;
       const branch = branches[id];
-      const selected = openProject === id ? openHandle : undefined;
+      const selected = openProject === id ? openPath : undefined;
       const last = shownRows.get(id);
       if (last && last.branch === branch && last.selected === selected) return last.rows;
       const rows = buildProjectFileSidebarRows(id, branch, selected);
       shownRows.set(id, { branch, selected, rows });
       return rows;
     },
-    [branches, openProject, openHandle, shownRows],
+    [branches, openProject, openPath, shownRows],
   );
 
   return useMemo(

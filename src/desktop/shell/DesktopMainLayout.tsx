@@ -2,6 +2,7 @@ import { usePathname, useRouter } from 'expo-router';
 import { type ComponentProps, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
+import { endingSchedules } from '@/chat/ending/endSession';
 import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import { useChatPageAhead } from '@/chat-page/useChatPageAhead';
@@ -96,7 +97,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   async function deleteSession(sessionId: string): Promise<void> {
     if (isOffline) return alertDeletionOffline(t);
     try {
-      await deleteDesktopSession(sessionId);
+      await endingSchedules(deleteDesktopSession)(sessionId);
       if (sessionIdOfPath(pathname()) === sessionId) router.replace('/(main)');
     } catch (error) {
       alertDeletionFailed(t, error, describeFailure(error));

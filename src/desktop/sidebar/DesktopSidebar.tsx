@@ -1,5 +1,6 @@
 import { type ReactNode, type RefObject, useCallback } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { keepsCursor } from '@/chat/composer/pageConversations';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -81,7 +82,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   );
 
   return (
-    <View style={[styles.sidebar, { width }]}>
+    <View {...keepsCursor} style={[styles.sidebar, { width }]}>
       <DesktopSidebarChrome />
       <RecordList
         ref={view.listRef}

@@ -1,24 +1,44 @@
+import { useEffect, useRef } from 'react';
+import { conversationUse } from '@/chat/composer/pageConversations';
 import { isSteppingByKey, startSteppingByKey } from '@/desktop/window/navigation/steppingByKey';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { isConversationPath } from '@/desktop/window/place/recoveryHref';
 import type { Session } from '@/model/session/session';
 import { sessionHref } from '@/projects/session-row/sessionHref';
 import { elementWithTestId } from '@/ui/desktop/focusTestId';
+import { isUsingKeyboard } from '@/ui/input/keyboard';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { shouldEnableProjectSessionShortcuts, stepToSession } from './projects/projectNavigation';
 
-const isInSidebar = (): boolean =>
-  !!elementWithTestId('desktop-workspace-sidebar')?.contains(document.activeElement);
+/** Returns a function that tells whether the person has moved the focus into the sidebar with a key. */
+function useIsInSidebarByKey(): () => boolean {
+  const cameByKey = useRef(false);
+  useEffect(() => {
+    const note = () => {
+      cameByKey.current = isUsingKeyboard();
+    };
+    document.addEventListener('focusin', note);
+    return () => document.removeEventListener('focusin', note);
+  }, []);
+  const sidebar = () => elementWithTestId('desktop-workspace-sidebar');
+  return () => cameByKey.current && !!sidebar()?.contains(document.activeElement);
+}
 
 /**
- * J, K and the arrow keys open the next or previous session of a project. In an open conversation,
- * these keys write text and scroll instead, unless the person opened the conversation with a key or
- * the focus is in the sidebar.
+ * J, K and the arrow keys open the next or previous session of a project. While the page shows or loads a
+ * conversation, these keys write text and scroll instead, unless the person opened the conversation with one
+ * of them, or moved the focus into the sidebar with a key.
  */
 export function useSessionShortcuts(pathname: string, sessions: readonly Session[]): void {
   const router = useDesktopNavigationRouter();
   const isEnabled = shouldEnableProjectSessionShortcuts(pathname, sessions);
-  const isMeant = () => !isConversationPath(pathname) || isSteppingByKey() || isInSidebar();
+  const isInSidebarByKey = useIsInSidebarByKey();
+  // An agent's page can show a room too.
+  const hasConversation = () =>
+    isConversationPath(pathname) ||
+    conversationUse.isRowClicked() ||
+    !!elementWithTestId('desktop-room-screen');
+  const isMeant = () => !hasConversation() || isSteppingByKey() || isInSidebarByKey();
   const plain = (key: string) => ({ key, ignoreWidgets: true, isMeant });
   const step = (by: 1 | -1) => () => {
     const next = stepToSession(sessions, pathname, by);

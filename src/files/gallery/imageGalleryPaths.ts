@@ -1,10 +1,5 @@
-import {
-  type Attachment,
-  buildAttachmentMeta,
-  type MessageWithAttachments,
-  resolveShownPath,
-} from '@/model/message/attachment';
-import { isLocalResourceHref } from '@/model/message/localResource';
+import { type Attachment, buildAttachmentMeta } from '@/model/message/attachment';
+import { isLocalResourceHref, resolveResourcePath } from '@/model/message/localResource';
 
 const isLocalPath = (entry: unknown): entry is string =>
   typeof entry === 'string' && isLocalResourceHref(entry);
@@ -13,11 +8,9 @@ const isLocalPath = (entry: unknown): entry is string =>
 export function buildImageGalleryPaths(
   list: unknown,
   workDir: string,
-  messages: readonly MessageWithAttachments[] = [],
+  pathOf = (link: string): string => resolveResourcePath(link, workDir),
 ): string[] {
-  if (!Array.isArray(list)) return [];
-  const paths = list.filter(isLocalPath).map((path) => resolveShownPath(path, workDir, messages));
-  return [...new Set(paths)];
+  return Array.isArray(list) ? [...new Set(list.filter(isLocalPath).map(pathOf))] : [];
 }
 
 /** Reads a route's `imagePaths`. The list is empty unless `path` is one of several pictures. */

@@ -30,8 +30,8 @@ export function createFileUploads(ports: UploadPorts) {
   const store = createStore<FileUploadsState>()(() => ({ uploadPct: null, uploadLabel: null }));
   const { getState, setState } = store;
 
-  const showUploadFailure = (error: unknown) =>
-    setNotice({ type: 'error', message: describeFailed(t('upload_failed'), error) });
+  const showUploadFailure = (error: unknown, what = t('upload_failed')) =>
+    setNotice({ type: 'error', message: describeFailed(what, error) });
 
   async function uploadEach<Item extends { name: string }>(
     items: readonly Item[],
@@ -42,8 +42,10 @@ export function createFileUploads(ports: UploadPorts) {
     setState({ uploadPct: 0, uploadLabel });
     const target = folder() || '~';
     const taken: string[] = [];
+    let uploading: string | undefined;
     try {
       for (const [done, item] of items.entries()) {
+        uploading = item.name;
         if (await isTaken(target, item.name)) {
           taken.push(item.name);
           continue;
@@ -53,9 +55,9 @@ export function createFileUploads(ports: UploadPorts) {
         );
       }
       const name = taken.join(', ');
-      if (name) throw new Error(t('file_name_taken', { name }));
+      if (name) showUploadFailure(new Error(t('file_name_taken', { name })));
     } catch (error) {
-      showUploadFailure(error);
+      showUploadFailure(error, uploading && t('upload_of_file_failed', { name: uploading }));
     }
     await reloadFolder();
     setState({ uploadPct: null, uploadLabel: null });

@@ -11,6 +11,7 @@ import { HtmlPreview, SvgPreview } from './MarkupPreview';
 import { MediaPreview } from './MediaPreview';
 import { MarkdownPreview } from './markdown/MarkdownPreview';
 import { PreviewNote } from './PreviewNote';
+import { PreviewToolbar } from './PreviewToolbar';
 import { PdfPreview } from './pdf/PdfPreview';
 
 export interface FilePreviewInputs {
@@ -28,10 +29,18 @@ export interface FilePreviewInputs {
   onImageBackdropPress?: () => void;
 }
 
+/** Stands in a decoded text for each piece of the file that isn't UTF-8. */
+const UNREADABLE = '\uFFFD';
+
 /** Shows a file whose contents the caller has loaded. The file's name decides how. */
 export function FilePreview(props: FilePreviewInputs) {
+  const { t } = useTranslation();
+  const isShown = !props.loading && !props.error;
   return (
     <View style={styles.area} testID="file-preview">
+      {isShown && props.content?.includes(UNREADABLE) && (
+        <PreviewToolbar label={t('file_characters_unreadable')} />
+      )}
       <Contents key={props.filename} {...props} />
     </View>
   );

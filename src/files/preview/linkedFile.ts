@@ -1,16 +1,11 @@
 import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
-import { parseLocalResourceLocation, resolveFilePath } from '@/model/message/localResource';
+import {
+  parseLocalResourceLocation,
+  percentDecoded,
+  resolveFilePath,
+} from '@/model/message/localResource';
 import { lastSegment } from '@/model/text/fileName';
 import type { PreviewFile } from './previewRequest';
-
-/** In markdown, "my%20plan.md" means "my plan.md". "100%.md" can't be decoded and stays as it is. */
-function percentDecoded(path: string): string {
-  try {
-    return decodeURIComponent(path);
-  } catch {
-    return path;
-  }
-}
 
 /** The file that a link in a markdown file leads to. A relative link starts from that file's folder. */
 export function linkedFile(href: string, from: string): PreviewFile | null {

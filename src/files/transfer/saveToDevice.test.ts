@@ -16,6 +16,7 @@ beforeEach(async () => {
   vi.resetAllMocks();
   vi.mocked(saveToDownloads).mockResolvedValue('saved');
   vi.mocked(requestPhotoLibraryWrite).mockResolvedValue(true);
+  vi.mocked(addToPhotoLibrary).mockResolvedValue('library');
   await scratch.clear();
 });
 

@@ -3,11 +3,11 @@ import { lastSegment } from '@/model/text/fileName';
 import { saveToDownloads } from '@/platform/downloads';
 import { cacheFolder } from '@/platform/files';
 import { addToPhotoLibrary, requestPhotoLibraryWrite } from '@/platform/photoLibrary';
-import type { MediaType } from '@/platform/photoLibrary/types';
+import type { MediaType, PictureStore } from '@/platform/photoLibrary/types';
 import { shareFile } from '@/platform/shareFile';
 
 export type DocumentSaveResult = 'downloads' | 'share';
-export type MediaSaveResult = 'library' | 'permission-denied';
+export type MediaSaveResult = PictureStore | 'permission-denied';
 export type NativeSaveResult = DocumentSaveResult | MediaSaveResult;
 
 type Bytes = Uint8Array<ArrayBuffer>;
@@ -81,8 +81,7 @@ export async function saveNativeMediaToLibrary(
   type: MediaType,
 ): Promise<MediaSaveResult> {
   if (!(await requestPhotoLibraryWrite(type))) return 'permission-denied';
-  await inTurn(async () => addToPhotoLibrary(await writeNativeTempFile(fileName, bytes)));
-  return 'library';
+  return inTurn(async () => addToPhotoLibrary(await writeNativeTempFile(fileName, bytes)));
 }
 
 export const saveNativeImageToLibrary = (fileName: string, bytes: Bytes) =>

@@ -16,6 +16,7 @@ export const agents = {
   agents_pin_failed: 'Could not update the pin. Try again.',
   agents_unpin: 'Unpin',
   agents_delete: 'Delete Agent',
+  agents_left_conversations: 'Outside group chats',
   agents_delete_title: 'Delete “{{name}}”?',
   agents_delete_confirm:
     'This deletes its internal conversations and work history, and leaves all group chats. Group chats and shared messages stay.',

@@ -132,4 +132,13 @@ export const chat = {
   confirm_delete_session:
     'This conversation will be permanently removed from Vantorel and cannot be recovered.',
   confirm_delete_session_action: 'Delete session',
+  ending_stops_run: 'Its running task will be stopped first.',
+  ending_deletes_schedules: '{{count}} scheduled tasks will be deleted too.',
+  ending_deletes_schedules_one: '{{count}} scheduled task will be deleted too.',
+  ending_deletes_schedules_unknown: 'If there are scheduled tasks, they will be deleted too.',
+  ending_leaves_workers: '{{count}} of its Agents are still working, or waiting for your answer.',
+  ending_leaves_workers_one: 'One of its Agents is still working, or waiting for your answer.',
+  ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
+  ending_left_schedules:
+    'Could not confirm that the scheduled tasks were deleted. They may still run.',
 } as const;

@@ -21,6 +21,8 @@ export const files = {
   project_file_preview_error: 'Failed to preview file',
   preview_mode: 'Preview',
   preview_not_supported: 'Cannot preview this file type',
+  file_characters_unreadable: 'Some characters can’t be read',
+  file_may_have_changed: 'This file may have changed',
   file_too_large: 'File too large ({{max}} at most)',
   file_too_large_preview: 'File too large to preview ({{size}})',
 
@@ -30,6 +32,8 @@ export const files = {
   file_saved: 'Saved {{name}}',
   file_save_failed: 'Failed to save file',
   file_not_editable: '{{name}} cannot be edited: it is not UTF-8 text',
+  file_changed_during_edit: 'This file has changed on the machine',
+  file_copy_lacks_unsaved: 'The downloaded copy will not contain your unsaved text in {{name}}.',
   file_changed_meanwhile:
     '{{name}} has changed on the machine since you began to edit it. Which version should stay?',
   file_deleted_meanwhile:
@@ -67,7 +71,8 @@ export const files = {
   // Uploads
   upload_folder: 'Upload folder',
   upload_failed: 'Upload failed',
-  folder_without_files: 'The folder “{{name}}” has no files in it',
+  upload_of_file_failed: 'Upload failed: {{name}}',
+  folder_without_files: 'The folder has no files in it',
   uploading_folder: 'Uploading folder',
 
   // Downloads

@@ -20,6 +20,7 @@ export const agents = {
   agents_refresh_success: 'Agent 列表已刷新',
   agents_refresh_failed: 'Agent 列表刷新失败',
   agents_delete: '删除智能体',
+  agents_left_conversations: '群聊之外的对话',
   agents_delete_title: '删除“{{name}}”？',
   agents_delete_confirm: '将删除它的内部对话与工作记录，并退出所有群聊。群聊和已有共享消息会保留。',
   agents_delete_named_confirm:

@@ -26,6 +26,7 @@ import { PullToRefresh } from '@/ui/list/PullToRefresh';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { nameFirst } from '@/ui/text/nameFirst';
 import { useModel } from '@/ui/useModel';
 
 export function MachineDetailScreen() {
@@ -79,7 +80,7 @@ function MachineSections({ machine, detail, showEnd }: SectionsProps) {
   async function askToRemove() {
     const isConfirmed = await confirm({
       title: t('unbind_machine'),
-      message: t('unbind_machine_owner_confirm'),
+      message: nameFirst(machine.name || t('machine'), t('unbind_machine_owner_confirm')),
       confirmLabel: t('unbind_machine_action'),
       cancelLabel: t('cancel'),
       destructive: true,

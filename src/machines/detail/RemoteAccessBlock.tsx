@@ -9,6 +9,7 @@ import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { nameFirst } from '@/ui/text/nameFirst';
 import { useModelState } from '@/ui/useModel';
 
 interface Props {
@@ -61,7 +62,7 @@ export function RemoteAccessBlock({ machine, detail, onUnfold }: Props) {
         {t('machine_pause_confirm_title')}
       </Text>
       <Text step="secondary" tone="secondary">
-        {t('machine_pause_confirm_body')}
+        {nameFirst(machine.name || t('machine'), t('machine_pause_confirm_body'))}
       </Text>
       <View style={styles.buttons}>
         <Button

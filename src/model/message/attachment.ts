@@ -3,8 +3,8 @@ import {
   normalizeLocalResourceHref,
   normalizeWindowsDrivePath,
   parseLocalResourceLocation,
+  possibleResourcePaths,
   resolveFilePath,
-  resolveResourcePath,
 } from '@/model/message/localResource';
 import {
   type AttachmentKind,
@@ -119,28 +119,35 @@ export function stripInlinePreviewAttachmentRefs(
 }
 
 /**
- * The path on the machine of a file that a conversation links to. In the path of an attachment, "#" is part
- * of the name. In any other link, "#" begins a line number or a fragment.
+ * The paths on the machine of a file that a conversation links to, the likeliest first. The path of an
+ * attachment is known exactly.
  */
-export const resolveShownPath = (
+export const possibleShownPaths = (
   rawPath: string,
   workDir: string,
   messages: readonly MessageWithAttachments[],
-): string =>
+): string[] =>
   !isRemoteResourceHref(rawPath) && findAttachment(messages, rawPath)
-    ? resolveFilePath(normalizeLocalResourceHref(rawPath), workDir)
-    : resolveResourcePath(rawPath, workDir);
+    ? [resolveFilePath(normalizeLocalResourceHref(rawPath), workDir)]
+    : possibleResourcePaths(rawPath, workDir);
 
 /** The preview screen's route for a link or path that was tapped in a conversation. */
 export function buildAttachmentPreviewRouteTarget(tapped: {
   rawPath: string;
   workDir: string;
+  /** Where the file was found. By default, the likeliest path. */
+  path?: string;
   sessionId: string;
   /** The conversation's messages. The file may be one of their attachments. */
   hydratedMessages: readonly MessageWithAttachments[];
 }): AttachmentPreviewRouteTarget {
   const { line, endLine, column } = parseLocalResourceLocation(tapped.rawPath);
-  const path = resolveShownPath(tapped.rawPath, tapped.workDir, tapped.hydratedMessages);
+  const [likeliest = tapped.rawPath] = possibleShownPaths(
+    tapped.rawPath,
+    tapped.workDir,
+    tapped.hydratedMessages,
+  );
+  const { path = likeliest } = tapped;
   const attachment = findAttachment(tapped.hydratedMessages, path) ?? buildAttachmentMeta({ path });
   return {
     pathname: '/(main)/chat/[sessionId]/preview',

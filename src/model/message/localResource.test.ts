@@ -4,6 +4,7 @@ import {
   getPathBasename,
   isLocalResourceHref,
   parseLocalResourceLocation,
+  possibleResourcePaths,
   resolveResourcePath,
 } from '@/model/message/localResource';
 
@@ -38,6 +39,23 @@ describe('resolveResourcePath', () => {
   ])('finds %s under %s', (href, workDir, expected) => {
     expect(resolveResourcePath(href, workDir)).toBe(expected);
   });
+});
+
+it.each([
+  ['a.md', ['/w/a.md']],
+  ['a.ts#L3', ['/w/a.ts']],
+  ['./my%20plan.md#L3', ['/w/my%20plan.md', '/w/my plan.md']],
+  ['/docs/%E8%AE%A1%E5%88%92.md', ['/docs/%E8%AE%A1%E5%88%92.md', '/docs/计划.md']],
+  ['100%.md', ['/w/100%.md']],
+  ['<C# notes.md>', ['/w/C', '/w/C# notes.md']],
+  ['https://example.com/a%20b#c', ['https://example.com/a%20b#c']],
+  // A decoded path stays below the folder of the link.
+  ['..%2F..%2Fetc/passwd', ['/w/..%2F..%2Fetc/passwd']],
+  ['%2Fetc/passwd', ['/w/%2Fetc/passwd', '/w//etc/passwd']],
+  ['%7E/.ssh', ['/w/%7E/.ssh', '/w/~/.ssh']],
+  ['%5CC:%5Cx', ['/w/%5CC:%5Cx', '/w/\\C:\\x']],
+])('the link %s may mean %j', (href, paths) => {
+  expect(possibleResourcePaths(href, '/w')).toEqual(paths);
 });
 
 it.each([

@@ -90,10 +90,46 @@ export function resolveResourcePath(href: string | null | undefined, workDir: st
   return resolveFilePath(stripResourceFragment(target), workDir);
 }
 
+/**
+ * All paths on the machine that a link may mean, the likeliest first. In markdown, "my plan.md" is often
+ * written as "my%20plan.md", but a file may also have this very name. And in `[x](<C# notes.md>)`, the "#" is
+ * part of the name.
+ */
+export function possibleResourcePaths(href: string, workDir: string): string[] {
+  const { rawPath, path, line } = parseLocalResourceLocation(href);
+  const paths = [resolveResourcePath(href, workDir)];
+  if (!isRemoteResourceHref(href)) {
+    paths.push(resolveFilePath(percentDecoded(path), workDir));
+    if (!line) paths.push(resolveFilePath(rawPath, workDir));
+  }
+  return [...new Set(paths)];
+}
+
+/**
+ * Decodes "my%20plan.md". The decoded path leads to no folder that the written path could not reach: "%2Fetc"
+ * stays below the folder of the link, and a path with an encoded "../" is returned as it is.
+ */
+export function percentDecoded(path: string): string {
+  let decoded: string;
+  try {
+    decoded = decodeURIComponent(path);
+  } catch {
+    // For example "100%.md".
+    return path;
+  }
+  if (decoded === path || stepsUp(decoded) > stepsUp(path)) return path;
+  return isAbsolute(path) ? decoded : `./${decoded.replace(/^\.\//, '')}`;
+}
+
+const stepsUp = (path: string): number =>
+  path.split(/[/\\]/).filter((segment) => segment === '..').length;
+
+const isAbsolute = (path: string): boolean => /^[/~]/.test(path) || WINDOWS_DRIVE.test(path);
+
 /** Like `resolveResourcePath`, for a file path in which "#" and "?" are part of the name. */
 export function resolveFilePath(filePath: string, workDir: string): string {
   const path = normalizeWindowsDrivePath(filePath);
-  if (!path || !workDir || /^[/~]/.test(path) || WINDOWS_DRIVE.test(path)) return path;
+  if (!path || !workDir || isAbsolute(path)) return path;
   return `${withoutTrailingSeparators(workDir)}/${path.replace(/^\.\//, '')}`;
 }
 

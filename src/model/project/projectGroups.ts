@@ -2,7 +2,7 @@ import type { Project } from '@/model/project/project';
 import type { Session } from '@/model/session/session';
 import {
   hasSessionUnread,
-  isManagerWorkerSession,
+  isListedWorker,
   isSessionWorking,
   isShownAmong,
 } from '@/model/session/sessionList';
@@ -83,12 +83,12 @@ export function getProjectDisplayName(
 
 /**
  * The sessions that are listed under projects, including a manager's workers. The sessions of a named agent
- * are listed under the agent instead.
+ * are listed under the agent instead, except for workers that wait for the person.
  */
 export function filterProjectSessions<T extends Session>(sessions: readonly T[]): T[] {
   const isShown = isShownAmong(sessions);
   return sessions.filter(
-    (session) => !session.agentIdentityId && (isShown(session) || isManagerWorkerSession(session)),
+    (session) => isListedWorker(session) || (!session.agentIdentityId && isShown(session)),
   );
 }
 

@@ -58,3 +58,15 @@ export function whenever<const Keys extends readonly unknown[]>(
     endRun();
   };
 }
+
+/** Resolves as soon as `isTrue` returns true, now or after a change of the source. */
+export async function until(source: Subscribable, isTrue: () => boolean): Promise<void> {
+  if (isTrue()) return;
+  await new Promise<void>((resolve) => {
+    const stop = source.subscribe(() => {
+      if (!isTrue()) return;
+      stop();
+      resolve();
+    });
+  });
+}

@@ -101,6 +101,14 @@ describe('visibility', () => {
     expect(isProjectVisibleSession({ ...worker, agentIdentityId: 'agent' })).toBe(false);
     expect(isProjectVisibleSession({ ...worker, id: 'sess_1' })).toBe(false);
   });
+
+  it('shows every worker that waits for the person, unless only somebody else may answer', () => {
+    const activity = { runId: 'run', runPhase: 'waiting_user_input' } as const;
+    const worker = { id: 'sess_worker_1', agentIdentityId: 'agent', activity };
+    const internal = { ...worker, nativeSessionVisibility: 'internal' } as const;
+    expect(isProjectVisibleSession(internal)).toBe(true);
+    expect(isProjectVisibleSession({ ...internal, canManage: false })).toBe(false);
+  });
 });
 
 it.each([

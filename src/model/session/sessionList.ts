@@ -1,4 +1,4 @@
-import { isInternalSession, type Session } from '@/model/session/session';
+import { isInternalSession, type Session, waitsForPerson } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 
 /** Agent types that can answer in another chat app, such as WeChat. Custom agents can, too. */
@@ -27,29 +27,44 @@ export function isManagerWorkerSession(session: Pick<Session, 'id'>): boolean {
   return session.id.startsWith(WORKER_SESSION_PREFIX);
 }
 
-/**
- * Whether lists may show the session under its project. Internal sessions are hidden, except for workers
- * that do not belong to a named agent.
- */
-export function isProjectVisibleSession(
-  session: Pick<Session, 'id' | 'nativeSessionVisibility' | 'agentIdentityId'>,
-): boolean {
-  return (
-    isOrdinaryVisibleSession(session) ||
-    (isManagerWorkerSession(session) && !session.agentIdentityId)
-  );
-}
+type Listable = Pick<
+  Session,
+  'id' | 'activity' | 'canManage' | 'agentIdentityId' | 'nativeSessionVisibility'
+>;
 
-type Substrate = Pick<Session, 'agentType' | 'agentSessionId' | 'nativeSessionVisibility'>;
+/**
+ * Whether the session is a worker that waits for the person's answer. Nobody looks at a worker while it works, so until
+ * it has the answer, its project lists it, it counts as unread, and its card in the manager's conversation says so.
+ */
+export const isWaitingWorker = (session: Listable): boolean =>
+  isManagerWorkerSession(session) &&
+  waitsForPerson(session.activity) &&
+  session.canManage !== false;
+
+/** Whether a project lists the worker. It lists the worker of a named agent only while that worker waits. */
+export const isListedWorker = (session: Listable): boolean =>
+  isManagerWorkerSession(session) && (!session.agentIdentityId || isWaitingWorker(session));
+
+/** Whether lists may show the session. Internal sessions are hidden, except for some workers. */
+export const isProjectVisibleSession = (session: Listable): boolean =>
+  isOrdinaryVisibleSession(session) || isListedWorker(session);
+
+type Substrate = Pick<
+  Session,
+  'agentType' | 'agentSessionId' | 'agentIdentityId' | 'nativeSessionVisibility'
+>;
 
 /**
  * Returns a function that tells whether a session is shown. Internal sessions are hidden. Several sessions
  * can share one conversation of an agent (`agentSessionId`). If one of these sessions is internal, a manager
- * works through that conversation (its _substrate_), so only the manager's session is shown.
+ * works through that conversation (its _substrate_), so only the manager's session is shown. The workers of named
+ * agents hide nothing, because they are in the lists only while they wait.
  */
 export function isShownAmong(sessions: readonly Substrate[]): (session: Substrate) => boolean {
   const substrateIds = new Set(
-    sessions.filter(isInternalSession).map((session) => session.agentSessionId),
+    sessions
+      .filter((session) => isInternalSession(session) && !session.agentIdentityId)
+      .map((session) => session.agentSessionId),
   );
   return (session) =>
     isOrdinaryVisibleSession(session) &&

@@ -1,5 +1,5 @@
 import { mergeSessionPatch, type Session, type SessionPatch } from '@/model/session/session';
-import { isManagerWorkerSession, isShownAmong } from '@/model/session/sessionList';
+import { isListedWorker, isShownAmong, isWaitingWorker } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 
 /** A complete session, or a change of one. */
@@ -17,12 +17,10 @@ export interface SessionPreviews {
   ownPreviews: Record<string, string | null>;
 }
 
-/** Keeps the sessions that lists show: ordinary ones, and workers that do not belong to a named agent. */
+/** Keeps the sessions that lists show: ordinary ones, and some workers. */
 export function filterRetainedSessionProjection(sessions: Session[]): Session[] {
   const isShown = isShownAmong(sessions);
-  return sessions.filter(
-    (session) => isShown(session) || (isManagerWorkerSession(session) && !session.agentIdentityId),
-  );
+  return sessions.filter((session) => isShown(session) || isListedWorker(session));
 }
 
 /**
@@ -114,7 +112,8 @@ export const hasSameVisibility = (before: Session, after: Session): boolean =>
   before.agentType === after.agentType &&
   before.agentSessionId === after.agentSessionId &&
   before.agentIdentityId === after.agentIdentityId &&
-  before.nativeSessionVisibility === after.nativeSessionVisibility;
+  before.nativeSessionVisibility === after.nativeSessionVisibility &&
+  isWaitingWorker(before) === isWaitingWorker(after);
 
 export function hasSortKeyChanged(before: Session, after: Session): boolean {
   return (

@@ -1,6 +1,6 @@
 import { beforeEach, describe, expect, it, vi } from 'vitest';
 import { normalizeSession, type Session } from '@/model/session/session';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { putListedSession, useSessionsStore } from '@/model/stores/sessionsStore';
 
 const at = (minute: number) => `2026-03-01T10:${String(minute).padStart(2, '0')}:00.000Z`;
 
@@ -59,6 +59,17 @@ describe('the list', () => {
     ]);
     expect(ids()).toEqual(['new', 'sess_worker_1', 'old']);
     expect(store().loading).toBe(false);
+  });
+
+  it('shows the worker of a named agent exactly as long as it waits for the person', () => {
+    const activity = { runId: 'r', runPhase: 'waiting_approval' } as const;
+    const hidden = { nativeSessionVisibility: 'internal', agentIdentityId: 'a1' } as const;
+    const worker = session('sess_worker_1', { ...hidden, activity });
+    store().upsertSession(worker);
+    putListedSession({ ...worker, title: 'Renamed', activity: null });
+    expect(find(worker.id)).toMatchObject({ title: 'Renamed', activity });
+    store().updateSessionActivity(worker.id, { ...activity, runPhase: 'tool_running' });
+    expect(ids()).toEqual([]);
   });
 
   it('moves a session only when its sort key changes', () => {

@@ -90,12 +90,7 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
       };
     }),
 
-  upsertSession: (incoming) =>
-    set((state) => {
-      if (isListed(incoming)) return upsertOne(state, incoming);
-      const known = state.sessions.some((session) => session.id === incoming.id);
-      return known ? withoutSession(state, incoming.id) : state;
-    }),
+  upsertSession: (incoming) => set((state) => upsertOne(state, incoming)),
 
   upsertSessions: (incoming) => set((state) => upsertAll(state, incoming)),
 
@@ -145,10 +140,6 @@ function previewsOf({ previews, previewTimestamps, ownPreviews }: SessionsState)
   return { previews, previewTimestamps, ownPreviews };
 }
 
-function isListed(incoming: IncomingSession): boolean {
-  return !incoming.deletedAt && isProjectVisibleSession(incoming);
-}
-
 function withAccess({ access }: SessionsState, session: Session): Session {
   return access[session.id] ? { ...session, ...access[session.id] } : session;
 }
@@ -176,7 +167,9 @@ function withoutSession(state: SessionsState, id: string): Partial<SessionsState
 function upsertOne(state: SessionsStore, incoming: IncomingSession): Partial<SessionsState> {
   const held = state.sessions.find((session) => session.id === incoming.id);
   const next = held && mergeSessionSnapshot(held, incoming);
-  if (!next || !hasSameVisibility(held, next)) return upsertAll(state, [incoming]);
+  if (!next || incoming.deletedAt || !hasSameVisibility(held, next)) {
+    return upsertAll(state, [incoming]);
+  }
   const shown = previewsOf(state);
   const previews = projectSessionPreviews(shown, [next]);
   const listed = replaceSession(state, held.id, () => next);
@@ -190,14 +183,14 @@ function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<S
   let changed = false;
   let reordered = false;
   for (const item of incoming) {
-    if (!isListed(item)) {
-      changed = sessions.delete(item.id) || changed;
-      continue;
-    }
     const held = sessions.get(item.id);
     const next = held
       ? mergeSessionSnapshot(held, item)
       : withAccess(state, createListedSession(item, now));
+    if (item.deletedAt || !isProjectVisibleSession(next)) {
+      changed = sessions.delete(item.id) || changed;
+      continue;
+    }
     if (held && sessionSnapshotEqual(held, next)) continue;
     sessions.set(item.id, next);
     changed = true;
@@ -207,7 +200,7 @@ function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<S
   const held = previewsOf(state);
   const previews = projectSessionPreviews(
     held,
-    incoming.map((item) => sessions.get(item.id) ?? item),
+    incoming.flatMap(({ id }) => sessions.get(id) ?? []),
   );
   if (!changed) return previews === held ? state : previews;
   const retained = filterRetainedSessionProjection([...sessions.values()]);
@@ -215,7 +208,8 @@ function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<S
 }
 
 /**
- * Replaces the record of one session. Sorts the list again if the change affects its order.
+ * Replaces the record of one session. If the change affects which sessions are shown, or their order, this is
+ * decided again.
  */
 function replaceSession(
   state: SessionsStore,
@@ -226,7 +220,10 @@ function replaceSession(
   if (!held) return state;
   const next = change(held);
   if (sessionSnapshotEqual(held, next)) return state;
-  const sessions = state.sessions.map((session) => (session === held ? next : session));
+  const replaced = state.sessions.map((session) => (session === held ? next : session));
+  const sessions = hasSameVisibility(held, next)
+    ? replaced
+    : filterRetainedSessionProjection(replaced);
   return { sessions: hasSortKeyChanged(held, next) ? sortSessions(sessions) : sessions };
 }
 

@@ -1,5 +1,5 @@
 import type { OutgoingFile } from '@/platform/files/types';
-import type { MediaType } from './types';
+import type { MediaType, PictureStore } from './types';
 
 /** Loads the library only when it is needed, because loading fails in a build without the native module. */
 const library = (): typeof import('expo-media-library') => require('expo-media-library');
@@ -14,6 +14,7 @@ export async function requestPhotoLibraryWrite(type: MediaType): Promise<boolean
 
 export async function addToPhotoLibrary({
   uri,
-}: Pick<OutgoingFile, 'uri' | 'name'>): Promise<void> {
+}: Pick<OutgoingFile, 'uri' | 'name'>): Promise<PictureStore> {
   await library().Asset.create(uri);
+  return 'library';
 }

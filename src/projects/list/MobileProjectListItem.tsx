@@ -40,7 +40,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
   const machinePrefix = title.slice(0, title.length - dirName.length).trimEnd();
 
   const remove = async () => {
-    if (!(await confirmProjectRemoval(t))) return;
+    if (!(await confirmProjectRemoval(t, title))) return;
     await list
       .remove(row)
       .catch((error) => tellFailed('remove_project_failed', error, t('error_unknown')));

@@ -4,6 +4,7 @@ import type { ProjectGroup } from '@/model/project/projectGroups';
 import { confirm } from '@/platform/dialogs';
 import { setProjectPinned } from '@/projects/projectPrefs';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { nameFirst } from '@/ui/text/nameFirst';
 
 /**
  * Whether the person may delete the project. A project that is known only from its sessions has no record
@@ -14,10 +15,10 @@ export const mayRemoveProject = (
   machine: Pick<Machine, 'role'> | undefined,
 ): boolean => id !== '' && machine?.role !== 'granted';
 
-export const confirmProjectRemoval = (t: TFunction): Promise<boolean> =>
+export const confirmProjectRemoval = (t: TFunction, projectTitle: string): Promise<boolean> =>
   confirm({
     title: t('remove_project'),
-    message: t('remove_project_confirm'),
+    message: nameFirst(projectTitle, t('remove_project_confirm')),
     confirmLabel: t('remove_project'),
     cancelLabel: t('cancel'),
     destructive: true,

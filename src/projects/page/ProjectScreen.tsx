@@ -1,6 +1,7 @@
 import { useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { endingSchedules } from '@/chat/ending/endSession';
 import { describeFailure } from '@/i18n/describeFailure';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { useListAnswer } from '@/model/account/listAnswers';
@@ -28,7 +29,10 @@ import { ProjectSessionList } from './ProjectSessionList';
 import { createProjectPage } from './projectPage';
 import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './sessionPaging';
 
-const services = { runtime: accountRuntime, client: machineAccountClient };
+const services = {
+  runtime: { ...accountRuntime, deleteSession: endingSchedules(accountRuntime.deleteSession) },
+  client: machineAccountClient,
+};
 
 /**
  * How long the page waits for sessions that the service has reported. The list shows a session only when

@@ -2,7 +2,11 @@ import { useNavigation, useRouter } from 'expo-router';
 import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
-import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
+import {
+  alertDeletionFailed,
+  alertDeletionOffline,
+  confirmSessionDeletion,
+} from '@/chat/header/deletionAlerts';
 import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
 import { useSessionRename } from '@/chat/header/useSessionRename';
 import type { Session } from '@/model/session/session';
@@ -45,8 +49,10 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
       togglePin: page.togglePin,
       toggleUnread: page.toggleUnread,
       rename: rename.open,
-      remove({ id }) {
+      async remove(session) {
+        const { id } = session;
         if (network() === 'offline') return alertDeletionOffline(t);
+        if (!(await confirmSessionDeletion(t, session, { afterSwipe: true }))) return;
         page.deleteSession(id).then(
           // With the last session, the page closes too, unless the person has already left it.
           (wasLast) => wasLast && navigation.isFocused() && router.dismissTo('/(main)'),

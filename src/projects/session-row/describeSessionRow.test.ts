@@ -28,6 +28,13 @@ test.each([
     ['pin_session', 'mark_unread'],
   ],
   [
+    'a worker that waits for an answer, which can’t be marked as read',
+    { id: 'sess_worker_1', activity: { runId: 'run', runPhase: 'waiting_approval' } as const },
+    { accountId: 'me', unreadCount: 1 },
+    { isOwn: true },
+    ['pin_session', 'rename_session'],
+  ],
+  [
     'a session without a user while nobody is signed in',
     { userId: '' },
     { accountId: '', unreadCount: 0 },

@@ -1,7 +1,11 @@
 import type { TFunction } from 'i18next';
-import type { Session } from '@/model/session/session';
-import { hasSessionExternalChannel, isSessionPinned } from '@/model/session/sessionList';
-import { UNTITLED } from './untitled';
+import { isInternalSession, type Session } from '@/model/session/session';
+import {
+  hasSessionExternalChannel,
+  isSessionPinned,
+  isWaitingWorker,
+} from '@/model/session/sessionList';
+import { listedName } from './untitled';
 
 /** An item in the menu of a session's row. */
 export interface SessionOffer {
@@ -28,11 +32,17 @@ export function describeSessionRow(
   const isPinned = isSessionPinned(session);
   const offers: SessionOffer[] = [
     { action: 'togglePin', label: t(isPinned ? 'unpin_session' : 'pin_session') },
-    { action: 'toggleUnread', label: t(unreadCount > 0 ? 'mark_read' : 'mark_unread') },
   ];
+  // A worker that waits stays unread until it has its answer, and the messages of internal sessions are never counted.
+  if (!isWaitingWorker(session) && !isInternalSession(session)) {
+    offers.push({
+      action: 'toggleUnread',
+      label: t(unreadCount > 0 ? 'mark_read' : 'mark_unread'),
+    });
+  }
   if (isOwn) offers.push({ action: 'rename', label: t('rename_session') });
   return {
-    title: session.title || t(UNTITLED.list),
+    title: listedName(session, t),
     isOwn,
     /** Whether the session belongs to another account, on a machine that both accounts use. */
     isReadOnly: !isOwn && !!session.sharedMachineSession,

@@ -1,3 +1,6 @@
+import type { TFunction } from 'i18next';
+import type { Session } from '@/model/session/session';
+
 /**
  * Shown in place of a session's missing title. `list` and `header` are keys of texts; `quickSwitcher`
  * is the text itself, which is the same in every language.
@@ -8,3 +11,7 @@ export const UNTITLED = {
   header: 'untitled_conversation',
   quickSwitcher: 'Untitled conversation',
 } as const;
+
+/** The session's name in lists, and in questions about the session. */
+export const listedName = ({ title }: Pick<Session, 'title'>, t: TFunction): string =>
+  title || t(UNTITLED.list);

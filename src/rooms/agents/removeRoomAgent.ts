@@ -1,6 +1,8 @@
+import { endOpenWork, type LeftWork } from '@/chat/ending/conversationEnd';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from './assertSameAccount';
 import { publishMembersChange } from './membershipNotice';
+import { endAgentRun } from './participation/agentRun';
 import type { RoomAgentPorts } from './roomAgentPorts';
 
 interface Removal {
@@ -12,17 +14,22 @@ interface Removal {
 }
 
 /**
- * Removes one of the user's own agents from a room. After the service has removed the agent, the
- * remaining steps run even if the screen has closed, because the service's event may close the
- * screen. Only a change of account stops them.
+ * Removes one of the user's own agents from a room, after its work there has ended. Returns what may still run. After the
+ * service has removed the agent, the remaining steps run even if the screen has closed, because the service's event may
+ * close the screen. Only a change of account stops them.
  */
-export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<void> {
-  const { roomId, membershipId } = removal;
+export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<LeftWork> {
+  const { roomId, membershipId, sessionId } = removal;
+  assertSameAccount(ports);
+  const left = sessionId
+    ? await endOpenWork([sessionId], ports.schedules, () => endAgentRun(ports, sessionId))
+    : [];
   assertSameAccount(ports);
   await ports.rooms.removeMember(roomId, membershipId);
   await forgetSession(ports, removal).catch(() => {});
   assertSameAccount(ports);
   publishMembersChange(roomId, membershipId);
+  return left;
 }
 
 async function forgetSession(ports: RoomAgentPorts, { agentId, sessionId }: Removal) {

@@ -1,3 +1,4 @@
+import { type ScheduleClient, scheduleClient } from '@/schedules/scheduleClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -28,6 +29,7 @@ export interface RoomAgentPorts {
     | 'getConnectivitySnapshot'
     | 'subscribeConnectivity'
   >;
+  schedules: Pick<ScheduleClient, 'list' | 'mutate'>;
   local: Pick<typeof db, 'getAgent' | 'upsertAgent' | 'deleteSession'>;
 }
 
@@ -38,5 +40,6 @@ export const accountRoomAgentPorts = (accountId: string): RoomAgentPorts => ({
   agents: agentAccountClient,
   sessions: sessionAccountClient,
   runtime: accountRuntime,
+  schedules: scheduleClient,
   local: db,
 });

@@ -42,6 +42,12 @@ async function findBinding(
 }
 
 /**
+ * The sessions that a machine may have been asked to bind. A repeated action uses the session of the first attempt again,
+ * because the first attempt may have worked although its answer was lost.
+ */
+const requestedSessions = new Set<string>();
+
+/**
  * Lets a machine bind an agent's session to a room, and waits until that is done. The machine's
  * answer may take two minutes, or may be lost although the agent has joined. The service is
  * therefore also asked for the binding: at every event of the room, and when the request has failed.
@@ -75,8 +81,9 @@ export async function untilBound<Answer>(
     return await Promise.race([change, shown]);
   } catch (error) {
     const unknown = (cause: unknown) => new Error(UNKNOWN_RESULT, { cause });
+    if (!wasNotSent(error)) requestedSessions.add(wanted.kivoSessionId);
     if (isUnconfirmed(error)) throw unknown(error);
-    if (!wasNotSent(error)) throw error;
+    if (!wasNotSent(error) || !requestedSessions.has(wanted.kivoSessionId)) throw error;
     // This request was not sent, but an earlier attempt may have worked.
     const bound = await find().catch((cause) => {
       throw unknown(cause);

@@ -214,6 +214,7 @@ describe('saving', () => {
   beforeEach(async () => {
     vi.mocked(saveToDownloads).mockResolvedValue('saved');
     vi.mocked(requestPhotoLibraryWrite).mockResolvedValue(true);
+    vi.mocked(addToPhotoLibrary).mockResolvedValue('library');
     await scratch.clear();
   });
 

@@ -13,6 +13,7 @@ import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
+import { nameFirst } from '@/ui/text/nameFirst';
 import { useTheme } from '@/ui/theme/theme';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
 import { useSettled } from '@/ui/time/useSettled';
@@ -38,7 +39,8 @@ export function useRoomBrowserAccess(roomId: string) {
 }
 
 /** The sheet that lists the browsers signed in to a room as this person, and signs them out. */
-export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions }) {
+export function RoomBrowserLoginModal(props: { roomName: string; sessions: BrowserSessions }) {
+  const { roomName, sessions } = props;
   const { t } = useTranslation();
   const { colors } = useTheme();
   const { isOpen, rows, loading, error, endingIds } = useModelState(sessions);
@@ -50,7 +52,10 @@ export function RoomBrowserLoginModal({ sessions }: { sessions: BrowserSessions 
   async function endAll() {
     const isSure = await confirm({
       title: label,
-      message: t('spaces_browser_session_revoke_all_confirm', { count: rows.length }),
+      message: nameFirst(
+        roomName,
+        t('spaces_browser_session_revoke_all_confirm', { count: rows.length }),
+      ),
       confirmLabel: label,
       cancelLabel: t('cancel'),
       destructive: true,

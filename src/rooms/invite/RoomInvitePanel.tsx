@@ -58,7 +58,8 @@ export function RoomInvitePanel({ room, canManageInvite, onInviteClosed, reloadR
               busy={running === action}
               disabled={running !== null}
               onPress={async () =>
-                (await confirmRoomChange({ kind: `${action}-invite` })) && invite[action]()
+                (await confirmRoomChange({ kind: `${action}-invite`, roomName: room.name })) &&
+                invite[action]()
               }
               testID={`room-invite-${action}`}
             />

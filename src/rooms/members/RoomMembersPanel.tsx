@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { RoomMember } from '@/model/room/room';
+import type { Room, RoomMember } from '@/model/room/room';
+import { readWorkInRoom } from '@/rooms/agents/participation/agentRun';
 import { confirmMemberRemoval, tellRemovalFailed } from '@/rooms/confirmMemberRemoval';
 import { groupRoomMembers } from '@/rooms/roomMemberRules';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
@@ -12,7 +13,7 @@ import { createMemberRemoval, isRemovable } from './memberRemoval';
 import { RoomMemberProfileSheet } from './RoomMemberProfileSheet';
 
 interface Props {
-  roomId: string;
+  room: Pick<Room, 'id' | 'name'>;
   members: readonly RoomMember[];
   currentUserId: string;
   canManage?: boolean;
@@ -22,19 +23,22 @@ interface Props {
 
 /** All members of a room: people, each followed by their agents. */
 export function RoomMembersPanel(props: Props) {
-  const { roomId, members, currentUserId, canManage, onRemoved, reloadRoom } = props;
+  const { room, members, currentUserId, canManage, onRemoved, reloadRoom } = props;
   const { t } = useTranslation();
   const [openId, setOpenId] = useState<string | null>(null);
+  const { id: roomId, name: roomName } = room;
   const [removingId, removal] = useModel(
-    () =>
+    (inputs) =>
       createMemberRemoval(roomId, {
         ...accountPagePorts(),
-        confirm: confirmMemberRemoval,
+        confirm: async (member) =>
+          confirmMemberRemoval(inputs(), member, await readWorkInRoom(member)),
         onRemoved,
         reloadRoom,
         onFailed: tellRemovalFailed,
       }),
     [roomId, onRemoved, reloadRoom],
+    { inputs: roomName },
   );
   const groups = groupRoomMembers(members, currentUserId);
   if (groups.length === 0) {

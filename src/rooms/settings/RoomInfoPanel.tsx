@@ -163,7 +163,7 @@ export function RoomInfoPanel(props: Props) {
       {isRenaming && may.canRename && (
         <RoomRenameModal name={room.name} save={info.rename} onClose={() => setIsRenaming(false)} />
       )}
-      <RoomBrowserLoginModal sessions={browsers.sessions} />
+      <RoomBrowserLoginModal roomName={room.name} sessions={browsers.sessions} />
     </>
   );
 }

@@ -167,7 +167,7 @@ function PageBody({ page, room, members, insiders, userId, settings, ...props }:
     case 'members':
       return (
         <RoomMembersPanel
-          roomId={roomId}
+          room={room}
           members={members}
           currentUserId={userId}
           canManage={canManage && props.isManaging}

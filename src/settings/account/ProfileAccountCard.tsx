@@ -8,6 +8,7 @@ import { hasUnsentWords } from '@/storage/documents/unsentWriting';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { tell } from '@/ui/status/tell';
+import { nameFirst } from '@/ui/text/nameFirst';
 import { useModel } from '@/ui/useModel';
 import { createAccountDeletion } from './accountDeletion';
 import { DeletionProgress } from './DeletionProgress';
@@ -38,11 +39,13 @@ export function ProfileAccountCard({ user, onUnfolded }: Props) {
     [user.id, router],
   );
   const cancelLabel = t('cancel');
+  const accountName = user.name || (user.phone ? maskPhone(user.phone) : '');
   const lossOfDrafts = () => (hasUnsentWords(user.id) ? t('logout_deletes_drafts') : undefined);
 
   async function requestLogout() {
     const title = t('logout');
-    const question = { title, message: lossOfDrafts(), cancelLabel, confirmLabel: title };
+    const message = nameFirst(accountName, lossOfDrafts());
+    const question = { title, message, cancelLabel, confirmLabel: title };
     if (await confirm({ ...question, destructive: true })) {
       setLeaving(true);
       await signOut(user.id);
@@ -51,11 +54,12 @@ export function ProfileAccountCard({ user, onUnfolded }: Props) {
 
   async function requestDeleteAccount() {
     const title = t('account_delete');
-    const message = [t('account_delete_warning'), lossOfDrafts()].filter(Boolean).join('\n\n');
-    const warning = { message, confirmLabel: t('confirm') };
-    const last = { message: t('account_delete_confirm'), confirmLabel: title, destructive: true };
-    for (const question of [warning, last]) {
-      if (!(await confirm({ title, cancelLabel, ...question }))) return;
+    const losses = [t('account_delete_warning'), lossOfDrafts()].filter(Boolean).join('\n\n');
+    const warning = { text: losses, confirmLabel: t('confirm') };
+    const last = { text: t('account_delete_confirm'), confirmLabel: title, destructive: true };
+    for (const { text, ...buttons } of [warning, last]) {
+      const message = nameFirst(accountName, text);
+      if (!(await confirm({ title, message, cancelLabel, ...buttons }))) return;
     }
     await deletion.deleteAccount();
   }

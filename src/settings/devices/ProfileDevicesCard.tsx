@@ -8,6 +8,7 @@ import { Row } from '@/ui/list/Row';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { nameFirst } from '@/ui/text/nameFirst';
 import { metrics, rowTextStart } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
@@ -24,15 +25,15 @@ export function ProfileDevicesCard({ userId, list }: { userId: string; list: Dev
     store.userId === userId ? store : useProfileDevicesStore.getInitialState(),
   );
 
-  async function confirmRevoke({ id }: ProfileDevice) {
+  async function confirmRevoke(device: ProfileDevice) {
     const confirmed = await confirm({
       title: t('device_revoke_confirm'),
-      message: t('device_revoke_confirm_desc'),
+      message: nameFirst(displayDeviceName(device, t), t('device_revoke_confirm_desc')),
       cancelLabel: t('cancel'),
       confirmLabel: t('confirm'),
       destructive: true,
     });
-    if (confirmed) await list.revoke(id);
+    if (confirmed) await list.revoke(device.id);
   }
 
   function body() {

@@ -2,7 +2,11 @@ import fc from 'fast-check';
 import { expect, it, vi } from 'vitest';
 import { filterProjectSessions } from '@/model/project/projectGroups';
 import { isInternalSession, type Session } from '@/model/session/session';
-import { isProjectVisibleSession, isSessionPinned } from '@/model/session/sessionList';
+import {
+  isProjectVisibleSession,
+  isSessionPinned,
+  isWaitingWorker,
+} from '@/model/session/sessionList';
 import {
   countSessionUnreadVisibleMessages,
   countUnreadRooms,
@@ -19,6 +23,8 @@ const numRuns = Number(process.env.RUNS ?? 4);
 const ROOM = 'room';
 /** A session that a manager has created. */
 const WORKER = 'sess_worker_0';
+/** A worker of a named agent, which lists show only while it waits for the person. */
+const AGENTS_WORKER = 'sess_worker_1';
 /** Longer than the slowest regular comparison with the service. */
 const CATCH_UP_MS = 150_000;
 /** How long the person stays in a conversation or in the room. */
@@ -105,14 +111,16 @@ async function startRun(world: World) {
     control.changeUserState(id, { pinned: false });
   }
   // Other internal sessions hide nothing.
-  addSession('internal', { agentSessionId: 'own', nativeSessionVisibility: 'internal' });
+  const hidden = { agentSessionId: 'own', nativeSessionVisibility: 'internal' } as const;
+  addSession('internal', hidden);
+  addSession(AGENTS_WORKER, { ...hidden, agentIdentityId: 'agent' });
   control.addRoom(userId, { id: ROOM, name: 'Room' });
   const second = new TestPhone(service, { manualClock: true });
   await second.launch();
   const devices = [await openDevice(phone), await openDevice(second)];
   return {
     ...world,
-    ids,
+    ids: [...ids, AGENTS_WORKER],
     devices,
     deeds: new Map<string, Deed[]>(),
     /** The number of replies so far. Each has its number as its text. */
@@ -209,6 +217,13 @@ const STEPS: Record<string, Step> = {
     if (pick % 2) await phone.idle();
     chat.close();
   },
+  /** A worker asks the person something, or has got its answer. */
+  ask({ control }, _, pick) {
+    const runPhase = pick % 4 < 2 ? 'waiting_approval' : 'waiting_user_input';
+    const updatedAt = new Date().toISOString();
+    control.setActivity(pick % 2 ? WORKER : AGENTS_WORKER, { runId: 'run', runPhase, updatedAt });
+  },
+  answer: ({ control }, _, pick) => control.setActivity(pick % 2 ? WORKER : AGENTS_WORKER, null),
   hide: ({ control }) => control.changeSession(WORKER, { nativeSessionVisibility: 'internal' }),
   computer: ({ control }, _, pick) => control.setMachineOnline(machineId, pick % 2 > 0),
   network: (_, { phone }, pick) => phone.setOnline(pick % 2 > 0),
@@ -228,7 +243,15 @@ const STEPS: Record<string, Step> = {
   },
 };
 
-const NAMES = [...Object.keys(STEPS), 'reply', 'reply', 'toggleUnread', 'toggleUnread', 'read'];
+const NAMES = [
+  ...Object.keys(STEPS),
+  'reply',
+  'reply',
+  'toggleUnread',
+  'toggleUnread',
+  'read',
+  'ask',
+];
 
 const plans = fc.record({
   networkSeed: fc.noBias(fc.nat()),
@@ -286,13 +309,18 @@ function decided(deeds: readonly Deed[], value: 'markedUnread' | 'pinned') {
 }
 
 /** Checks that what the person has read is not unread, and that everything else is. */
-function checkDeeds({ control, ids, deeds, unsure }: Run): void {
+function checkDeeds({ control, ids, deeds, unsure, devices }: Run): void {
+  const asking = [WORKER, AGENTS_WORKER].filter((id) => control.session(id)?.activity);
+  for (const { phone } of devices) {
+    const counts = phone.app.getSessionUnreadCountSnapshot();
+    expect(asking.filter((id) => !counts.get(id))).toEqual([]);
+  }
   for (const id of ids) {
     const session = control.session(id);
     if (!session || isInternalSession(session) || unsure.has(id)) continue;
     const done = deeds.get(id) ?? [];
     const isNew = (session.attentionCount ?? 0) > Math.max(0, ...done.map(({ seen = 0 }) => seen));
-    const isUnread = isNew || decided(done, 'markedUnread');
+    const isUnread = isNew || isWaitingWorker(session) || decided(done, 'markedUnread');
     const isPinned = decided(done, 'pinned');
     expect({
       id,

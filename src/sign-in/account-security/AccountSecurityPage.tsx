@@ -19,6 +19,7 @@ import { Button } from '@/ui/input/Button';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
+import { nameFirst } from '@/ui/text/nameFirst';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useRelativeTime } from '@/ui/time/useRelativeTime';
 import { useModel } from '@/ui/useModel';
@@ -35,10 +36,10 @@ export function AccountSecurityPage({ accountClient }: Props) {
   return <Devices key={user.id} accountClient={accountClient} accountName={user.name} />;
 }
 
-const ask = (title: string, message?: string) =>
+const ask = (title: string, name: string, text?: string) =>
   confirm({
     title,
-    message,
+    message: nameFirst(name, text),
     confirmLabel: i18n.t('device_revoke'),
     cancelLabel: i18n.t('cancel'),
     destructive: true,
@@ -48,14 +49,18 @@ function Devices({ accountClient, accountName }: Props & { accountName: string }
   const { t } = useTranslation();
   const [{ devices, loading, revokingId, error, notice }, list] = useModel(
     () =>
-      createSignedInDevices(accountClient, () =>
-        ask(t('device_revoke_confirm'), t('device_revoke_confirm_desc')),
+      createSignedInDevices(accountClient, (device) =>
+        ask(
+          t('device_revoke_confirm'),
+          displayDeviceName(device, t),
+          t('device_revoke_confirm_desc'),
+        ),
       ),
     [accountClient, t],
   );
 
   const signOut = async () => {
-    if (!(await ask(t('account_security_logout_confirm')))) return;
+    if (!(await ask(t('account_security_logout_confirm'), accountName))) return;
     await endSignIn(devices);
     await useAuthStore.getState().logout();
   };

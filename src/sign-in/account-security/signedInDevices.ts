@@ -20,7 +20,7 @@ export interface SignedInDevicesState {
 /** The devices of the account. Any device except this one can be signed out. */
 export function createSignedInDevices(
   client: DevicesClient,
-  confirmRevoke: () => Promise<boolean>,
+  confirmRevoke: (device: ProfileDevice) => Promise<boolean>,
 ) {
   const store = createStore<SignedInDevicesState>()(() => ({
     devices: [],
@@ -48,14 +48,15 @@ export function createSignedInDevices(
     stop: loads.cancel,
     load,
 
-    async revoke({ id, current }: ProfileDevice): Promise<void> {
+    async revoke(device: ProfileDevice): Promise<void> {
+      const { id, current } = device;
       if (current || getState().revokingId) return;
       // Another sign-out may have begun while the question was open.
-      if (!(await confirmRevoke()) || getState().revokingId) return;
+      if (!(await confirmRevoke(device)) || getState().revokingId) return;
       setState({ revokingId: id, error: null, notice: null });
       try {
         await client.revokeDevice(id);
-        const devices = getState().devices.filter((device) => device.id !== id);
+        const devices = getState().devices.filter((other) => other.id !== id);
         setState({ devices, notice: 'device_revoked' });
       } catch (error) {
         setState({ error: outageOf(error) ?? 'device_revoke_failed' });

@@ -11,12 +11,24 @@ const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
   bodyRevision > ${cachedRevision('sessions.id')}
   OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
 
-/** Includes internal sessions, because lists need them to decide which other sessions are hidden. */
+/**
+ * Includes internal sessions, because lists need them to decide which other sessions are hidden, and agents at work,
+ * because one of them may wait for the person.
+ */
 const POSSIBLY_UNREAD = publishedSessions(`(
-  sessions.nativeSessionVisibility = 'internal' OR sessions.userState ->> 'manualUnread'
+  sessions.nativeSessionVisibility = 'internal' OR sessions.activity IS NOT NULL
+  OR sessions.userState ->> 'manualUnread'
   OR published.attentionCount > 0 AND (
     published.attentionCount IS NOT sessions.userState ->> 'lastReadAttentionCount'
     OR published.lastAttentionId IS NOT sessions.userState ->> 'lastReadAttentionId'))`);
+
+/** A manager's conversation has a link to each worker, which ends with the worker's id. */
+const WORKING_AND_LINKED = sessionSyncTargets(`deletedAt IS NULL AND activity IS NOT NULL
+  AND EXISTS (
+    SELECT 1 FROM personal_session_messages AS message
+    WHERE message.accountId = sessions.userId
+      AND message.sessionId IN (SELECT value FROM json_each(?))
+      AND message.role = 'agent' AND instr(message.payload, '/' || sessions.id || ')'))`);
 
 /** Frequent queries that search all sessions. They load only the records that they find, to be fast. */
 export function createSessionLookups(opener: () => Promise<Database>) {
@@ -52,6 +64,11 @@ export function createSessionLookups(opener: () => Promise<Database>) {
     ): Promise<Session[]> {
       const marks = JSON.stringify(Object.fromEntries(announced));
       return findSessions(await opener(), SESSIONS_BEHIND, [accountId, marks, accountId]);
+    },
+
+    /** The sessions that agents have linked to in these conversations, and whose own agent has an activity. */
+    async getWorkingSessionsLinkedIn(sessionIds: readonly string[]): Promise<Session[]> {
+      return findSessions(await opener(), WORKING_AND_LINKED, [JSON.stringify(sessionIds)]);
     },
 
     /** ISO time; null without sessions. */

@@ -10,6 +10,7 @@ import {
   type Session,
   type SessionActivity,
 } from '@/model/session/session';
+import { isWaitingWorker } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 import { serviceNow } from '@/service/http/serviceClock';
 import { logFailure } from '@/sync/engine/logFailure';
@@ -61,6 +62,7 @@ export class SessionActivities {
     /** Settles when the database is ready. Before that, the engine may still empty the tables. */
     private readonly open: () => Promise<void>,
     private readonly readNewestSessions: () => Promise<void>,
+    private readonly showSessions: (sessionIds: readonly string[]) => Promise<void>,
   ) {}
 
   /**
@@ -205,6 +207,9 @@ export class SessionActivities {
       incrementRuntimeMetric('storage.activity_checkpoint_transactions');
       incrementRuntimeMetric('storage.activity_checkpoint_sessions', written.length);
     }
+    // Some workers are in the lists only while they wait, so the screens don't have their records yet.
+    const waiting = written.filter(isWaitingWorker);
+    if (waiting.length > 0) await this.showSessions(waiting.map(({ id }) => id));
     for (const id of missing) {
       console.log(
         `[SyncEngine] handleSessionActivity: session ${id.slice(0, 8)} not in local store, backfilling`,

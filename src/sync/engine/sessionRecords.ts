@@ -163,9 +163,9 @@ export class SessionRecords {
 
   /** Shows one session, unless lists leave it out. */
   async publish(sessionId: string): Promise<void> {
-    const session = await this.options.store.getSession(sessionId).catch(() => undefined);
-    if (!session || !isProjectVisibleSession(session)) return;
-    this.options.onChange.onSessionUpdate(this.activities.withNewestActivity(session));
+    const stored = await this.options.store.getSession(sessionId).catch(() => undefined);
+    const session = stored && this.activities.withNewestActivity(stored);
+    if (session && isProjectVisibleSession(session)) this.options.onChange.onSessionUpdate(session);
   }
 
   /** Shows exactly the stored sessions. All others disappear from the screens. */
@@ -177,18 +177,22 @@ export class SessionRecords {
   /** Returns the function that shows the stored sessions, or null if they can't be read. */
   async readStored(): Promise<(() => void) | null> {
     const sessions = await this.options.store.getSessions().catch(() => null);
-    const visible = sessions?.filter(isProjectVisibleSession);
-    if (!visible) return null;
-    return () =>
-      this.options.onChange.onSessionsChange(visible.map(this.activities.withNewestActivity));
+    if (!sessions) return null;
+    return () => {
+      const current = sessions.map(this.activities.withNewestActivity);
+      this.options.onChange.onSessionsChange(current.filter(isProjectVisibleSession));
+    };
   }
 
   /** Like `announceList`, for one session. If lists now leave the session out, the screens remove it. */
   private async announce(session: Session, before?: Session): Promise<void> {
     const { onChange } = this.options;
+    const { withNewestActivity } = this.activities;
     if (!before) incrementRuntimeMetric('sync.session_realtime_insert');
     onChange.onSessionIndexTargetChange();
-    if (isProjectVisibleSession(session)) await this.publish(session.id);
-    else if (before && isProjectVisibleSession(before)) onChange.onSessionUpdate(session);
+    const current = withNewestActivity(session);
+    if (isProjectVisibleSession(current)) await this.publish(session.id);
+    else if (before && isProjectVisibleSession(withNewestActivity(before)))
+      onChange.onSessionUpdate(current);
   }
 }

@@ -80,7 +80,12 @@ export class SyncEngine {
     private readonly getSuccessor: () => SyncEngine | null = () => null,
   ) {
     const readNewestSessions = () => this.lists.backfillMissingSessions();
-    this.activities = new SessionActivities(options, () => this.open(), readNewestSessions);
+    this.activities = new SessionActivities(
+      options,
+      () => this.open(),
+      readNewestSessions,
+      (sessionIds) => this.records.show(sessionIds),
+    );
     this.records = new SessionRecords(options, this.activities);
     this.deletions = new SessionDeletions(options, this.records, () => this.current.deletions);
     this.lists = new SessionLists(options, this.records, this.deletions, () => this.readMachines());

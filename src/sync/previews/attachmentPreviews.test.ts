@@ -12,6 +12,7 @@ import {
   getCachedFilePreview,
   loadAttachmentPreview,
 } from '@/sync/previews/attachmentPreviews';
+import { findFile } from '@/sync/previews/machineFiles';
 
 // Node can't make a smaller picture, so here a picture is its own thumbnail.
 vi.mock('@/platform/images', async () => ({
@@ -120,6 +121,21 @@ describe('the memory', () => {
   });
 });
 
+const missing = refused('ENOENT: no such file or directory');
+
+test.each([
+  ['a file at the second path', [missing, chunk('a')], '/b'],
+  ['a folder at the first path', [refused('EISDIR')], '/a'],
+  ['nothing at any path', [missing, missing], '/a'],
+  ['no connection', [], '/a'],
+])(
+  'of two paths that a link may mean, with %s, the right one is chosen',
+  async (_, frames, path) => {
+    answers(...frames);
+    expect(await findFile('m', ['/a', '/b'])).toBe(path);
+  },
+);
+
 describe('pictures', () => {
   const chart = file('/chart.png');
   const refresh = () => loadAttachmentPreview('m', chart, { refresh: true });
@@ -135,13 +151,41 @@ describe('pictures', () => {
     expect(request).toHaveBeenCalledTimes(2);
   });
 
-  test('have a new address after a refresh, with the current picture', async () => {
-    answers(chunk('old'), chunk('new'));
-    const before = await ensureImageAttachmentPreview('m', chart);
-    const { data } = await refresh();
-    expect(data).not.toBe(before);
-    expect(await pictureAt(data)).toBe('new');
-    expect(await ensureImageAttachmentPreview('m', chart)).toBe(data);
+  test('stay in their message as they were, and are opened as they are now', async () => {
+    const read = async (id: string, isUnfinished = false) => {
+      const shownIn = { id, ts: Date.now() + 1000, isUnfinished };
+      return pictureAt(await ensureImageAttachmentPreview('m', { ...chart, shownIn }));
+    };
+    answers(chunk('red'), chunk('draft'), chunk('blue'), chunk('green'));
+    expect(await read('first')).toBe('red');
+    expect(await read('second', true)).toBe('draft');
+    expect(await read('second')).toBe('blue');
+    const opened = await refresh();
+    expect(await pictureAt(opened.data)).toBe('green');
+    expect([await read('first'), await read('second')]).toEqual(['red', 'blue']);
+
+    answers(chunk('black'));
+    const openedAgain = await refresh();
+    expect(openedAgain.data, 'image views cache by address').not.toBe(opened.data);
+    expect(await pictureAt(openedAgain.data)).toBe('black');
+  });
+
+  test('use a thumbnail of an earlier version of the app only for messages that are older than it', async () => {
+    answers(chunk('stored'), chunk('new'));
+    await ensureImageAttachmentPreview('m', chart);
+    const read = async (id: string, ts: number) => {
+      const shownIn = { id, ts, isUnfinished: false };
+      return pictureAt(await ensureImageAttachmentPreview('m', { ...chart, shownIn }));
+    };
+    expect(await read('old', Date.now() - 1000)).toBe('stored');
+    expect(await read('new', Date.now() + 1000)).toBe('new');
+  });
+
+  test('are looked for at all paths that their link may mean, until the machine has a file there', async () => {
+    const image = { path: '/a%20b.png', otherPaths: ['/a b.png', '/c.png'] };
+    answers(missing, chunk('a'), chunk('abc'));
+    expect(await pictureAt(await ensureImageAttachmentPreview('m', image))).toBe('abc');
+    expect(request.mock.lastCall?.[2]).toMatchObject({ path: '/a b.png', rootPath: '/a b.png' });
   });
 
   test('keep their thumbnail if a refresh fails offline, but not if the picture is now too large', async () => {

@@ -43,7 +43,8 @@ function createPreviewMemory() {
       const known = refresh ? undefined : images.get(key);
       if (known) return previewOf({ data: known });
       const result = await readImagePreview(machineId, image, refresh);
-      if (result.data) images.set(key, result.data);
+      // A picture that is read for a preview may be newer than the one that a message shows.
+      if (result.data && !refresh) images.set(key, result.data);
       return result;
     },
     (machineId, image, refresh) => `${refresh}:${previewKey(machineId, image)}`,

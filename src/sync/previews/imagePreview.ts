@@ -6,36 +6,79 @@ import {
   failedPreview,
   previewOf,
 } from '@/sync/previews/filePreview';
-import { loadNativeImagePreview } from '@/sync/previews/imagePreviewCache';
-import { inChunks } from '@/sync/previews/machineFiles';
+import { findNewestThumbnail, loadNativeImagePreview } from '@/sync/previews/imagePreviewCache';
+import { findFile, inChunks } from '@/sync/previews/machineFiles';
+import { IMAGE_PREVIEW_MAX_SIZE } from '@/sync/previews/previewLimits';
+import type { ChunkedFile } from '@/sync/previews/readFileChunks';
 
-export type ImageAttachment = Pick<Attachment, 'path'> &
-  Partial<Pick<Attachment, 'mimeType' | 'previewData'>>;
+export interface ImageAttachment
+  extends Pick<Attachment, 'path'>,
+    Partial<Pick<Attachment, 'mimeType' | 'previewData'>> {
+  /** Where the picture may be if there is no file at `path`. */
+  otherPaths?: readonly string[];
+  /**
+   * The message that shows the picture. An agent may draw a new picture at an old path, so each message has a
+   * thumbnail of its own. Not set for a person's uploads, because a new upload gets a new path.
+   */
+  shownIn?: PictureMessage;
+}
 
-export const previewKey = (machineId: string, { path }: { path: string }): string =>
-  `${machineId}:${path}`;
+export interface PictureMessage {
+  id: string;
+  /** Epoch milliseconds. */
+  ts: number;
+  /** Whether the agent is still at work, so that it may replace the picture. */
+  isUnfinished: boolean;
+}
+
+/** The version of a thumbnail that was read for a preview, and not for a message. */
+const OPENED = 'opened';
+
+const fileKey = (machineId: string, { path }: { path: string }): string => `${machineId}:${path}`;
+
+const versionOf = ({ id, isUnfinished }: PictureMessage) =>
+  isUnfinished ? `${id} unfinished` : id;
+
+/** The key of a preview in memory. */
+export function previewKey(machineId: string, image: ImageAttachment): string {
+  const file = fileKey(machineId, image);
+  return image.shownIn ? `${file}\n${versionOf(image.shownIn)}` : file;
+}
 
 export const isSvg = ({ path, mimeType = '' }: ImageAttachment): boolean =>
   /\.svg$/i.test(path) || bareMimeType(mimeType) === 'image/svg+xml';
 
+/** Which of the file's thumbnails a message shows. */
+const thumbnailIn = (message: PictureMessage | undefined) =>
+  message && {
+    version: versionOf(message),
+    // Earlier versions of the app stored a single thumbnail for each file. A message can use this thumbnail if it
+    // was made after the message.
+    since: message.isUnfinished ? undefined : message.ts,
+  };
+
 /**
- * Returns the picture's thumbnail. With `refresh`, a new thumbnail is made, or the old one is returned if the
- * machine does not answer.
+ * Returns the picture's thumbnail. With `refresh`, reads the picture as it is now, and leaves the thumbnails of
+ * messages as they are. If the machine does not answer, the newest thumbnail is returned.
  */
 export async function readImagePreview(
   machineId: string,
   image: ImageAttachment,
   refresh: boolean,
 ): Promise<AttachmentPreviewResult> {
-  const { maxSize, readChunk } = inChunks({ machineId, path: image.path });
-  const thumbnail = { cacheKey: previewKey(machineId, image), svg: isSvg(image), maxSize };
+  const { path, otherPaths = [], shownIn } = image;
+  const cacheKey = fileKey(machineId, image);
+  let file: ChunkedFile | undefined;
   let hasAnswered = false;
   try {
     const data = await loadNativeImagePreview({
-      ...thumbnail,
-      refresh,
+      cacheKey,
+      ...(refresh ? { version: OPENED, refresh } : thumbnailIn(shownIn)),
+      svg: isSvg(image),
+      maxSize: IMAGE_PREVIEW_MAX_SIZE,
       async readChunk(offset) {
-        const chunk = await readChunk(offset);
+        file ??= inChunks({ machineId, path: await findFile(machineId, [path, ...otherPaths]) });
+        const chunk = await file.readChunk(offset);
         hasAnswered = true;
         return chunk;
       },
@@ -44,10 +87,7 @@ export async function readImagePreview(
   } catch (failure) {
     const failed = failedPreview(failure);
     if (!refresh || hasAnswered || isDirectoryReadError(failed.error)) return failed;
-    // Looks only for the old thumbnail. `readChunk` always fails, so that the machine is not asked again.
-    return loadNativeImagePreview({ ...thumbnail, readChunk: () => Promise.reject(failure) }).then(
-      (data) => previewOf({ data }),
-      () => failed,
-    );
+    const data = await findNewestThumbnail(cacheKey);
+    return data ? previewOf({ data }) : failed;
   }
 }

@@ -10,13 +10,23 @@ import {
   readFileChunks,
 } from '@/sync/previews/readFileChunks';
 
-export interface ImagePreviewRequest extends ChunkedFile {
+interface Thumbnail {
+  /** The same for all thumbnails of one file. */
   cacheKey: string;
+  /** Distinguishes thumbnails that show the same file at different times. */
+  version?: string;
+  /**
+   * If there is no thumbnail of this version, the one without a version is used, provided that it was made after
+   * this time (epoch milliseconds).
+   */
+  since?: number;
   /** Whether the picture is an SVG. An SVG is stored as it is, any other picture as a small copy. */
   svg: boolean;
   /** Reads the picture again, even if a thumbnail exists. The old one stays until the new one is made. */
   refresh?: boolean;
 }
+
+export type ImagePreviewRequest = Thumbnail & ChunkedFile;
 
 const THUMBNAIL = { width: 960, quality: 0.72 };
 const MAX_AGE_MS = 30 * 24 * 60 * 60 * 1000;
@@ -34,8 +44,8 @@ export const getNativeImagePreviewCacheDirectoryUri = (): string => folder.uri;
 
 /** Returns the URI of the thumbnail of a picture on a machine. */
 export function loadNativeImagePreview(request: ImagePreviewRequest): Promise<string> {
-  return ensureThumbnail(request, async (digest) => {
-    const part = `${digest}.part`;
+  return ensureThumbnail(request, async (name) => {
+    const part = `${name}.part`;
     partsInUse.add(part);
     try {
       await folder.write(part, '');
@@ -47,6 +57,15 @@ export function loadNativeImagePreview(request: ImagePreviewRequest): Promise<st
       partsInUse.delete(part);
     }
   });
+}
+
+/** Returns the URI of the newest thumbnail of a picture, whatever its version, or null if there is none. */
+export async function findNewestThumbnail(cacheKey: string): Promise<string | null> {
+  const digest = await sha256Hex(cacheKey);
+  const [newest] = (await listNewestFirst()).filter(
+    ({ name, size }) => name.startsWith(digest) && !name.endsWith('.part') && size > 0,
+  );
+  return newest ? folder.imageUriOf(newest.name) : null;
 }
 
 /** Returns the URI of the thumbnail of a picture on this device. */
@@ -65,16 +84,31 @@ export async function clearNativeImagePreviewCache(): Promise<void> {
 const thumbnailOf = (uri: string, svg: boolean) =>
   svg ? readFileBytes(uri) : makeThumbnail(uri, THUMBNAIL);
 
+async function nameOf({ cacheKey, version, svg }: Thumbnail): Promise<string> {
+  const digests = [cacheKey, ...(version ? [version] : [])].map(sha256Hex);
+  return `${(await Promise.all(digests)).join('-')}.${svg ? 'svg' : 'jpg'}`;
+}
+
+/** Returns the name of the stored thumbnail that can be used. */
+async function findStored(wanted: Thumbnail): Promise<string | undefined> {
+  const name = await nameOf(wanted);
+  if ((await folder.find(name))?.size) return name;
+  if (wanted.since === undefined) return undefined;
+  const common = await nameOf({ ...wanted, version: undefined });
+  const file = await folder.find(common);
+  return file?.size && (file.modifiedAt ?? 0) > wanted.since ? common : undefined;
+}
+
 function ensureThumbnail(
-  { cacheKey, svg, refresh }: Omit<ImagePreviewRequest, keyof ChunkedFile>,
-  make: (digest: string) => Promise<Uint8Array<ArrayBuffer>>,
+  thumbnail: Thumbnail,
+  make: (name: string) => Promise<Uint8Array<ArrayBuffer>>,
 ): Promise<string> {
   const startedIn = generation;
-  return queue.run(cacheKey, async () => {
-    const digest = await sha256Hex(cacheKey);
-    const name = `${digest}.${svg ? 'svg' : 'jpg'}`;
-    if (refresh || !(await folder.find(name))?.size) {
-      const bytes = await make(digest);
+  return queue.run(`${thumbnail.cacheKey} ${thumbnail.version}`, async () => {
+    let name = thumbnail.refresh ? undefined : await findStored(thumbnail);
+    if (!name) {
+      name = await nameOf(thumbnail);
+      const bytes = await make(name);
       if (startedIn !== generation) throw new PreviewIncompleteError();
       await folder.write(name, bytes);
       prune().catch(() => {});
@@ -95,15 +129,15 @@ async function rememberSize(uri: string): Promise<void> {
   }
 }
 
+const listNewestFirst = async () =>
+  (await folder.list()).sort((a, b) => (b.modifiedAt ?? 0) - (a.modifiedAt ?? 0));
+
 /** Deletes all but the newest thumbnails. Keeps the partial files of running loads. */
 const prune = singleFlight(async () => {
-  const newestFirst = (await folder.list()).sort(
-    (a, b) => (b.modifiedAt ?? 0) - (a.modifiedAt ?? 0),
-  );
   const now = Date.now();
   let count = 0;
   let bytes = 0;
-  const surplus = newestFirst.filter(({ name, size, modifiedAt }) => {
+  const surplus = (await listNewestFirst()).filter(({ name, size, modifiedAt }) => {
     if (name.endsWith('.part')) return !partsInUse.has(name);
     if (now - (modifiedAt ?? now) > MAX_AGE_MS) return true;
     count += 1;

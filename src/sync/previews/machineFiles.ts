@@ -1,5 +1,6 @@
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
-import { MachineRefusal } from '@/model/machine/machineAnswer';
+import { isMissingPath } from '@/model/machine/isMissingPath';
+import { isMachineAway, MachineRefusal } from '@/model/machine/machineAnswer';
 import { text } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -29,6 +30,27 @@ export async function listDirectory(file: MachineFile): Promise<FsDirectoryListi
 export async function readText(file: MachineFile): Promise<string | null> {
   const { content } = await ask<{ content?: unknown }>(file, 'fs.read', { encoding: 'auto' });
   return text(content) ?? null;
+}
+
+/**
+ * Returns the first of the paths at which there is a file or a folder. If there is nothing at any of them, or
+ * if the machine does not answer, returns the first path.
+ */
+export async function findFile(machineId: string, paths: readonly string[]): Promise<string> {
+  const [first = ''] = paths;
+  if (paths.length < 2) return first;
+  for (const path of paths) {
+    try {
+      await ask({ machineId, path }, 'fs.read', { offset: 0, length: 1, encoding: 'base64' });
+      return path;
+    } catch (error) {
+      const isAnswer = error instanceof MachineRefusal && !isMachineAway(error);
+      if (!isAnswer) return first;
+      // Any other refusal, such as the one for a folder, is about something that exists.
+      if (!isMissingPath(error.message)) return path;
+    }
+  }
+  return first;
 }
 
 export const inChunks = (file: MachineFile): ChunkedFile => ({

@@ -24,23 +24,37 @@ export function repeatKeyPress(press: KeyPress): void {
   if (press.key.length === 1 && !press.metaKey && !press.ctrlKey) write(press.key, isFirst);
 }
 
+/**
+ * Calls back when the focus moves into an iframe, as it does after a press there. In this page, the browser
+ * only reports that the window has lost the focus.
+ */
+export function onFrameFocus(callBack: (frame: HTMLIFrameElement) => void): void {
+  window.addEventListener('blur', () => {
+    const { activeElement } = document;
+    if (activeElement instanceof HTMLIFrameElement) callBack(activeElement);
+  });
+}
+
 export function repeatButtonPress(): void {
   // With `detail: 0`, listeners would take the press for one by a screen reader.
   if (hasKeyboard && isInFrame())
     repeat(new MouseEvent('mousedown', { ...eventOptions, detail: 1 }));
 }
 
+/** The element that got the first letter from the iframe, or the iframe itself if no field took the letter. */
+let receiver: Element | null = null;
 /** The position in the field after the last letter that came from the iframe. */
 let endOfFrameText = 0;
 
 /**
  * Writes a letter into the field that has the focus. A fast typist presses a few more keys in the iframe
  * before the focus has moved to the field. These later letters are inserted before those that were already
- * typed in the field itself.
+ * typed in the field itself. If the person has moved to another field meanwhile, they are dropped.
  */
 function write(letter: string, isFirst: boolean): void {
   const field = document.activeElement;
-  if (!(field instanceof HTMLTextAreaElement)) return;
+  if (isFirst) receiver = field;
+  if (!(field instanceof HTMLTextAreaElement) || field !== receiver) return;
   const cursor = field.selectionEnd;
   if (!isFirst) field.setSelectionRange(endOfFrameText, endOfFrameText);
   document.execCommand('insertText', false, letter);

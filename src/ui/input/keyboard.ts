@@ -6,6 +6,17 @@ import { surface } from '@/platform/surface';
  */
 export const hasKeyboard = surface !== 'phone' && typeof document !== 'undefined';
 
+let isKeyLast = false;
+if (hasKeyboard) {
+  const note = ({ type }: Event) => {
+    isKeyLast = type === 'keydown';
+  };
+  for (const press of ['keydown', 'pointerdown']) document.addEventListener(press, note, true);
+}
+
+/** Whether the person has last pressed a key, and not the mouse. */
+export const isUsingKeyboard = (): boolean => isKeyLast;
+
 export function isEditable(target: EventTarget | null): boolean {
   return (
     target instanceof HTMLElement &&

@@ -22,7 +22,7 @@ function SystemListItemActions(props: ListItemActionsProps) {
     }
     if (shown.current?.mode === mode && shown.current.title === title) return;
     shown.current = { mode, title };
-    if (mode === 'delete') confirmDelete(props);
+    if (mode === 'delete') void confirmDelete(props);
     else offerActions(props);
   });
 
@@ -40,14 +40,14 @@ function offerActions(props: ListItemActionsProps): void {
     pinLabel && onTogglePin ? [{ text: pinLabel, onPress: inTurn(onClose, onTogglePin) }] : [];
   alert(title, undefined, [
     ...pin,
-    { text: deleteLabel, style: 'destructive', onPress: () => confirmDelete(props) },
+    { text: deleteLabel, style: 'destructive', onPress: () => void confirmDelete(props) },
     { text: cancelLabel, style: 'cancel', onPress: onClose },
   ]);
 }
 
-function confirmDelete(props: ListItemActionsProps): void {
-  const { deleteConfirmTitle, deleteLabel, deleteMessage, cancelLabel, onClose, onDelete } = props;
-  alert(deleteConfirmTitle ?? deleteLabel, deleteMessage, [
+async function confirmDelete(props: ListItemActionsProps): Promise<void> {
+  const { deleteConfirmTitle, deleteLabel, cancelLabel, onClose, onDelete } = props;
+  alert(deleteConfirmTitle ?? deleteLabel, await props.describeDeletion(), [
     { text: cancelLabel, style: 'cancel', onPress: onClose },
     { text: deleteLabel, style: 'destructive', onPress: inTurn(onClose, onDelete) },
   ]);

@@ -10,7 +10,8 @@ export interface ListItemActionsProps {
   pinLabel?: string;
   deleteLabel: string;
   deleteConfirmTitle?: string;
-  deleteMessage: string;
+  /** Returns the text of the question. The question appears only then. */
+  describeDeletion: () => Promise<string>;
   cancelLabel: string;
   /** The caller then has to set `visible` to false. */
   onClose: () => void;

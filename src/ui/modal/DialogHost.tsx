@@ -21,6 +21,7 @@ import { focusForScreenReader } from '@/platform/screenReader';
 import { surface } from '@/platform/surface';
 import { DesktopAlert } from '@/ui/desktop/DesktopAlert';
 import { Text } from '@/ui/Text';
+import { textColumns } from '@/ui/text/textColumns';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { Tone } from '@/ui/theme/tones';
 import { useSettled } from '@/ui/time/useSettled';
@@ -179,12 +180,8 @@ function choiceTone({ style }: DialogButton): Tone {
   return style === 'cancel' ? 'primary' : 'brand';
 }
 
-/**
- * Whether a label fits on one line of a button that is half as wide as the alert. A Chinese character
- * counts as two letters.
- */
-const fitsHalf = (label: string): boolean =>
-  [...label].reduce((width, character) => width + (character > '\u2e7f' ? 2 : 1), 0) <= 13;
+/** Whether a label fits on one line of a button that is half as wide as the alert. */
+const fitsHalf = (label: string): boolean => textColumns(label) <= 13;
 
 const fadeIn = cssAnimation({
   animationName: { from: { opacity: 0 }, to: { opacity: 1 } },

@@ -134,9 +134,9 @@ function Stage(props: {
       onImageLongPress={noting('imageLongPress')}
       onResend={noting('resend')}
       onToolDetailRequest={noting('toolDetailRequest')}
-      onAttachmentPreviewRequest={(request) => {
+      onAttachmentPreviewRequest={async (request, show) => {
         noting('attachmentPreviewRequest')(request);
-        return recordedPreview(props.recording, request.path);
+        show(await recordedPreview(props.recording, request.path));
       }}
       onScrollState={noting('scrollState')}
       {...inputs}

@@ -188,7 +188,7 @@ function Dialogs() {
         title="Notes"
         pinLabel="Pin"
         deleteLabel={t('delete')}
-        deleteMessage={longTitle}
+        describeDeletion={async () => longTitle}
         cancelLabel={t('cancel')}
         onClose={() => setListActions(false)}
         onTogglePin={answers('Pinned')}

@@ -11,14 +11,20 @@ import { parseWorkerCard, workerCardHtml } from '@/chat-page/page/message/worker
 import { pageText } from '@/chat-page/page/texts';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
-/** The row of one message. */
-export function messageHtml(message: ChatWebViewMessage): string {
+/**
+ * The row of one message, with the attribute `data-id`. `workerWaits`: whether the card of a worker says that the worker
+ * waits for the person.
+ */
+export function messageHtml(message: ChatWebViewMessage, workerWaits = false): string {
   const { id, channelDelivery } = message;
   if (isToolMessage(message)) return agentRowHtml(singleToolHtml(message), 'msg-tool', id);
   if (channelDelivery)
     return agentRowHtml(deliveryCardHtml(id, channelDelivery), 'msg-delivery', id);
   const card = !message.isQuestion && parseWorkerCard(message.content);
-  if (card) return agentRowHtml(workerCardHtml(card), 'msg-worker worker-session-message', id);
+  if (card) {
+    const html = workerCardHtml(card, workerWaits);
+    return agentRowHtml(html, 'msg-worker worker-session-message', id);
+  }
   return message.role === 'user' ? userRowHtml(message) : agentRowHtml(replyHtml(message), '', id);
 }
 

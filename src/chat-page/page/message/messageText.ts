@@ -4,7 +4,7 @@ import { isLocalResourceHref } from '@/model/message/localResource';
 import { maskMarkup } from '@/model/text/maskMarkup';
 
 const IMAGE_REFERENCE_LINE = /^[ \t]*!\[[^\]\n]*\]\((<[^>\n]+>|[^)\s]+)\)[ \t]*$/gm;
-const WORKER_LINK = /^\s*\[(?:\\[\s\S]|[^\]\\])+\]\(vantorel:\/\/session\/sess_worker_[^)]+\)/;
+const WORKER_LINK = /^\s*\[(?:\\[\s\S]|[^\]\\])+\]\(vantorel:\/\/session\/(sess_worker_[^)]+)\)/;
 
 /** The text that is shown and copied. It lacks references to images that are shown above the text. */
 export function displayText({ role, content, attachments }: ChatWebViewMessage): string {
@@ -30,7 +30,9 @@ export function isFinalAgentMessage(message: ChatWebViewMessage): boolean {
   );
 }
 
-/** Whether the message is a manager's report on one of its workers. */
-export function isWorkerSessionMessage({ role, content }: ChatWebViewMessage): boolean {
-  return role === 'agent' && WORKER_LINK.test(content);
-}
+/** The id of the worker on which a manager reports with this message. Undefined for any other message. */
+export const reportedWorkerId = ({ role, content }: ChatWebViewMessage): string | undefined =>
+  role === 'agent' ? WORKER_LINK.exec(content)?.[1] : undefined;
+
+export const isWorkerSessionMessage = (message: ChatWebViewMessage): boolean =>
+  reportedWorkerId(message) !== undefined;

@@ -23,6 +23,7 @@ function page(steps: Step[], runPhase: RunPhase = 'idle', activeCount?: number) 
     getRunPhase: () => runPhase,
     isTurnOpen: () => runPhase !== 'idle',
     getActiveToolCallCount: () => activeCount,
+    isWaitingReport: () => false,
   });
   const items = rendering.buildRenderItems(messages);
   return { rendering, items, html: items.map(rendering.renderItemHtml).join('') };

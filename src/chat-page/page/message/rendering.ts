@@ -19,6 +19,8 @@ export interface ConversationState {
   getRunPhase: () => RunPhase;
   isTurnOpen: () => boolean;
   getActiveToolCallCount: () => number | undefined;
+  /** Whether the message is a manager's newest report on a worker that waits for the person. */
+  isWaitingReport: (message: ChatWebViewMessage) => boolean;
 }
 
 export interface MessageRendering {
@@ -27,8 +29,6 @@ export interface MessageRendering {
   /** The content of an opened fold: neighbouring tools are grouped, and nothing is folded. */
   buildProcessRenderItems: (messages: readonly ChatWebViewMessage[]) => ChatRenderItem[];
   renderItemHtml: (item: ChatRenderItem) => string;
-  /** The row of one message, with the attribute `data-id`. */
-  messageHtml: (message: ChatWebViewMessage) => string;
   /** The number of tools in the title of a group. */
   toolCountOf: (group: readonly ChatWebViewMessage[]) => number;
   shouldShowTypingIndicator: () => boolean;
@@ -58,7 +58,7 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
   function renderItemHtml(item: ChatRenderItem): string {
     switch (item.type) {
       case 'message':
-        return messageHtml(item.message);
+        return messageHtml(item.message, state.isWaitingReport(item.message));
       case 'tool-group':
         return agentRowHtml(toolGroupHtml(item.messages, toolCountOf(item.messages)), 'msg-tool');
       case 'collapsed-process':
@@ -85,7 +85,6 @@ export function createMessageRendering(state: ConversationState): MessageRenderi
     buildRenderItems: (messages) => buildRenderItems(messages, state.isTurnOpen()),
     buildProcessRenderItems,
     renderItemHtml,
-    messageHtml,
     toolCountOf,
     shouldShowTypingIndicator,
     typingHtml: () => TYPING_HTML,

@@ -1,3 +1,4 @@
+import { pageText } from '@/chat-page/page/texts';
 import { WORKER_EVENTS, type WorkerEventKind } from '@/model/message/workerEvents';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
@@ -37,13 +38,17 @@ export function parseWorkerCard(content: string): ParsedWorkerCard | null {
   return kind && title ? { href, label, title, kind, preview: plainLine(body) } : null;
 }
 
-export function workerCardHtml({ href, label, title, kind, preview }: ParsedWorkerCard): string {
+export function workerCardHtml(
+  { href, label, title, kind, preview }: ParsedWorkerCard,
+  isWaiting: boolean,
+): string {
   const line = (name: string, text: string) =>
     text && `<span class="worker-session-${name}">${escapeHtml(text)}</span>`;
+  const detail = isWaiting ? line('waiting', pageText('approvalNeeded')) : line('preview', preview);
   return (
     `<a class="worker-session-card" data-worker-kind="${kind}" href="${escapeHtml(href)}">` +
     `<span class="worker-event-icon worker-event-${kind}" aria-hidden="true">${drawing(24, 1.4, ICONS[kind])}</span>` +
-    `<span class="worker-card-body">${line('event', label)}${line('title', title)}${line('preview', preview)}</span>` +
+    `<span class="worker-card-body">${line('event', label)}${line('title', title)}${detail}</span>` +
     `<span class="worker-card-chevron" aria-hidden="true">${drawing(16, 1.3, '<path d="m6 3 5 5-5 5"/>')}</span></a>`
   );
 }

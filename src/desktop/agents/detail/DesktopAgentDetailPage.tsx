@@ -1,5 +1,5 @@
 import { useFocusEffect } from 'expo-router';
-import { useCallback, useState } from 'react';
+import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
@@ -9,11 +9,13 @@ import {
   desktopAgentConversations,
   resolveDesktopAgentRoom,
 } from '@/agents/detail/agentRooms';
+import { LeftConversations, useLeftConversations } from '@/agents/detail/LeftConversations';
 import {
   AgentParticipationMutationBoundary,
   useIsParticipationBusy,
   useParticipationActionGuard,
 } from '@/agents/participation/AgentParticipationMutationBoundary';
+import { conversationUse } from '@/chat/composer/pageConversations';
 import { DesktopRoomAgentParticipation } from '@/desktop/rooms/agents/DesktopRoomAgentParticipation';
 import { useDesktopRoomListModel } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import { DesktopRoomWorkspaceScreen } from '@/desktop/rooms/workspace/DesktopRoomWorkspaceScreen';
@@ -22,6 +24,7 @@ import { useDesktopSplitWidth } from '@/desktop/rooms/workspace/useDesktopSplitW
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Agent } from '@/model/agent/agent';
 import { isAgentRuntimeOffline } from '@/model/room/roomAgents';
+import { sessionHref } from '@/projects/session-row/sessionHref';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
@@ -75,6 +78,10 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
         sessions.map(({ room }) => room.roomId),
         chosenRoom,
       );
+  const hasNoRoom = !!agent && !shownRoom;
+  useEffect(() => {
+    if (hasNoRoom) conversationUse.stopWaiting();
+  }, [hasNoRoom]);
 
   return (
     <View ref={measureRef} style={styles.page} testID="desktop-agent-detail">
@@ -103,6 +110,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
                 />
               ) : (
                 <Rooms
+                  agent={agent}
                   sessions={sessions}
                   shownRoom={shownRoom}
                   onChoose={(roomId) => request(() => chooseRoom(roomId))}
@@ -128,7 +136,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
             <DesktopRoomWorkspaceScreen
               key={shownRoom}
               embedded
-              isChosen={chosenRoom !== null}
+              isChosen={chosenRoom === shownRoom || conversationUse.isRowClicked()}
               roomId={shownRoom}
             />
           </View>
@@ -195,15 +203,18 @@ function AgentState({ agent, failed, repairing, onRefresh, onRepair }: StateProp
 }
 
 interface RoomsProps {
+  agent: Agent;
   sessions: readonly AgentRoomSession[];
   shownRoom: string | null;
   onChoose(roomId: string): void;
 }
 
-function Rooms({ sessions, shownRoom, onChoose }: RoomsProps) {
+function Rooms({ agent, sessions, shownRoom, onChoose }: RoomsProps) {
   const styles = useStyles();
   const { t } = useTranslation();
   const { rooms } = useDesktopRoomListModel();
+  const router = useDesktopNavigationRouter();
+  const left = useLeftConversations(agent);
   return (
     <View>
       <Text role="heading" step="desktop.sectionTitle" tone="secondary" style={styles.heading}>
@@ -224,7 +235,11 @@ function Rooms({ sessions, shownRoom, onChoose }: RoomsProps) {
           />
         );
       })}
-      {sessions.length === 0 && (
+      <LeftConversations
+        conversations={left}
+        onOpen={(sessionId) => router.navigate(sessionHref(sessionId))}
+      />
+      {sessions.length + left.length === 0 && (
         <LoadState
           state="empty"
           icon="chatbubbles-outline"

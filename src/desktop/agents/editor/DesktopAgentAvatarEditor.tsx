@@ -23,7 +23,7 @@ export function DesktopAgentAvatarEditor({ editor, stored }: Props) {
   const picture = avatar === 'owner' ? null : avatar;
 
   async function showOwnersAvatar(): Promise<void> {
-    if (await confirmOwnersAvatar()) editor.restoreOwnersAvatar(!!stored);
+    if (await confirmOwnersAvatar(name)) editor.restoreOwnersAvatar(!!stored);
   }
 
   return (

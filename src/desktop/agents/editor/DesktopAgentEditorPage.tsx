@@ -2,6 +2,7 @@ import { useIsFocused, useRouter } from 'expo-router';
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
 import { openNewAgent, parentOfAgentForm } from '@/agents/editor/editorRoutes';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useCanSubmit } from '@/agents/form/useCanSubmit';
@@ -63,6 +64,11 @@ export function DesktopAgentEditorPage(props: Props) {
 
   const deleteButton = useRef<View>(null);
   const [deletion, setDeletion] = useState<'asked' | DeletionFailure | null>(null);
+  const [loss, setLoss] = useState('');
+  async function offerDeletion(sessions: Pick<Agent, 'sessions'>): Promise<void> {
+    setLoss(await describeAgentDeletion(t, sessions));
+    setDeletion('asked');
+  }
   async function remove(): Promise<void> {
     setDeletion('asked');
     setDeletion(await editor.remove());
@@ -112,7 +118,7 @@ export function DesktopAgentEditorPage(props: Props) {
               label={t('agents_delete')}
               disabled={!!busy}
               actionRef={deleteButton}
-              onPress={() => setDeletion('asked')}
+              onPress={() => void offerDeletion(agent)}
               testID="desktop-agent-delete"
             />
           </View>
@@ -122,7 +128,7 @@ export function DesktopAgentEditorPage(props: Props) {
         <DesktopConfirmation
           destructive
           title={t('agents_delete_title', { name: agent.displayName })}
-          body={t('agents_delete_confirm')}
+          body={loss}
           confirmLabel={t('agents_delete')}
           cancelLabel={t('cancel')}
           busy={busy === 'deleting'}

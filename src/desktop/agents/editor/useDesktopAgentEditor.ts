@@ -3,6 +3,7 @@ import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopAgentProjects } from '@/agents/form/availablePlaces';
 import { useUnsavedText } from '@/agents/form/unsavedText';
+import { endingAgentSchedules } from '@/chat/ending/endSession';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import type { Agent } from '@/model/agent/agent';
@@ -33,6 +34,7 @@ export function useDesktopAgentEditor(
       createDesktopAgentEditor(
         {
           ...desktopAgentPort,
+          deleteAgent: endingAgentSchedules(desktopAgentPort),
           isSignedIn: whileSameAccount(),
           createOperationId: () => crypto.randomUUID(),
           pickAvatar: () => pickDesktopAvatar(),

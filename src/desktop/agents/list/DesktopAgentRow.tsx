@@ -1,6 +1,7 @@
 import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type PressableStateCallbackType, View } from 'react-native';
+import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
 import { AgentLine } from '@/agents/list/AgentLine';
 import { useAgentRow } from '@/agents/list/useAgentRow';
 import type { RelayPhase } from '@/machines/presence/machinePresentation';
@@ -61,7 +62,7 @@ export function DesktopAgentRow({ agent, relayPhase, onOpen, onPin, onDelete }: 
         pinLabel={t(pinnedAt ? 'agents_unpin' : 'agents_pin')}
         deleteLabel={t('agents_delete')}
         deleteConfirmTitle={t('agents_delete_title', { name })}
-        deleteMessage={t('agents_delete_confirm')}
+        describeDeletion={() => describeAgentDeletion(t, agent)}
         cancelLabel={t('cancel')}
         anchorRef={more}
         onClose={() => setMenuOpen(false)}

@@ -1,5 +1,6 @@
 import { useAccountId } from '@/agents/agentPorts';
 import { resolveAgentListUiState } from '@/agents/list/agentListRules';
+import { endingAgentSchedules } from '@/chat/ending/endSession';
 import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevisions';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
@@ -15,6 +16,7 @@ export function useDesktopAgentList() {
     () =>
       createDesktopAgentList({
         ...desktopAgentPort,
+        deleteAgent: endingAgentSchedules(desktopAgentPort),
         accountId,
         isSignedIn: whileSameAccount(),
         reconcile: async () => desktopAccountActions.reconcile(),

@@ -10,7 +10,7 @@ import { useChatComposerState } from '@/chat/composer/useChatComposerState';
 import { useComposerField } from '@/chat/composer/useComposerField';
 import { useConversationKeys } from '@/chat/composer/useConversationKeys';
 import { useDictatedInput } from '@/chat/composer/useDictatedInput';
-import { type Opening, useFocusOnOpening } from '@/chat/composer/useFocusOnOpening';
+import { useFocusOnOpening } from '@/chat/composer/useFocusOnOpening';
 import { UploadStrip } from '@/chat/uploads/UploadStrip';
 import type { ChatUploadTask } from '@/chat/uploads/uploadTask';
 import { DesktopChatContextControls } from '@/desktop/chat/contextControls/DesktopChatContextControls';
@@ -31,7 +31,7 @@ interface Props {
   chat: Chat;
   textInputRef: RefObject<TextInput | null>;
   placeholder: string;
-  opening: Opening;
+  opening: number | null;
   onPreviewUpload(task: ChatUploadTask): void;
   showToast(message: string): void;
 }

@@ -27,10 +27,9 @@ export function DesktopChatMenu({ chat, menu, showToast }: Props) {
   const { t } = useTranslation();
   const rename = useSessionRename();
   const openFileDrawer = useSheetsStore((sheets) => sheets.openFileDrawer);
-  const { session, canManage, agentIdentityId, linkedRoomBinding, machineOffline } =
-    useModelState(chat);
+  const { session, canManage, agentIdentityId, machineOffline } = useModelState(chat);
   const { sessionId } = chat.session;
-  const canSchedule = canShowSessionSchedules(canManage, agentIdentityId, linkedRoomBinding);
+  const canSchedule = canShowSessionSchedules(canManage, agentIdentityId);
   const [{ hasActive: hasSchedules }, schedules] = useModel(
     () => createActiveSchedules(canSchedule ? sessionId : null, scheduleClient),
     [sessionId, canSchedule],

@@ -78,7 +78,7 @@ async function restart(target: Target) {
   const tries = undoneRestarts.get(operationId) ?? 0;
   let failure = UNKNOWN_RESULT;
   try {
-    const next = await restartRoomAgentSession(
+    const { session: next, left } = await restartRoomAgentSession(
       ports,
       { roomId, bindingId, agentIdentityId, previousKivoSessionId: sessionId },
       {
@@ -90,7 +90,7 @@ async function restart(target: Target) {
       },
     );
     publishMembersChange(roomId, target.memberId);
-    return { previousSessionId: sessionId, session: next };
+    return { previousSessionId: sessionId, session: next, left };
   } catch (error) {
     const known = ['room_agent_session_running', 'account_changed'];
     if (known.includes(errorMessage(error))) failure = errorMessage(error);
@@ -101,8 +101,8 @@ async function restart(target: Target) {
 
 async function remove({ roomId, memberId, agentIdentityId, sessionId }: Target) {
   const removal = { roomId, membershipId: memberId, agentId: agentIdentityId, sessionId };
-  await removeRoomAgent(accountPorts(), removal);
-  return { removed: true };
+  const left = await removeRoomAgent(accountPorts(), removal);
+  return { removed: true, left };
 }
 
 interface Addition {

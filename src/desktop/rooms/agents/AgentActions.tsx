@@ -45,7 +45,7 @@ export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Prop
     rowRef: rows[action],
     busy: busy === action,
     disabled: isLocked,
-    onPress: () => guard.request(() => panel.actions.ask(action)),
+    onPress: () => guard.request(() => void panel.actions.ask(action)),
     testID: `desktop-agent-${action}`,
   });
   return (
@@ -84,7 +84,7 @@ export function AgentActions({ panel, data, state, isLocked, onEnterRoom }: Prop
       </Section>
       {toConfirm && (
         <DesktopConfirmation
-          {...agentConfirmation(toConfirm.action, toConfirm.agentName, t)}
+          {...agentConfirmation(toConfirm.action, toConfirm, t)}
           cancelLabel={t('cancel')}
           returnFocusRef={rows[toConfirm.action]}
           onCancel={panel.actions.cancel}

@@ -25,7 +25,7 @@ async function open() {
     actions: panel.actions,
     session: () => panel.getState().data?.session.id,
     async perform(action: 'stop' | 'restart' | 'remove') {
-      panel.actions.ask(action);
+      await panel.actions.ask(action);
       await panel.actions.confirm();
     },
   };
@@ -85,7 +85,7 @@ test('"Yes" stops only the run that the person was asked about', async () => {
   await begin('run');
   const errors = [];
   for (const next of ['next', 'next']) {
-    actions.ask('stop');
+    await actions.ask('stop');
     await begin(next);
     await actions.confirm();
     errors.push(actions.getState().error);

@@ -1,13 +1,15 @@
+import { tellLeftWork } from '@/chat/ending/tellLeftWork';
 import { i18n } from '@/i18n/setup';
 import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { endAll } from '@/model/screen/whenever';
 import { alert } from '@/platform/dialogs';
 import { stopFailure } from '@/rooms/agents/participation/actionTexts';
-import { stopAgentRun } from '@/rooms/agents/participation/agentRun';
+import { stopAgentRun, workEndedBy } from '@/rooms/agents/participation/agentRun';
 import type { ModeChangeScreen } from '@/rooms/agents/participation/modeChange';
 import { createParticipationPanel } from '@/rooms/agents/participation/participation';
 import type { SnapshotSource } from '@/rooms/agents/participation/snapshotLoader';
+import { scheduleClient } from '@/schedules/scheduleClient';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import {
@@ -56,6 +58,10 @@ export const createDesktopParticipation = (
           ...screen,
           restart: restartDesktopRoomAgent,
           remove: removeDesktopRoomAgent,
+          readOpenWork: (action, session) => workEndedBy(action, session, scheduleClient),
+          tellLeftWork(agentName, left) {
+            if (snapshots.isSignedIn()) tellLeftWork(agentName, left);
+          },
           async stop(session, runId) {
             try {
               await stopAgentRun(session, runId, accountRuntime);

@@ -1,3 +1,4 @@
+import type { LeftWork } from '@/chat/ending/conversationEnd';
 import * as read from '@/model/read/fields';
 import { readAgent } from '@/model/read/readAgent';
 import { readRoom, readRoomMember, readSessionBinding } from '@/model/read/readRoom';
@@ -68,8 +69,12 @@ export interface DesktopRoomAgentTarget extends RoomAgent {
 /** The host acts only once for each `operationId`, even if the request is repeated. */
 type Operation = DesktopRoomAgentTarget & { operationId: string };
 
-/** Returns the agent's new session. Fails if the answer contains none. */
-export async function restartDesktopRoomAgent(target: Operation): Promise<Session> {
+const readLeftWork = read.listOrEmpty(read.oneOf('run', 'schedules'));
+
+/** Returns the agent's new session, and what may still run in the old one. Fails if the answer contains no session. */
+export async function restartDesktopRoomAgent(
+  target: Operation,
+): Promise<{ session: Session; left: LeftWork }> {
   const answer = await host.sync('room.agent.restart', [target]);
   const session = isRecord(answer) ? readSession(answer.session) : undefined;
   const isProven =
@@ -78,12 +83,14 @@ export async function restartDesktopRoomAgent(target: Operation): Promise<Sessio
     session?.agentIdentityId === target.agentIdentityId &&
     session.id !== target.sessionId;
   if (!session || !isProven) throw invalid(UNKNOWN_RESULT);
-  return session;
+  return { session, left: readLeftWork(answer.left) };
 }
 
-export async function removeDesktopRoomAgent(target: Operation): Promise<void> {
+/** Returns what may still run. */
+export async function removeDesktopRoomAgent(target: Operation): Promise<LeftWork> {
   const answer = await host.sync('room.agent.remove', [target]);
   if (!isRecord(answer) || answer.removed !== true) throw invalid(UNKNOWN_RESULT);
+  return readLeftWork(answer.left);
 }
 
 export interface DesktopRoomAgentAddRequest {

@@ -1,11 +1,12 @@
 import { createStore } from 'zustand/vanilla';
+import type { LeftWork, OpenWork } from '@/chat/ending/conversationEnd';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import { randomUUID } from '@/platform/crypto';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
-import type { ParticipationAction } from '@/rooms/agents/participation/actionTexts';
+import type { AskedAgent, ParticipationAction } from '@/rooms/agents/participation/actionTexts';
 import { shownRunId } from '@/rooms/agents/participation/agentRun';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
 import type {
@@ -16,7 +17,7 @@ import type {
 
 export interface RoomAgentActionsState {
   /** The action that waits for the person's confirmation. */
-  toConfirm: { action: ParticipationAction; agentName: string } | null;
+  toConfirm: (AskedAgent & { action: ParticipationAction }) | null;
   busy: ParticipationAction | null;
   /** Why the last action failed, as a short code. */
   error: string | null;
@@ -33,6 +34,9 @@ export interface RoomAgentActionPorts {
   restart: typeof restartDesktopRoomAgent;
   remove: typeof removeDesktopRoomAgent;
   stop(session: Session, runId: string | undefined): Promise<void>;
+  /** Returns what the action ends besides the agent's conversation. */
+  readOpenWork(action: ParticipationAction, session: Session): Promise<OpenWork>;
+  tellLeftWork(agentName: string, left: LeftWork): void;
   onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
   onRemoved(): void;
@@ -41,6 +45,7 @@ export interface RoomAgentActionPorts {
 interface PendingAction {
   action: 'restart' | 'remove';
   target: DesktopRoomAgentTarget & { operationId: string };
+  agentName: string;
 }
 
 /** After these failures nothing has changed, so any action may follow. */
@@ -76,6 +81,7 @@ export function createRoomAgentActions(
   }));
   const { getState, setState } = store;
   const runs = currentOnly(isCurrent);
+  const questions = currentOnly(isCurrent);
   let target: DesktopRoomAgentTarget | null = null;
   /** The run that the panel showed when the person was asked for the confirmation. */
   let runId: string | undefined;
@@ -86,12 +92,14 @@ export function createRoomAgentActions(
     setState({ busy });
   }
 
-  async function act({ action, target }: PendingAction): Promise<void> {
-    if (action === 'remove') await ports.remove(target);
-    else {
-      const session = await ports.restart(target);
-      if (isCurrent()) ports.onRestarted(target.sessionId, session);
+  async function act({ action, target, agentName }: PendingAction): Promise<void> {
+    if (action === 'remove') {
+      ports.tellLeftWork(agentName, await ports.remove(target));
+      return;
     }
+    const { session, left } = await ports.restart(target);
+    ports.tellLeftWork(agentName, left);
+    if (isCurrent()) ports.onRestarted(target.sessionId, session);
   }
 
   async function run(): Promise<void> {
@@ -134,9 +142,13 @@ export function createRoomAgentActions(
   return {
     ...readable(store),
 
-    ask(action: ParticipationAction): void {
+    async ask(action: ParticipationAction): Promise<void> {
       const { data } = loader.getState();
-      if (!data || getState().isBlocked || !isCurrent() || !canManage()) return;
+      const mayAsk = () => !getState().isBlocked && isCurrent() && canManage();
+      if (!data || !mayAsk()) return;
+      const isWanted = questions.begin();
+      const openWork = await ports.readOpenWork(action, data.session);
+      if (!isWanted() || !mayAsk()) return;
       const { room, agent, member, binding, session } = data;
       target = {
         roomId: room.id,
@@ -146,7 +158,7 @@ export function createRoomAgentActions(
         sessionId: session.id,
       };
       runId = shownRunId(session);
-      setState({ toConfirm: { action, agentName: agent.displayName } });
+      setState({ toConfirm: { action, agent, room, openWork } });
     },
 
     cancel: () => setState({ toConfirm: null }),
@@ -159,7 +171,12 @@ export function createRoomAgentActions(
       setState({ error: null, canRetry: false });
       pending = null;
       if (toConfirm.action === 'stop') return stop(target.sessionId);
-      pending = { action: toConfirm.action, target: { ...target, operationId: randomUUID() } };
+      const { action, agent } = toConfirm;
+      pending = {
+        action,
+        agentName: agent.displayName,
+        target: { ...target, operationId: randomUUID() },
+      };
       await run();
     },
 

@@ -5,7 +5,7 @@ import { ComposerInputCard } from '@/chat/composer/ComposerInputCard';
 import { resolveDesktopComposerKeyboardAction } from '@/chat/composer/desktop/composerRules';
 import { DesktopComposerIconButton } from '@/chat/composer/desktop/DesktopComposerButtons';
 import { useConversationKeys } from '@/chat/composer/useConversationKeys';
-import { type Opening, useFocusOnOpening } from '@/chat/composer/useFocusOnOpening';
+import { useFocusOnOpening } from '@/chat/composer/useFocusOnOpening';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { DesktopComposerMenuButton } from '@/desktop/chat/composer/DesktopComposerMenuButton';
 import { DesktopComposerVoiceControl } from '@/desktop/chat/composer/DesktopComposerVoiceControl';
@@ -49,7 +49,7 @@ interface Props extends RoomComposerInputs {
   membership: RoomMembership | null;
   /** Whether the composer is visible. When another pane covers it, a running dictation ends. */
   isShown: boolean;
-  opening: Opening;
+  opening: number | null;
   /** Files that are dropped on this view are attached. */
   dropTarget: RefObject<object | null>;
 }

@@ -1,7 +1,7 @@
 import { useCallback, useMemo, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { conversationView } from '@/chat/composer/useConversationKeys';
+import { conversationView } from '@/chat/composer/pageConversations';
 import { useOpening } from '@/chat/composer/useFocusOnOpening';
 import { DesktopRoomPublicComposer } from '@/desktop/rooms/composer/DesktopRoomPublicComposer';
 import {

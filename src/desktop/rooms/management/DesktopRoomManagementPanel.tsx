@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { readWorkInRoom } from '@/rooms/agents/participation/agentRun';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { recordDeletionOf } from '@/rooms/roomConfirmations';
 import { outsiderTitle, resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
@@ -123,7 +124,10 @@ function Panel(props: Props & { accountId: string }) {
             members={members}
             editing={isEditing && permissions.canManage}
             onSelect={(member) => open({ kind: 'member', member })}
-            onRemove={(member) => confirm({ kind: 'remove', member })}
+            onRemove={async (member) => {
+              const openWork = await readWorkInRoom(member);
+              confirm({ kind: 'remove', roomName, member, openWork });
+            }}
           />
         );
       case 'invite':
@@ -134,8 +138,8 @@ function Panel(props: Props & { accountId: string }) {
             invite={state.invite}
             loading={state.inviting}
             canManage={permissions.canManage}
-            onReset={() => confirm({ kind: 'reset-invite' })}
-            onClose={() => confirm({ kind: 'close-invite' })}
+            onReset={() => confirm({ kind: 'reset-invite', roomName })}
+            onClose={() => confirm({ kind: 'close-invite', roomName })}
           />
         ) : (
           <DesktopStateCard icon="lock-closed-outline" title={t(outsiderTitle(room))} />

@@ -81,7 +81,7 @@ test.each([
 
 test('removing a member who has left meanwhile is obsolete', async () => {
   const { room, control, ben } = await open();
-  const remove = { kind: 'remove', member: ben } as const;
+  const remove = { kind: 'remove', roomName: 'Atlas', member: ben } as const;
   control.next('DELETE */members/*', REFUSED);
   expect(await applyConfirmed(room, remove)).toBe('retry');
   control.removeRoomMember('r', 'Ben', 'left');
@@ -97,7 +97,7 @@ test('if the owner has lost their rights, a confirmed change fails, unless there
   await room.reload();
   control.clearRequests();
   for (const action of [
-    { kind: 'remove', member: ben },
+    { kind: 'remove', roomName: 'Atlas', member: ben },
     { kind: 'dissolve', roomName: 'Atlas' },
     { kind: 'review', request, decision: 'approve' },
   ] as const) {
@@ -107,7 +107,9 @@ test('if the owner has lost their rights, a confirmed change fails, unless there
   expect(control.requests('DELETE *')).toEqual([]);
   control.removeRoomMember('r', 'Ben', 'left');
   await room.reload();
-  expect(await applyConfirmed(room, { kind: 'remove', member: ben })).toBe('obsolete');
+  expect(await applyConfirmed(room, { kind: 'remove', roomName: 'Atlas', member: ben })).toBe(
+    'obsolete',
+  );
   control.changeRoom('r', { status: 'archived' });
   await room.reload();
   expect(await applyConfirmed(room, { kind: 'dissolve', roomName: 'Atlas' })).toBe('obsolete');
@@ -212,8 +214,12 @@ test('a change that ends after the account has changed is not shown', async () =
 
 test.each([
   [
-    { kind: 'remove', member: { principalType: 'agent', displayAlias: 'Scout' } as RoomMember },
-    ['Confirm remove', 'Remove “Scout” from this group?'],
+    {
+      kind: 'remove',
+      roomName: 'R&D',
+      member: { principalType: 'agent', displayAlias: 'Scout' } as RoomMember,
+    },
+    ['Confirm remove', 'R&D\n\nRemove “Scout” from this group?'],
   ],
   [
     { kind: 'leave', roomName: 'R&D' },

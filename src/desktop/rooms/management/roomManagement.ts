@@ -1,6 +1,7 @@
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
+import { endingWorkInRoom } from '@/rooms/agents/endingWorkInRoom';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
@@ -83,8 +84,10 @@ export function createRoomManagement(options: ManagedRoomOptions) {
 
     async removeMember(membershipId: string): Promise<boolean> {
       const member = getState().members.find(({ id }) => id === membershipId);
-      const remove = () => client.removeMember(roomId, membershipId);
-      return !!member && checkCanManage() && isRemovable(member) && change('removeMember', remove);
+      if (!member || !checkCanManage() || !isRemovable(member)) return false;
+      return change('removeMember', () =>
+        endingWorkInRoom(member, () => client.removeMember(roomId, membershipId)),
+      );
     },
 
     review: async (

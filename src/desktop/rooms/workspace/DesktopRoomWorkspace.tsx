@@ -1,12 +1,14 @@
-import { type ReactNode, useRef } from 'react';
+import { type ReactNode, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { onConversationUse, sideBySide } from '@/chat/composer/pageConversations';
 import type { RoomWorkspaceAgent } from '@/rooms/workspace/roomWorkspacePages';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { nextChoiceIndex } from '@/ui/desktop/menu/menuRules';
 import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { DESKTOP_WORKSPACE_HEADER_HEIGHT } from '@/ui/desktop/workspaceMetrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useLatest } from '@/ui/useLatest';
 import { DesktopRoomTab } from './DesktopRoomTab';
 import { DesktopSplitResizeHandle } from './DesktopSplitResizeHandle';
 import { useDesktopSplitWidth } from './useDesktopSplitWidth';
@@ -25,6 +27,8 @@ interface Props {
   /** The agent whose chat is shown; null for the room's own conversation. */
   shownAgent: RoomWorkspaceAgent | null;
   onSelect(sessionId: string | null): void;
+  /** Called when the person uses the pane of an agent, or for null the room's. */
+  onUse(sessionId: string | null): void;
   /** Opens the details of the agent, or for null those of the room. */
   onOpenDetails(agent: RoomWorkspaceAgent | null): void;
 }
@@ -92,11 +96,15 @@ export function DesktopRoomWorkspace(props: Props) {
           </View>
         </View>
       </View>
-      <View style={styles.panes}>
-        <Pane style={roomWidth} isShown={isSplit || !shownAgent}>
+      <View {...(isSplit && sideBySide)} style={styles.panes}>
+        <Pane style={roomWidth} isShown={isSplit || !shownAgent} onUse={() => props.onUse(null)}>
           {props.roomPane}
         </Pane>
-        <Pane style={[styles.fills, isSplit && styles.right]} isShown={isSplit || !!shownAgent}>
+        <Pane
+          style={[styles.fills, isSplit && styles.right]}
+          isShown={isSplit || !!shownAgent}
+          onUse={() => shownAgent && props.onUse(shownAgent.sessionId)}
+        >
           {props.agentPane}
         </Pane>
       </View>
@@ -109,13 +117,25 @@ interface PaneProps {
   isShown: boolean;
   style: object;
   children: ReactNode;
+  onUse(): void;
 }
 
-const Pane = ({ isShown, style, children }: PaneProps) => (
-  <View aria-hidden={!isShown} style={[style, !isShown && hidden]}>
-    {children}
-  </View>
-);
+function Pane({ isShown, style, children, onUse }: PaneProps) {
+  const pane = useRef<View>(null);
+  const latest = useLatest(onUse);
+  useEffect(
+    () =>
+      onConversationUse((view) => {
+        if ((pane.current as unknown as HTMLElement).contains(view)) latest()();
+      }),
+    [latest],
+  );
+  return (
+    <View ref={pane} aria-hidden={!isShown} style={[style, !isShown && hidden]}>
+      {children}
+    </View>
+  );
+}
 
 const hidden = { display: 'none' } as const;
 

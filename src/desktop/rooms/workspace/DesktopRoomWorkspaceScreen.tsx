@@ -1,5 +1,5 @@
 import { useFocusEffect, useIsFocused } from 'expo-router';
-import { useRef, useState } from 'react';
+import { useEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
@@ -10,6 +10,7 @@ import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import { uncoverSession } from '@/desktop/window/navigation/openWorkers';
+import { roomRowPresses } from '@/desktop/window/navigation/roomRowPresses';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
@@ -18,6 +19,7 @@ import { useAuthStore } from '@/service/sign-in/authStore';
 import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
 import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';
@@ -85,6 +87,20 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     setChoice({ sessionId, selectionCount: choice.selectionCount + 1 });
   }
 
+  const latest = useLatest({ choose, isOpen: presented && !embedded });
+  useEffect(
+    () =>
+      roomRowPresses.subscribe((pressedId) => {
+        if (pressedId === roomId && latest().isOpen) latest().choose(null);
+      }),
+    [roomId, latest],
+  );
+
+  // The pane that was used last gets the cursor when the person comes back from another page.
+  useEffect(() => {
+    if (!presented) setChoice((last) => ({ ...last, sessionId: activeSessionId }));
+  }, [presented, activeSessionId]);
+
   const header = useRef<View>(null);
   const [details, setDetails] = useState<'room' | { agentIdentityId: string } | null>(null);
   const openRoomDetails = () => setDetails('room');
@@ -140,6 +156,8 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
           agents={agents}
           shownAgent={shownAgent}
           onSelect={choose}
+          // In a narrower window, only the selected pane stays.
+          onUse={workspace.select}
           onOpenDetails={(agent) => setDetails(agent ?? 'room')}
         />
       ) : (

@@ -1,6 +1,7 @@
 import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { useEffect, useRef, useState } from 'react';
 import { useWindowDimensions } from 'react-native';
+import { conversationUse } from '@/chat/composer/pageConversations';
 import { shouldUseCompactDesktopNavigation } from '@/desktop/window/sidebarWidth';
 import {
   desktopShellWindowState,
@@ -74,9 +75,10 @@ function useFocusInOverlay(isOpen: boolean): void {
     return () => {
       stop();
       // If the person has pressed a row in the sidebar, the focus has disappeared with that row. The
-      // rail's button then gets the focus.
+      // rail's button then gets the focus, unless a conversation is going to get it.
       requestAnimationFrame(() => {
-        if (isFocusFree()) focusTestId('desktop-navigation-toggle');
+        if (isFocusFree() && !conversationUse.isRowClicked())
+          focusTestId('desktop-navigation-toggle');
       });
     };
   }, [isOpen]);

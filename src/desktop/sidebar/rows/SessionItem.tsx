@@ -2,6 +2,7 @@ import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
+import { moveToConversation } from '@/chat/composer/pageConversations';
 import { confirmSessionDeletion } from '@/chat/header/deletionAlerts';
 import { useShownSessionId } from '@/desktop/window/navigation/openWorkers';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
@@ -16,6 +17,7 @@ import { roomWorkspaceHref } from '@/rooms/roomNavigation';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { elementWithTestId } from '@/ui/desktop/focusTestId';
 import {
   DesktopContextMenu,
   type DesktopContextMenuAction,
@@ -54,7 +56,7 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
   const isHighlighted = isWorking || (unreadCount > 0 && !isActive);
 
   const remove = async () => {
-    if (await confirmSessionDeletion(t)) onDelete(session.id);
+    if (await confirmSessionDeletion(t, session)) onDelete(session.id);
   };
   function listActions(): DesktopContextMenuAction[] {
     const actionOf = { ...marks, rename: onRename };
@@ -81,7 +83,10 @@ export function SessionItem({ session, onRename, onDelete }: Props) {
         accessibilityLabel={title}
         accessibilityHint={spokenUnread(t, unreadCount)}
         aria-current={isActive || undefined}
-        onPress={() => router.navigate(sessionHref(session.id))}
+        onPress={() => {
+          moveToConversation(isActive ? elementWithTestId('chat-input') : null);
+          router.navigate(sessionHref(session.id));
+        }}
         style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
           styles.row,
           hovered && styles.highlighted,

@@ -112,10 +112,10 @@ interface MenuProps extends Pick<Props, 'branch' | 'onTogglePin' | 'onRemove'> {
 function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuProps) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { project, pinned, removable } = branch;
+  const { title, project, pinned, removable } = branch;
 
   const remove = async () => {
-    if (await confirmProjectRemoval(t)) onRemove();
+    if (await confirmProjectRemoval(t, title)) onRemove();
   };
   const closeThen = (act: () => void) => () => {
     onClose();

@@ -2,6 +2,7 @@ import { useGlobalSearchParams, usePathname } from 'expo-router';
 import { memo, type ReactNode, type Ref } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, type View } from 'react-native';
+import { moveToConversation } from '@/chat/composer/pageConversations';
 import type { DesktopRoomList } from '@/desktop/rooms/list/useDesktopRoomListModel';
 import type {
   SidebarFileRow,
@@ -9,11 +10,13 @@ import type {
   SidebarSection,
   SidebarTreeItem,
 } from '@/desktop/sidebar/sidebarTree';
+import { roomRowPresses } from '@/desktop/window/navigation/roomRowPresses';
 import { agentIdOfPath } from '@/desktop/window/place/recoveryHref';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { RoomPendingRequestRow } from '@/rooms/list/RoomListRow';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
+import { elementWithTestId } from '@/ui/desktop/focusTestId';
 import { reloadLists } from '@/ui/status/UnknownList';
 import { AgentSidebarRow } from './AgentSidebarRow';
 import { SessionItem } from './SessionItem';
@@ -175,18 +178,27 @@ function RoomRow({ item: { room, nextRoomId }, actions }: Props<'room'>) {
       active={room.id === activeId}
       // There is no line above the active row or below the last one.
       separated={nextRoomId !== undefined && nextRoomId !== activeId}
-      onPress={() => actions.openRoom(room.id)}
+      onPress={() => {
+        moveToConversation(null);
+        actions.openRoom(room.id);
+        roomRowPresses.publish(room.id);
+      }}
       onShow={(kind) => actions.showRoomDialog({ kind, room })}
     />
   );
 }
 
+/** The agent's page shows one of the agent's rooms. */
 function AgentRow({ item: { agent }, actions }: Props<'agent'>) {
+  const isActive = agentIdOfPath(usePathname()) === agent.id;
   return (
     <AgentSidebarRow
       agent={agent}
-      active={agentIdOfPath(usePathname()) === agent.id}
-      onPress={() => actions.openAgent(agent.id)}
+      active={isActive}
+      onPress={() => {
+        moveToConversation(isActive ? elementWithTestId('desktop-room-message-input') : null);
+        actions.openAgent(agent.id);
+      }}
     />
   );
 }

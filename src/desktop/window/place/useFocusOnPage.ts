@@ -1,11 +1,12 @@
 import { useEffect, useRef } from 'react';
+import { conversationUse } from '@/chat/composer/pageConversations';
 import { isFocusFree } from '@/platform/modal/focusLayers';
 import { elementWithTestId } from '@/ui/desktop/focusTestId';
 
 /**
  * Sets the focus when another page opens, because the control that opened the page has disappeared.
  * The focus goes to the control that had it on this page last time, or else to the back button. If
- * the page has already set the focus, nothing happens.
+ * the page has already set the focus, or a conversation is going to get it, nothing happens.
  */
 export function useFocusOnPage(pathname: string): void {
   const places = useRef(new Map<string, string>());
@@ -15,7 +16,7 @@ export function useFocusOnPage(pathname: string): void {
     const known = places.current.get(pathname);
     let control: HTMLElement | null = null;
     function setFocus(): void {
-      if (!isFocusFree()) return;
+      if (!isFocusFree() || conversationUse.isRowClicked()) return;
       control = (known && elementWithTestId(known)) || elementWithTestId('desktop-page-back');
       control?.focus({ preventScroll: true });
     }

@@ -1,6 +1,7 @@
 import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { tellLeftWork } from '@/chat/ending/tellLeftWork';
 import type { Room, RoomMember } from '@/model/room/room';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
@@ -27,19 +28,19 @@ interface Props {
   onMembersUpdated(members: RoomMember[]): void;
 }
 
-const dialogs = {
-  confirm: confirmMemberRemoval,
-  onFailed: tellRemovalFailed,
-};
-
 /** The section of a room's information page that lists the user's own agents. */
 export function RoomMyAgentsPanel(props: Props) {
   const { roomId, room, members, currentUserId, editable = true, onMembersUpdated } = props;
   const { t } = useTranslation();
   const [{ removingId }, myAgents] = useModel(
-    (inputs) => createMyAgents(accountRoomAgentPorts(currentUserId), roomId, inputs, dialogs),
+    (inputs) =>
+      createMyAgents(accountRoomAgentPorts(currentUserId), roomId, inputs, {
+        confirm: (...asked) => confirmMemberRemoval(inputs().roomName, ...asked),
+        tellLeftWork,
+        onFailed: tellRemovalFailed,
+      }),
     [roomId, currentUserId],
-    { inputs: { members, editable, onMembersUpdated } },
+    { inputs: { roomName: room.name, members, editable, onMembersUpdated } },
   );
   const agents = ownAgentsOf(members, currentUserId);
 

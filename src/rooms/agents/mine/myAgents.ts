@@ -1,6 +1,8 @@
 import { createStore } from 'zustand/vanilla';
+import type { LeftWork, OpenWork } from '@/chat/ending/conversationEnd';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
+import { readWorkInRoom } from '@/rooms/agents/participation/agentRun';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
@@ -13,7 +15,8 @@ interface MyAgentsInputs {
 }
 
 interface Dialogs {
-  confirm(agent: RoomMember): Promise<boolean>;
+  confirm(agent: RoomMember, openWork: OpenWork): Promise<boolean>;
+  tellLeftWork(agentName: string, left: LeftWork): void;
   onFailed(failure: ChangeFailure): void;
 }
 
@@ -48,22 +51,26 @@ export function createMyAgents(
     async remove(agent: RoomMember): Promise<void> {
       if (isAsking || store.getState().removingId) return;
       isAsking = true;
-      const isConfirmed = await dialogs.confirm(agent);
+      const sessionId = agent.ownBinding?.kivoSessionId;
+      const openWork = await readWorkInRoom(agent, ports.schedules);
+      const isConfirmed = await dialogs.confirm(agent, openWork);
       isAsking = false;
-      if (!isConfirmed || !isCurrent() || !isUnchanged(agent)) return;
+      // The page may have closed while the question was open. The answer counts all the same.
+      if (!isConfirmed || !ports.isSignedIn() || !isUnchanged(agent)) return;
 
       store.setState({ removingId: agent.id });
       try {
-        await removeRoomAgent(ports, {
+        const left = await removeRoomAgent(ports, {
           roomId,
           membershipId: agent.id,
           agentId: agent.agentIdentityId,
-          sessionId: agent.ownBinding?.kivoSessionId,
+          sessionId,
         });
+        if (ports.isSignedIn()) dialogs.tellLeftWork(agent.displayAlias, left);
         const { members, onMembersUpdated } = inputs();
         if (isCurrent()) onMembersUpdated(members.filter(({ id }) => id !== agent.id));
       } catch (error) {
-        if (isCurrent()) dialogs.onFailed(changeFailure(error));
+        if (ports.isSignedIn()) dialogs.onFailed(changeFailure(error));
       }
       store.setState({ removingId: null });
     },

@@ -6,6 +6,7 @@ import { useAccountId } from '@/agents/agentPorts';
 import { editAgentHref } from '@/agents/agentRoutes';
 import { AgentOverview } from '@/agents/detail/AgentOverview';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
+import { tellLeftWork } from '@/chat/ending/tellLeftWork';
 import { i18n } from '@/i18n/setup';
 import {
   getSessionLiveActivity,
@@ -49,15 +50,18 @@ export interface RoomAgentParticipationProps {
 }
 
 const participationDialogs: ActionsScreen = {
-  confirm(action, agentName) {
+  confirm(action, asked) {
     // The phone shows the same dialog wherever a member is removed.
     if (action === 'remove') {
-      return confirmMemberRemoval({ principalType: 'agent', displayAlias: agentName });
+      const { agent, room, openWork } = asked;
+      const member = { principalType: 'agent', displayAlias: agent.displayName } as const;
+      return confirmMemberRemoval(room.name, member, openWork);
     }
-    const { body: message, ...question } = agentConfirmation(action, agentName, i18n.t);
+    const { body: message, ...question } = agentConfirmation(action, asked, i18n.t);
     return confirm({ ...question, message, cancelLabel: i18n.t('cancel') });
   },
   alert: (title, message) => alert(i18n.t(title), i18n.t(message)),
+  tellLeftWork,
 };
 
 /** The panel of the user's own agent in one room. The caller draws the grouped background. */

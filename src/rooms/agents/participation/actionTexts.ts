@@ -1,7 +1,11 @@
 import type { TFunction } from 'i18next';
+import { describeOpenWork, type OpenWork } from '@/chat/ending/conversationEnd';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { joinFacts } from '@/model/text/joinFacts';
 import { ownValue } from '@/model/value/ownValue';
+import { nameFirst } from '@/ui/text/nameFirst';
+import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 
 export type ParticipationAction = 'stop' | 'restart' | 'remove';
 
@@ -12,30 +16,38 @@ interface Question {
   destructive: boolean;
 }
 
+/** What the question before an action names. */
+export interface AskedAgent extends Pick<RoomAgentSnapshot, 'agent' | 'room'> {
+  /** What the action ends besides the agent's conversation. */
+  openWork: OpenWork;
+}
+
 /** The texts of the dialog that asks for confirmation before an action on the user's own agent. */
 export function agentConfirmation(
   action: ParticipationAction,
-  agent: string,
+  { agent, room, openWork }: AskedAgent,
   t: TFunction,
 ): Question {
+  const { displayName: name } = agent;
   switch (action) {
     case 'stop':
       return {
         title: t('agent_task_stop_confirm_title'),
-        body: t('agent_task_stop_confirm'),
+        body: nameFirst(joinFacts(name, room.name), t('agent_task_stop_confirm')),
         confirmLabel: t('agent_task_stop_action'),
         destructive: true,
       };
     case 'restart':
       return {
-        title: t('session_restart_confirm_title', { agent }),
-        body: t('session_restart_confirm'),
+        title: t('session_restart_confirm_title', { agent: name }),
+        body: nameFirst(room.name, describeOpenWork(t, openWork, t('session_restart_confirm'))),
         confirmLabel: t('session_restart_confirm_action'),
         destructive: false,
       };
     case 'remove':
       return {
-        title: t('spaces_agent_remove_confirm_title', { name: agent }),
+        title: t('spaces_agent_remove_confirm_title', { name }),
+        body: nameFirst(room.name, describeOpenWork(t, openWork)),
         confirmLabel: t('agent_participation_leave_short'),
         destructive: true,
       };

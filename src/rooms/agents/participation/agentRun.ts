@@ -1,4 +1,8 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
+import { type OpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
+import type { RoomMember } from '@/model/room/room';
 import {
   getSessionLiveActivity,
   type Session,
@@ -8,18 +12,28 @@ import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { scheduleClient } from '@/schedules/scheduleClient';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
+import type { ParticipationAction } from './actionTexts';
 
 const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
+
+/** Not every session of an agent is in the store. */
+const listedSession = (
+  sessionId: string,
+  { sessions } = useSessionsStore.getState(),
+): Session | undefined => sessions.find(({ id }) => id === sessionId);
 
 /**
  * The store's copy of a loaded session, if there is one. Only this copy shows whether a run has begun or
  * ended since the session was loaded.
  */
-export const liveSession = (loaded: Session, { sessions } = useSessionsStore.getState()): Session =>
-  sessions.find(({ id }) => id === loaded.id) ?? loaded;
+export const liveSession = (loaded: Session, store = useSessionsStore.getState()): Session =>
+  listedSession(loaded.id, store) ?? loaded;
 
 /** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
 export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
@@ -30,6 +44,29 @@ export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
 /** The run that the panel of this agent shows, if there is one. */
 export const shownRunId = (loaded: Session): string | undefined =>
   getSessionLiveActivity(liveSession(loaded))?.runId;
+
+/** What ends when this member is removed from its room. For members other than the person's own agents: nothing. */
+export function readWorkInRoom(
+  { ownBinding }: RoomMember,
+  schedules: RoomAgentPorts['schedules'] = scheduleClient,
+): Promise<OpenWork> {
+  const sessionId = ownBinding?.kivoSessionId;
+  if (!sessionId) return Promise.resolve({ schedules: 0 });
+  const session = listedSession(sessionId);
+  return readOpenWork([sessionId], schedules, !!session && !!shownRunId(session));
+}
+
+/** What an action ends besides the agent's conversation. */
+export async function workEndedBy(
+  action: ParticipationAction,
+  session: Session,
+  schedules: RoomAgentPorts['schedules'],
+): Promise<OpenWork> {
+  if (action === 'stop') return { schedules: 0 };
+  // A restart is refused while a task runs.
+  const isRunning = action === 'remove' && !!shownRunId(session);
+  return readOpenWork([session.id], schedules, isRunning);
+}
 
 /**
  * Asks the machine whether the agent works. A run counts as over if nothing is heard of it for minutes, unless the
@@ -75,4 +112,31 @@ export async function stopAgentRun(
     );
   const wasRunning = runId && (await finishBeforeSleep(stopRun({ runId, session }, runtime, stop)));
   if (!wasRunning) throw new Error('room_agent_no_active_task');
+}
+
+/**
+ * Stops whatever the agent does in this session, also a run that has begun since the person was asked: after the agent
+ * has left its room, no screen would show the run. Returns whether certainly nothing runs any more. Never fails.
+ */
+export async function endAgentRun(
+  { runtime, sessions }: Pick<RoomAgentPorts, 'runtime' | 'sessions'>,
+  sessionId: string,
+): Promise<boolean> {
+  try {
+    await ensureMachinesLoaded();
+    const session = listedSession(sessionId) ?? (await sessions.getSession(sessionId));
+    if (!(await isAgentRunning(session, runtime))) return true;
+    const runId = shownRunId(session);
+    // Without an id, the agent has just got a message and is about to work.
+    if (!runId) return false;
+    await stopAgentRun(session, runId, runtime).catch(async (error) => {
+      // This run has ended by itself. The agent may already be at the next one.
+      const hasEnded = errorMessage(error) === 'room_agent_no_active_task';
+      if (!hasEnded || (await isAgentRunning(session, runtime))) throw error;
+    });
+    return true;
+  } catch (error) {
+    // A session that the service does not know has no run.
+    return isRefusal(error, 'NOT_FOUND');
+  }
 }

@@ -18,6 +18,7 @@ async function open({ follows = true } = {}) {
   const screen = {
     confirm: vi.fn(async () => true),
     alert: vi.fn(),
+    tellLeftWork: vi.fn(),
     onBusy: vi.fn(),
     onUpdated: vi.fn(),
     onRestarted: vi.fn(),
@@ -208,6 +209,22 @@ describe('a restart', () => {
     expect(screen.alert.mock.calls).toEqual([RESTART_FAILED]);
   });
 
+  test('whose device goes offline before the machine has got the request changes nothing', async () => {
+    const { panel, ports, phone, sessionId, sessionsOf, screen } = await open();
+    const { persistSession } = ports.runtime;
+    vi.spyOn(ports.runtime, 'persistSession').mockImplementation(async (session) => {
+      await persistSession(session);
+      phone.setOnline(false);
+    });
+    const restarting = panel.actions.request('restart');
+    await phone.pass(200_000);
+    await restarting;
+    expect(screen.alert.mock.calls).toEqual([RESTART_FAILED]);
+    phone.setOnline(true);
+    await phone.pass(10_000);
+    expect(sessionsOf('a')).toEqual([sessionId]);
+  });
+
   test('right after the app has started does not treat the machine as offline', async () => {
     const { panel, phone, sessionId, data, screen } = await open();
     phone.app.useMachinesStore.setState({ machines: [] });
@@ -235,6 +252,24 @@ describe('a restart', () => {
     expect(sent('POST /agents/*')).toEqual([]);
   });
 });
+
+test.each([
+  ['restart', RESTART],
+  ['remove', 'DELETE /rooms/*/members/*'],
+] as const)(
+  'a confirmed "%s" also happens if the panel closes while the question is open',
+  async (action, request) => {
+    const { panel, screen, sent } = await open();
+    screen.confirm.mockImplementation(async () => {
+      panel.stop();
+      return true;
+    });
+    await panel.actions.request(action);
+    expect(sent(request)).toHaveLength(1);
+    expect(screen.alert).not.toHaveBeenCalled();
+    expect(screen.onRestarted).not.toHaveBeenCalled();
+  },
+);
 
 test.each(['stop', 'restart'] as const)(
   '%s sends nothing to an offline machine',
@@ -331,6 +366,49 @@ test("a removal succeeds even if the service's event empties the panel before th
   expect(screen.alert).not.toHaveBeenCalled();
   expect(await db.getSessionSyncTarget(sessionId)).toBeFalsy();
   expect((await db.getAgent(HOME.userId, 'a'))?.sessions).toEqual([]);
+});
+
+test.each([
+  [null, []],
+  ['chat.abort', ['run']],
+  ['POST /schedules', ['schedules']],
+])(
+  'a removal first ends the work that the question names. If this fails (%s), the person reads what may still run: %j',
+  async (refused, left) => {
+    const { panel, control, screen, sessionId, beginRun, bindingOf } = await open();
+    await beginRun();
+    for (const state of ['active', 'paused', 'ended'] as const)
+      control.addSchedule({ sessionId, prompt: 'Report', state });
+    if (refused) control.next(refused, { type: 'refuse', status: 500 }, 10);
+    control.clearRequests();
+    await panel.actions.request('remove');
+
+    expect(screen.confirm).toHaveBeenCalledWith(
+      'remove',
+      expect.objectContaining({ openWork: { isRunning: true, schedules: 2, workers: 0 } }),
+    );
+    expect(bindingOf('a')).toBeUndefined();
+    expect(screen.tellLeftWork).toHaveBeenCalledExactlyOnceWith('a', left);
+    const changes = control.requests().map(({ name }) => name.split(/(?<=\w) /)[0]);
+    expect(changes.filter((name) => ['chat.abort', 'POST', 'DELETE'].includes(name ?? ''))).toEqual(
+      ['chat.abort', 'POST', 'POST', 'DELETE'],
+    );
+  },
+);
+
+test('a restart deletes the scheduled tasks of the old conversation only once the new one is bound', async () => {
+  const { panel, control, screen, sessionId } = await open();
+  const tasks = () => control.activeSchedules().length;
+  control.addSchedule({ sessionId, prompt: 'Report' });
+  control.next(RESTART, { type: 'refuse' });
+  await panel.actions.request('restart');
+  expect(tasks()).toBe(1);
+  await panel.actions.request('restart');
+  expect(tasks()).toBe(0);
+  expect(screen.confirm).toHaveBeenCalledWith(
+    'restart',
+    expect.objectContaining({ openWork: { isRunning: false, schedules: 1, workers: 0 } }),
+  );
 });
 
 test('after a refused action the panel shows the current state of the room', async () => {

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { LeftWork } from '@/chat/ending/conversationEnd';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
@@ -9,8 +10,8 @@ import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { changeFailure } from '@/rooms/settings/changeFailure';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
-import { type ParticipationAction, stopFailure } from './actionTexts';
-import { isAgentRunning, reachableDaemon, shownRunId, stopAgentRun } from './agentRun';
+import { type AskedAgent, type ParticipationAction, stopFailure } from './actionTexts';
+import { isAgentRunning, reachableDaemon, shownRunId, stopAgentRun, workEndedBy } from './agentRun';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import type { Panel } from './snapshotLoader';
@@ -22,8 +23,9 @@ interface ActionsState {
 }
 
 export interface ActionsScreen {
-  confirm(action: ParticipationAction, agentName: string): Promise<boolean>;
+  confirm(action: ParticipationAction, asked: AskedAgent): Promise<boolean>;
   alert(title: PlainMessageKey, message: PlainMessageKey): void;
+  tellLeftWork(agentName: string, left: LeftWork): void;
   onRestarted?(previousSessionId: string, session: Session): void;
 }
 
@@ -41,7 +43,12 @@ export function createParticipationActions(
   let isAsking = false;
 
   function alert(title: PlainMessageKey, message: PlainMessageKey): void {
-    if (isCurrent()) screen.alert(title, message);
+    if (ports.isSignedIn()) screen.alert(title, message);
+  }
+
+  /** The person is told even if the panel has closed: no other screen shows what may still run. */
+  function tellLeft(agentName: string, left: LeftWork): void {
+    if (ports.isSignedIn()) screen.tellLeftWork(agentName, left);
   }
 
   async function stop({ session }: RoomAgentSnapshot, runId: string | undefined): Promise<void> {
@@ -61,7 +68,7 @@ export function createParticipationActions(
     if (!ports.isSignedIn()) return;
     if (!reachableDaemon(session)) return alert('session_restart', 'session_restart_offline');
     try {
-      const next = await restartRoomAgentSession(ports, {
+      const { session: next, left } = await restartRoomAgentSession(ports, {
         roomId: room.id,
         bindingId: binding.id,
         agentIdentityId: agent.id,
@@ -70,6 +77,7 @@ export function createParticipationActions(
       if (isCurrent()) screen.onRestarted?.(session.id, next);
       // Done even if this screen has closed: other screens of the room still show the old session.
       if (ports.isSignedIn()) publishMembersChange(room.id, member.id);
+      tellLeft(agent.displayName, left);
     } catch (error) {
       if (errorMessage(error) === UNKNOWN_RESULT)
         alert('session_restart', 'session_restart_unknown');
@@ -80,13 +88,14 @@ export function createParticipationActions(
   async function remove({ room, member, agent, session }: RoomAgentSnapshot): Promise<void> {
     setState({ busy: 'remove' });
     try {
-      await removeRoomAgent(ports, {
+      const left = await removeRoomAgent(ports, {
         roomId: room.id,
         membershipId: member.id,
         agentId: agent.id,
         sessionId: session.id,
       });
       if (isCurrent()) setState({ isRemoved: true });
+      tellLeft(agent.displayName, left);
     } catch (error) {
       alert('error', changeFailure(error));
     }
@@ -100,7 +109,8 @@ export function createParticipationActions(
       if (!before || !canManage() || isAsking) return;
       isAsking = true;
       const runId = shownRunId(before.session);
-      const isConfirmed = await screen.confirm(action, before.agent.displayName);
+      const openWork = await workEndedBy(action, before.session, ports.schedules);
+      const isConfirmed = await screen.confirm(action, { ...before, openWork });
       // Right after the app's start, the machines are not known yet. Without this wait, each would count as
       // offline.
       if (isConfirmed) await ensureMachinesLoaded();
@@ -108,7 +118,8 @@ export function createParticipationActions(
       const { data } = loader.getState();
       const isUnchanged =
         data?.member.id === before.member.id && data.session.id === before.session.id;
-      if (!isConfirmed || !isUnchanged || !isCurrent() || !canManage()) return;
+      // The panel may have closed while the question was open. The answer counts all the same.
+      if (!isConfirmed || !isUnchanged || !ports.isSignedIn() || !canManage()) return;
       await { stop, restart, remove }[action](data, runId);
       // Load again, even after a failure: another device may have changed the agent first.
       if (isCurrent() && !store.getState().isRemoved) await loader.refresh();

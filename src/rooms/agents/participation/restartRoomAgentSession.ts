@@ -1,5 +1,8 @@
+import { endOpenWork, type LeftWork } from '@/chat/ending/conversationEnd';
 import { MachineRefusal, payloadOf, wasNotSent } from '@/model/machine/machineAnswer';
 import type { Session } from '@/model/session/session';
+import { getNetworkReport } from '@/platform/network';
+import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS, newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
@@ -22,9 +25,10 @@ interface RestartOptions {
 
 /**
  * Restarts an agent in a room: the agent's machine binds a new session to the room in place of the old
- * one. Resolves to the new session. One of the two sessions is deleted only if the other is certainly bound:
+ * one. Resolves to the new session, and to what may still run in the old one. One of the two sessions is deleted only
+ * if the other is certainly bound:
  *
- *     accepted, or the service has the new binding ──▶ the old session is deleted
+ *     accepted, or the service has the new binding ──▶ the old session and its scheduled tasks are deleted
  *     refused, or the request was never sent ────────▶ the new session is deleted
  *     no answer, and the service has no new binding ─▶ both stay: the machine may still bind the new one
  *     failed, and the service can't be asked either ─▶ both stay: the new one may be bound
@@ -33,15 +37,23 @@ export async function restartRoomAgentSession(
   ports: RoomAgentPorts,
   restart: Restart,
   options: RestartOptions = {},
-): Promise<Session> {
+): Promise<{ session: Session; left: LeftWork }> {
   const { roomId, agentIdentityId } = restart;
   const {
     assignmentIntentId = newAssignmentIntentId(roomId, agentIdentityId, 'restart'),
     onDiscarded,
   } = options;
   const { runtime } = ports;
+  /** If the device is offline, the session is deleted as soon as there is a network again. */
   const discard = async (sessionId: string) => {
-    if (ports.isSignedIn()) await runtime.deleteSession(sessionId, 'none').catch(() => {});
+    if (!ports.isSignedIn()) return;
+    await runtime.deleteSession(sessionId, 'none').catch(async () => {
+      if ((await getNetworkReport().catch(() => null))?.isConnected !== false) return;
+      const stopWaiting = onNetworkReturn(() => {
+        stopWaiting();
+        void discard(sessionId);
+      });
+    });
   };
 
   const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
@@ -68,6 +80,10 @@ export async function restartRoomAgentSession(
     }
     throw error;
   }
-  await discard(restart.previousKivoSessionId);
-  return session;
+  const { previousKivoSessionId } = restart;
+  const left = ports.isSignedIn()
+    ? await endOpenWork([previousKivoSessionId], ports.schedules)
+    : [];
+  await discard(previousKivoSessionId);
+  return { session, left };
 }

@@ -10,6 +10,7 @@ import type { ListItemActionsProps } from '@/ui/list/listItemActionsProps';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useLatest } from '@/ui/useLatest';
 import { DesktopMenu } from './DesktopMenu';
 import { desktopListMenuPosition } from './menuRules';
 
@@ -72,7 +73,7 @@ function OpenActions(props: Omit<ListItemActionsProps, 'visible'>) {
 function Confirmation({
   deleteConfirmTitle,
   deleteLabel,
-  deleteMessage,
+  describeDeletion,
   cancelLabel,
   anchorRef,
   onClose,
@@ -80,6 +81,12 @@ function Confirmation({
 }: Omit<ListItemActionsProps, 'visible'>) {
   const styles = useStyles();
   const cancelButton = useRef<View>(null);
+  const describe = useLatest(describeDeletion);
+  const [message, setMessage] = useState<string | null>(null);
+  useEffect(() => {
+    void describe()().then(setMessage);
+  }, [describe]);
+  if (message === null) return null;
   return (
     <DesktopDialog
       title={deleteConfirmTitle ?? deleteLabel}
@@ -87,7 +94,7 @@ function Confirmation({
       initialFocusRef={cancelButton}
       returnFocusRef={anchorRef}
     >
-      <Text step="desktop.body">{visibleSentence(deleteMessage)}</Text>
+      <Text step="desktop.body">{visibleSentence(message)}</Text>
       <DesktopDialogButtons style={styles.buttons}>
         <DialogButton ref={cancelButton} label={cancelLabel} onPress={onClose} />
         <DialogButton

@@ -4,6 +4,7 @@ import { View } from 'react-native';
 import type { ChatTypography } from '@/chat-page/font/chatFont';
 import type { RoomMember, RoomMessage, RoomMessageAttachment } from '@/model/room/room';
 import { visibleName } from '@/model/text/visibleText';
+import { ExpiringAttachment } from '@/rooms/attachments/ExpiringAttachment';
 import { describeRoomMessage } from '@/rooms/transcript/describeRoomMessage';
 import { formatRoomSystemMessage } from '@/rooms/transcript/roomSystemMessage';
 import { Icon } from '@/ui/Icon';
@@ -70,17 +71,18 @@ function Speech({ message, member, currentUserId, typography, onOpenAttachment }
             </Text>
           ) : null}
           {facts.attachments.map((attachment) => (
-            <AccessibleButton
-              key={attachment.attachmentId}
-              onPress={() => onOpenAttachment(attachment)}
-              style={({ pressed }) => [styles.file, pressed && styles.pressed]}
-              testID="room-attachment"
-            >
-              <Icon name="document-outline" size={18} tone="brand" />
-              <Text tone="brand" numberOfLines={1} style={[styles.fileName, typography.body]}>
-                {visibleName(attachment.name)}
-              </Text>
-            </AccessibleButton>
+            <ExpiringAttachment key={attachment.attachmentId} attachment={attachment}>
+              <AccessibleButton
+                onPress={() => onOpenAttachment(attachment)}
+                style={({ pressed }) => [styles.file, pressed && styles.pressed]}
+                testID="room-attachment"
+              >
+                <Icon name="document-outline" size={18} tone="brand" />
+                <Text tone="brand" numberOfLines={1} style={[styles.fileName, typography.body]}>
+                  {visibleName(attachment.name)}
+                </Text>
+              </AccessibleButton>
+            </ExpiringAttachment>
           ))}
         </View>
         {sourceLabelKey && (

@@ -9,7 +9,7 @@ import { describeRoomConfirmation, type RoomConfirmation } from '@/rooms/roomCon
  */
 export type DesktopRoomConfirmAction =
   | Exclude<RoomConfirmation, { kind: 'remove' }>
-  | { kind: 'remove'; member: RoomMember }
+  | (Extract<RoomConfirmation, { kind: 'remove' }> & { member: RoomMember })
   | { kind: 'review'; request: RoomJoinApplication; decision: 'approve' | 'reject' }
   | { kind: 'policy'; joinPolicy: RoomJoinPolicy };
 
@@ -34,8 +34,9 @@ export function describeConfirmation(t: TFunction, action: DesktopRoomConfirmAct
         destructive: false,
       };
     default: {
-      const { title, desktopTitle = title, message = title } = describeRoomConfirmation(t, action);
-      return { title: desktopTitle, body: message, destructive: true };
+      const texts = describeRoomConfirmation(t, action);
+      const { title, message } = texts.onDesktop ?? texts;
+      return { title, body: message, destructive: true };
     }
   }
 }

@@ -1,0 +1,70 @@
+import { createListeners } from '@/model/screen/eventBus';
+import { onFrameFocus } from '@/ui/input/framePresses';
+import { hasKeyboard, isUsingKeyboard } from '@/ui/input/keyboard';
+import { createConversationUse } from './conversationUse';
+
+/** Props that mark the view of a conversation: its messages, its composer, and the files beside them. */
+export const conversationView = { dataSet: { conversation: 'view' } };
+const VIEW = '[data-conversation]';
+
+/** Props of a view that shows two conversations side by side. */
+export const sideBySide = { dataSet: { sideBySide: 'true' } };
+
+/** Props of a view in which a mouse press leaves the cursor where it is. */
+export const keepsCursor = {
+  dataSet: { keepsCursor: 'true' },
+  onMouseDown: (event: { preventDefault(): void }) => event.preventDefault(),
+};
+
+export const closest = (target: EventTarget | null, selector: string) =>
+  target instanceof Element ? target.closest<HTMLElement>(selector) : null;
+
+/** The conversation around an element. A page without a `conversationView` counts as one conversation. */
+export const conversationAround = (element: HTMLElement): HTMLElement =>
+  element.closest<HTMLElement>(VIEW) ?? document.body;
+
+export const isAlone = (view: HTMLElement): boolean => !view.closest('[data-side-by-side]');
+
+const uses = createListeners<HTMLElement>();
+
+/** Calls back when the person uses a conversation. The returned function ends this. */
+export const onConversationUse = uses.subscribe;
+
+/** How the person uses the conversations of this page. */
+export const conversationUse = createConversationUse(uses.publish);
+
+function press({ target }: Event): void {
+  if (closest(target, '[data-keeps-cursor]')) return;
+  const pressed = closest(target, VIEW);
+  const focused = closest(document.activeElement, VIEW);
+  // The browser may leave the focus where it is, but it must not stay in another conversation.
+  if (pressed && focused && pressed !== focused) (document.activeElement as HTMLElement).blur();
+  conversationUse.press(pressed);
+}
+
+if (hasKeyboard) {
+  document.addEventListener('keydown', conversationUse.pressKey, true);
+  document.addEventListener('pointerdown', press, true);
+  document.addEventListener('focusin', ({ target }) => {
+    const view = closest(target, VIEW);
+    if (view) conversationUse.use(view);
+  });
+  onFrameFocus((frame) => conversationUse.press(closest(frame, VIEW)));
+}
+
+/**
+ * Call this when the person presses a row that opens a conversation. After a mouse click, the next letters are
+ * meant for this conversation. If it is open already, its field is `openField` and gets the cursor at once.
+ * Otherwise the conversation gets the cursor when it is shown.
+ */
+export function moveToConversation(openField: HTMLElement | null): void {
+  if (isUsingKeyboard()) return;
+  if (openField) {
+    openField.focus();
+    return;
+  }
+  // The old conversation may stay for a moment, and must not get the next letters.
+  const { activeElement } = document;
+  if (closest(activeElement, VIEW)) (activeElement as HTMLElement).blur();
+  conversationUse.clickRow();
+}

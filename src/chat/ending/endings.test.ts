@@ -1,0 +1,157 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import { started } from '@/agents/testing/agentFixtures';
+import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
+import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
+import { badNetwork, choose } from '@/sync/testing/seededRun';
+
+const numRuns = Number(process.env.RUNS ?? 8);
+const AGENTS = ['a', 'b'];
+const FAULTS = [
+  { type: 'refuse', status: 500 },
+  { type: 'refuse', status: 409 },
+  { type: 'loseAnswer' },
+] as const;
+const FAULTY = ['POST /schedules', 'GET /schedules', 'DELETE *', 'room.agent.restart-managed'];
+
+const plans = fc.record({
+  networkSeed: fc.noBias(fc.nat()),
+  disturbed: fc.constantFrom(0, 0.1, 0.3),
+  steps: fc.array(
+    fc.record({
+      name: fc.constantFrom(
+        'addTask',
+        'addTask',
+        'restart',
+        'remove',
+        'removeFromMembers',
+        'removeElsewhere',
+        'deleteSession',
+        'deleteAgent',
+        'fault',
+        'offline',
+        'wait',
+      ),
+      pick: fc.nat(1000),
+    }),
+    { minLength: 4, maxLength: 16 },
+  ),
+});
+
+type Step = (pick: number) => unknown;
+
+/** Two agents in a room, whose owner ends their conversations in every way. */
+async function startRun() {
+  const world = await roomWorld({ inRoom: AGENTS });
+  const { control, phone, ports, models, bindingOf, sessionsOf } = world;
+  const { app } = phone;
+  /** The tasks of which the person has read that they may still run. */
+  const told = new Set<string>();
+  const noteTold = () => {
+    for (const { id } of control.activeSchedules()) told.add(id);
+  };
+  app.drawnDialogs.subscribe(({ stack }) => {
+    // Without loaded texts, a dialog shows the keys.
+    if (stack.at(-1)?.message?.includes('ending_left_schedules')) noteTold();
+  });
+  const agentPorts = app.accountAgentPorts(ports.accountId);
+  const deleteSession = app.endingSchedules(app.accountRuntime.deleteSession);
+  /** While a session is being deleted, its agent creates no more tasks. */
+  let deletions = 0;
+  const deleting = (work: Promise<unknown>) => {
+    deletions += 1;
+    void work.catch(() => {}).then(() => (deletions -= 1));
+  };
+
+  const panels = AGENTS.map((agentIdentityId) => {
+    const panel = started(
+      models.createParticipation(
+        ports,
+        { roomId: ROOM, agentIdentityId },
+        {
+          confirm: async () => true,
+          alert() {},
+          tellLeftWork: (_, left) => left.includes('schedules') && noteTold(),
+          onBusy() {},
+        },
+      ),
+    );
+    panel.focus();
+    return panel;
+  });
+  const sessionOf = (pick: number) => {
+    const agentId = choose(AGENTS, pick) ?? '';
+    return sessionsOf(agentId).find((id) => id === bindingOf(agentId)?.kivoSessionId);
+  };
+
+  const steps: Record<string, Step> = {
+    addTask(pick) {
+      const sessionId = sessionOf(pick);
+      if (sessionId && deletions === 0) control.addSchedule({ sessionId, prompt: `${pick}` });
+    },
+    restart: (pick) => choose(panels, pick)?.actions.request('restart'),
+    remove: (pick) => choose(panels, pick)?.actions.request('remove'),
+    async removeFromMembers(pick) {
+      const members = await ports.rooms.listMembers(ROOM);
+      const member = members.find(
+        ({ agentIdentityId }) => agentIdentityId === choose(AGENTS, pick),
+      );
+      if (member)
+        await app.endingWorkInRoom(member, () => ports.rooms.removeMember(ROOM, member.id));
+    },
+    removeElsewhere: (pick) =>
+      sessionOf(pick) && control.removeRoomMember(ROOM, choose(AGENTS, pick) ?? ''),
+    deleteSession(pick) {
+      const sessionId = sessionOf(pick);
+      if (pick % 3 === 0 && sessionId) deleting(deleteSession(sessionId, 'auto'));
+    },
+    deleteAgent(pick) {
+      if (pick % 3 === 0) deleting(agentPorts.client.deleteAgent(choose(AGENTS, pick) ?? ''));
+    },
+    fault: (pick) =>
+      control.next(choose(FAULTY, pick) ?? '', choose(FAULTS, pick >> 3) ?? FAULTS[0]),
+    offline: (pick) => phone.setOnline(pick % 2 === 0),
+    wait: () => {},
+  };
+
+  return {
+    ...world,
+    step: (name: string, pick: number) => steps[name]?.(pick),
+
+    /** The active tasks to which no screen leads, and of which the person has read nothing. */
+    async lostTasks() {
+      const agents = await ports.agents.listAgents();
+      const links = agents.flatMap(({ sessions }) => sessions);
+      const withoutRoom = links.filter(({ room }) => !room).map(({ id }) => id);
+      const page = started(app.createConversationsWithTasks(withoutRoom, app.scheduleClient));
+      await phone.pass(1000);
+      const shown = [...page.getState(), ...links.flatMap(({ id, room }) => (room ? [id] : []))];
+      return control
+        .activeSchedules()
+        .filter(({ id, sessionId }) => !told.has(id) && !shown.includes(sessionId));
+    },
+  };
+}
+
+test(
+  'however conversations end, a screen leads to each active task, or the person has read that it may still run',
+  async () => {
+    const property = fc.asyncProperty(plans, async ({ networkSeed, disturbed, steps }) => {
+      const run = await startRun();
+      const { phone, control } = run;
+      phone.disturb = badNetwork(networkSeed, disturbed);
+      for (const { name, pick } of steps) {
+        void Promise.resolve(run.step(name, pick)).catch(() => {});
+        await phone.pass([0, 100, 3000, 30_000][pick % 4] ?? 0);
+      }
+      phone.disturb = () => 'pass';
+      phone.setOnline(true);
+      control.clearFaults();
+      await phone.pass(400_000);
+      expect(await run.lostTasks()).toEqual([]);
+      phone.close();
+    });
+    await checkRuns(property, numRuns);
+  },
+  timeFor(numRuns),
+);

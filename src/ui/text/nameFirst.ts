@@ -1,0 +1,16 @@
+import { cutMiddle } from './cutMiddle';
+import { textColumns } from './textColumns';
+
+/** About two lines of an alert on a phone. */
+const LONGEST_NAME = 52;
+
+/**
+ * The text of a question, which has the name of what it is about as its first line. A question can stay open
+ * while a notification opens another screen behind it, so it must be clear without that screen.
+ */
+export function nameFirst(name: string, text = ''): string {
+  const line = name.trim().replace(/\s+/g, ' ');
+  const shown = cutMiddle(line, (candidate) => textColumns(candidate) <= LONGEST_NAME);
+  // The empty line keeps a name such as "Fix the login" apart from the sentence below it.
+  return [shown, text].filter(Boolean).join('\n\n');
+}
