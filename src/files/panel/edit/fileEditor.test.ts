@@ -77,15 +77,14 @@ test.each([
 ] as const)(
   'if saving ends with "%s", the file on the machine shows whether it has worked',
   async (type, ...shown) => {
-    const { panel, control, passWithMachines, text, notice, asked, onDisk } = await editing();
+    const { panel, control, passUntilDone, text, notice, asked, onDisk } = await editing();
     panel.editor.change('edited');
     control.next('fs.write', { type });
     const saving = panel.editor.save();
     await vi.waitFor(() => expect(asked('fs.write')).toHaveLength(1));
     const isWritten = type === 'loseAnswer';
     await vi.waitFor(async () => expect(await onDisk()).toBe(isWritten ? 'edited' : 'old'));
-    await passWithMachines(63);
-    await saving;
+    await passUntilDone(saving);
     expect([text(), notice()]).toEqual(shown);
   },
 );
