@@ -144,7 +144,7 @@ function ParticipatingRooms({ agent }: { agent: Agent }) {
           }
         />
       ))}
-      <View style={styles.left}>
+      <View style={styles.leftConversations}>
         <LeftConversations
           conversations={left}
           onOpen={(sessionId) => router.navigate(sessionHref(sessionId))}
@@ -166,6 +166,6 @@ const styles = StyleSheet.create({
   repair: { marginHorizontal: 16, marginTop: 16 },
   repairAbovePanel: { marginBottom: 16 },
   inRoom: { flexGrow: 1, padding: 16 },
-  left: { paddingHorizontal: 16 },
+  leftConversations: { paddingHorizontal: 16 },
   heading: { paddingHorizontal: 16, paddingTop: 20, paddingBottom: 8 },
 });

@@ -28,11 +28,11 @@ export function RoomMembersPanel(props: Props) {
   const [openId, setOpenId] = useState<string | null>(null);
   const { id: roomId, name: roomName } = room;
   const [removingId, removal] = useModel(
-    (inputs) =>
+    (latestRoomName) =>
       createMemberRemoval(roomId, {
         ...accountPagePorts(),
         confirm: async (member) =>
-          confirmMemberRemoval(inputs(), member, await readWorkInRoom(member)),
+          confirmMemberRemoval(latestRoomName(), member, await readWorkInRoom(member)),
         onRemoved,
         reloadRoom,
         onFailed: tellRemovalFailed,
