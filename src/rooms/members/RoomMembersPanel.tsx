@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Room, RoomMember } from '@/model/room/room';
-import { readWorkInRoom } from '@/rooms/agents/participation/agentRun';
+import { readWorkInRoom } from '@/rooms/agents/workInRoom';
 import { confirmMemberRemoval, tellRemovalFailed } from '@/rooms/confirmMemberRemoval';
 import { groupRoomMembers } from '@/rooms/roomMemberRules';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
