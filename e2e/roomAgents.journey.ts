@@ -108,7 +108,7 @@ test('after somebody else has removed an agent from a room, its page leads to th
     control.addSchedule({ sessionId: addHelperToRoom(control), prompt: 'Write the report' });
     control.removeRoomMember(ROOM, 'Helper');
   });
-  await at(page, 'left-conversations').getByRole('button').click();
+  await at(page, 'conversations-outside-rooms').getByRole('button').click();
   await at(page, 'chat-header-details-btn').click();
   await page.getByText('Write the report').click();
   await at(page, 'schedule-delete').click();
@@ -125,7 +125,7 @@ test('after somebody else has removed an agent from a room, its page leads to th
     control.say(sessionId, 'Publish it');
     control.removeRoomMember(ROOM, 'Helper');
   });
-  await at(page, 'left-conversations').getByText('Approval needed').click();
+  await at(page, 'conversations-outside-rooms').getByText('Approval needed').click();
   await at(page, 'acp-permission-allow_once').click();
   await goBack(page);
   await waitForText(page, 'No conversations yet');

@@ -13,7 +13,7 @@ import { Section } from '@/ui/list/Section';
 import { useModel } from '@/ui/useModel';
 import { createConversationsWithTasks } from './conversationsWithTasks';
 
-interface LeftConversation extends AgentSessionLink {
+interface Conversation extends AgentSessionLink {
   /** Why the conversation is listed. */
   detail: string;
 }
@@ -23,7 +23,7 @@ interface LeftConversation extends AgentSessionLink {
  * somebody else removes the agent from its room. No room leads to these conversations any more, so the agent's page lists
  * them.
  */
-export function useLeftConversations({ sessions }: Agent): readonly LeftConversation[] {
+export function useConversationsOutsideRooms({ sessions }: Agent): readonly Conversation[] {
   const { t } = useTranslation();
   const withoutRoom = sessions.filter(({ room }) => !room || room.status === 'detached');
   const ids = withoutRoom.map(({ id }) => id).join(' ');
@@ -48,17 +48,17 @@ export function useLeftConversations({ sessions }: Agent): readonly LeftConversa
 }
 
 interface Props {
-  conversations: readonly LeftConversation[];
+  conversations: readonly Conversation[];
   onOpen(sessionId: string): void;
 }
 
 /** Opens these conversations. Their details show the scheduled tasks. */
-export function LeftConversations({ conversations, onOpen }: Props) {
+export function ConversationsOutsideRooms({ conversations, onOpen }: Props) {
   const { t } = useTranslation();
   if (conversations.length === 0) return null;
   return (
     <View style={styles.conversations}>
-      <Section title={t('agents_left_conversations')} testID="left-conversations">
+      <Section title={t('agents_left_conversations')} testID="conversations-outside-rooms">
         {conversations.map(({ id, title, detail }) => (
           <Row
             key={id}
@@ -66,7 +66,7 @@ export function LeftConversations({ conversations, onOpen }: Props) {
             title={title || t('untitled_conversation')}
             detail={detail}
             onPress={() => onOpen(id)}
-            testID={`left-conversation-${id}`}
+            testID={`conversation-outside-rooms-${id}`}
           />
         ))}
       </Section>
