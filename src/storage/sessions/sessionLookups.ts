@@ -12,8 +12,8 @@ const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
   OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
 
 /**
- * Includes internal sessions, because lists need them to decide which other sessions are hidden, and agents at work,
- * because one of them may wait for the person.
+ * Includes internal sessions, because lists need them to decide which other sessions are hidden. Also includes sessions
+ * whose agent is at work, because a worker among them may wait for the person.
  */
 const POSSIBLY_UNREAD = publishedSessions(`(
   sessions.nativeSessionVisibility = 'internal' OR sessions.activity IS NOT NULL
