@@ -33,8 +33,9 @@ type Listable = Pick<
 >;
 
 /**
- * Whether the session is a worker that waits for the person's answer. Nobody looks at a worker while it works, so until
- * it has the answer, its project lists it, it counts as unread, and its card in the manager's conversation says so.
+ * Whether the session is a worker that waits for the person's answer. Nobody looks at a worker while it works. Until the
+ * person answers, the worker's project therefore lists the worker, its session counts as unread, and its card in the
+ * manager's conversation says that it waits.
  */
 export const isWaitingWorker = (session: Listable): boolean =>
   isManagerWorkerSession(session) &&

@@ -66,7 +66,7 @@ export function createSessionLookups(opener: () => Promise<Database>) {
       return findSessions(await opener(), SESSIONS_BEHIND, [accountId, marks, accountId]);
     },
 
-    /** The sessions that agents have linked to in these conversations, and whose own agent has an activity. */
+    /** The sessions to which agents have linked in these conversations, if their own agent is at work. */
     async getWorkingSessionsLinkedIn(sessionIds: readonly string[]): Promise<Session[]> {
       return findSessions(await opener(), WORKING_AND_LINKED, [JSON.stringify(sessionIds)]);
     },
