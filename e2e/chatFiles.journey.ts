@@ -272,8 +272,8 @@ test('an old link to an external connection opens a page that says that there ar
   await page.waitForURL(({ pathname }) => pathname === '/');
 });
 
-test('a file that could not be loaded is shown when the machine is online again', async () => {
-  const { page, control } = await openChatWithFiles(openApp, {
+test('a file stays visible while its machine is offline, and its newest version is shown afterwards', async () => {
+  const { page, control, workDir } = await openChatWithFiles(openApp, {
     files: { 'a.ts': 'const here = 1;' },
   });
   await pressFileBrowser(page);
@@ -281,7 +281,9 @@ test('a file that could not be loaded is shown when the machine is online again'
   await page.getByText('here').waitFor();
   control.setMachineOnline(HOME.machineId, false);
   await at(page, 'file-preview-refresh').click();
-  await at(page, 'file-preview-note').getByText('Machine is offline').waitFor();
-  control.setMachineOnline(HOME.machineId, true);
+  await page.getByText('This file may have changed (Machine is offline)').waitFor();
   await page.getByText('here').waitFor();
+  await writeFile(join(workDir, 'a.ts'), 'const there = 1;');
+  control.setMachineOnline(HOME.machineId, true);
+  await page.getByText('there').waitFor();
 });

@@ -174,6 +174,7 @@ test.each(platforms)(
     await phone.see('composer-model');
     await phone.press('composer-plus');
     await phone.press('composer-menu-browser');
+    await phone.press('file-entry-plan-md');
     await holds(phone, 'file-preview-draft', 'Plan 1');
     await phone.type('file-preview-draft', 'Plan 2');
 

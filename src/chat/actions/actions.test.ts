@@ -1,6 +1,5 @@
 import { expect, it } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
-import { HOME } from '../../../local-service/server';
 import {
   appendFileSelectionQuoteDraft,
   buildFileSelectionAiPrompt,
@@ -31,8 +30,8 @@ it('leaves one empty line before a quote', () => {
   expect(appended).toEqual(['Q', 'a\n\nQ', 'a\n\nQ']);
 });
 
-it('puts references on lines of their own, and reloads the preview once after an edit', async () => {
-  const { control, open, phone, received, until } = await startChatWorld();
+it('puts references on lines of their own, and keeps the draft when a selection is sent', async () => {
+  const { open, phone, received, until } = await startChatWorld();
   let agrees = false;
   const chat = await open('a', { ports: { askConsent: async () => agrees } });
   chat.draft.setText('See');
@@ -46,11 +45,22 @@ it('puts references on lines of their own, and reloads the preview once after an
   await phone.idle();
   expect(chat.alerts, 'nothing was sent').not.toContain('file_ai_sent');
   agrees = true;
-  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Shortened' }]);
   shorten();
-  await until(() => chat.actions.getState().filePreviewRefreshToken);
+  await until(() => received().length === 1);
   expect([chat.alerts.at(-1), chat.text()]).toEqual(['file_ai_sent', typed]);
-  await chat.say('Thanks');
-  await until(() => received().length === 2 && !chat.transcript.getState().isTyping);
-  expect(chat.actions.getState().filePreviewRefreshToken).toBe(1);
+});
+
+it('files are read again after each run, also after a run of which only the reply has arrived', async () => {
+  const { open, phone, control, keepAgentBusy, until } = await startChatWorld();
+  const chat = await open();
+  const revision = () => chat.actions.getState().filePreviewRefreshToken;
+  await keepAgentBusy(chat);
+  const before = revision();
+  control.stopAgent('a');
+  await until(() => revision() > before);
+
+  const after = revision();
+  control.addMessage('a', { id: 'reply', ts: Date.now() + 1, payload: 'Done.' });
+  await phone.idle();
+  expect(revision()).toBe(after + 1);
 });

@@ -43,9 +43,8 @@ export function createChatScreenActions(
   t: TFunction,
   view: () => ActionsView,
 ) {
-  /** Goes up when the agent may have finished an edit, so that the file preview is read again. */
+  /** Grows when the agent may have changed files, so that an open file is read again. */
   const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
-  let awaitsEdit = false;
   /**
    * The last text that a button has sent without touching the draft. If a button sends the same text
    * again before `until`, that is the second tap of a double tap and does nothing.
@@ -88,9 +87,8 @@ export function createChatScreenActions(
   const tellFailure = (otherwise: PlainMessageKey) =>
     view().showToast(t(reasonText(session.getState().obstacle, otherwise)), 'error');
 
-  function refreshAfterEdit([isBusy]: readonly [boolean]): void {
-    if (isBusy || !awaitsEdit) return;
-    awaitsEdit = false;
+  function refreshFiles([run]: readonly [string | null]): void {
+    if (run === null) return;
     store.setState((state) => ({ filePreviewRefreshToken: state.filePreviewRefreshToken + 1 }));
   }
 
@@ -136,10 +134,7 @@ export function createChatScreenActions(
       void sendBeside(
         { text, attachments: [] },
         {
-          onTaken() {
-            awaitsEdit = true;
-            showToast(t('file_ai_sent', { name: request.filename }), 'success');
-          },
+          onTaken: () => showToast(t('file_ai_sent', { name: request.filename }), 'success'),
         },
       );
     },
@@ -157,9 +152,17 @@ export function createChatScreenActions(
     },
 
     start(): void {
-      const isBusy = () => sender.getState().isSending || useChatStore.getState().isTyping;
-      end = whenever([sender, useChatStore], () => [isBusy()], refreshAfterEdit);
+      end = whenever([useChatStore], () => [lastFinishedRun()], refreshFiles);
     },
     stop: () => end(),
   };
+}
+
+/**
+ * The id of the agent's newest message, or null while the agent works. So this value changes after each run, also
+ * after a run that took place while this device was asleep.
+ */
+function lastFinishedRun(): string | null {
+  const { isTyping, messages } = useChatStore.getState();
+  return isTyping ? null : (messages.findLast(({ role }) => role === 'agent')?.id ?? '');
 }

@@ -26,7 +26,7 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
       workDir={workDir}
       mayChange={mayChange}
       drafts={fileDraftsOf(accountId, machineId, sessionId)}
-      refreshToken={filePreviewRefreshToken}
+      filesRevision={filePreviewRefreshToken}
       onInsertRef={chat.actions.handleInsertRef}
       onSelectionAiAction={chat.actions.handleFileSelectionAiAction}
       onSelectionQuoteAction={chat.actions.handleFileSelectionQuoteAction}

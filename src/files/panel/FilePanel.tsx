@@ -7,8 +7,9 @@ import { alert, confirm } from '@/platform/dialogs';
 import { fileDrafts } from '@/storage/documents/fileDrafts';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
+import { useOnChange } from '@/ui/useOnChange';
 import { FolderView } from './FolderView';
-import { createFilePanel, draftsIn, type FilePanelInputs } from './filePanelModel';
+import { createFilePanel, draftsOfProject, type FilePanelInputs } from './filePanelModel';
 import { NoticeBar } from './NoticeBar';
 import { PreviewView } from './PreviewView';
 import { UnsavedTexts } from './UnsavedTexts';
@@ -27,6 +28,8 @@ export interface FilePanelProps extends FilePanelInputs {
   mayChange: boolean;
   /** Whether the machine can be reached. When this becomes true, failed requests are repeated. */
   isReachable: boolean;
+  /** Changes when the agent may have changed files. */
+  filesRevision?: number;
   presentation?: 'sidebar' | 'fullscreen';
   onClose: () => void;
 }
@@ -38,6 +41,7 @@ export function FilePanel({
   presentation,
   mayChange,
   isReachable,
+  filesRevision,
   ...props
 }: FilePanelProps) {
   const { onClose, ...inputs } = props;
@@ -53,16 +57,15 @@ export function FilePanel({
   );
   const isPreviewing = useModelState(panel.preview, ({ file }) => file !== null);
   const isUploading = useModelState(panel.uploads, ({ uploadPct }) => uploadPct !== null);
-  const { workDir, refreshToken, drafts } = inputs;
+  const { workDir, drafts } = inputs;
+  const folder = useModelState(panel.list, ({ home }) => home);
   const unsaved = useModelState(fileDrafts, () =>
-    mayChange ? [] : draftsIn(workDir, drafts.all()),
+    mayChange ? [] : draftsOfProject(drafts, folder),
   );
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(workDir): the folder may become known late
   useEffect(() => void panel.showWorkDir(), [panel, workDir]);
-  useEffect(() => {
-    if (refreshToken) void panel.reopenFile();
-  }, [panel, refreshToken]);
+  useOnChange(filesRevision, () => void panel.update());
   useEffect(() => {
     if (isReachable) void panel.retry();
   }, [panel, isReachable]);

@@ -2,6 +2,10 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, TextInput, View } from 'react-native';
 import { getPreviewFileType } from '@/files/fileTypes';
 import { FilePreview } from '@/files/preview/FilePreview';
+import { NewerVersionLine } from '@/files/preview/NewerVersionLine';
+import { PreviewToolbar } from '@/files/preview/PreviewToolbar';
+import { isLoading } from '@/files/preview/shownFile';
+import { getParentDirectoryPath } from '@/machines/directory/directoryPaths';
 import { AboveKeyboard } from '@/ui/frame/AboveKeyboard';
 import { Button } from '@/ui/input/Button';
 import { Text } from '@/ui/Text';
@@ -18,8 +22,9 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
   const styles = useStyles();
   const { t } = useTranslation();
   const { preview, downloads, editor } = panel;
-  const { file, content, data, loading, error } = useModelState(preview);
-  const { text, busy } = useModelState(editor);
+  const shown = useModelState(preview);
+  const { file, content, data, reading, error } = shown;
+  const { text, busy, isOutdated } = useModelState(editor);
   const isReferenced = useModelState(panel, ({ referenced }) => referenced === file?.path);
   if (!file) return null;
 
@@ -46,7 +51,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
     refresh: {
       icon: 'refresh',
       label: t('refresh'),
-      busy: loading,
+      busy: reading,
       disabled: isEditing || busy !== null,
       onPress: preview.refresh,
     },
@@ -60,7 +65,11 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
 
   return (
     <View style={styles.view} testID="file-browser-preview">
-      <PanelHeader title={file.name} onBack={panel.closeFile}>
+      <PanelHeader
+        title={file.name}
+        path={getParentDirectoryPath(file.path)}
+        onBack={panel.closeFile}
+      >
         {getFilePreviewActionIds(fullscreen, isMarkdown, panel.mayChange).map((id) => {
           const action = { ...actions[id], testID: `file-preview-${id}` };
           return id === 'download' ? (
@@ -71,6 +80,13 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
         })}
       </PanelHeader>
       {notice}
+      <NewerVersionLine
+        // The editor hides the place in which a failure to read the file is shown.
+        text={shown.doubt || (isEditing ? error : '')}
+        reading={reading}
+        onPress={preview.refresh}
+      />
+      {isEditing && isOutdated && <PreviewToolbar label={t('file_changed_during_edit')} />}
       {isEditing ? (
         <AboveKeyboard style={styles.fill}>
           <View style={styles.toolbar}>
@@ -109,7 +125,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
           filename={file.name}
           content={content}
           data={data}
-          loading={loading}
+          loading={isLoading(shown)}
           error={error}
           targetLine={file.line}
           targetEndLine={file.endLine}

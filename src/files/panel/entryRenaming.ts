@@ -7,7 +7,6 @@ import {
   lastNameStart,
 } from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
-import { lastSegment } from '@/model/text/fileName';
 import type { FileDrafts } from '@/storage/documents/fileDrafts';
 import type { PanelPorts } from './panelPorts';
 
@@ -32,15 +31,17 @@ export function createEntryRenaming(ports: RenamingPorts) {
     for (const draft of drafts.all().filter(({ path }) => isPathWithinOrEqual(path, from))) {
       const path = to + draft.path.slice(from.length);
       drafts.remove(draft.path);
-      drafts.save({ ...draft, path, name: lastSegment(path) });
+      drafts.save({ ...draft, path, name: path.slice(lastNameStart(path)) });
     }
   }
 
   async function rename(entry: FsEntry, newName: string): Promise<void> {
     const { path } = entry;
     const targetPath = getParentDirectoryPath(path);
+    const nameStart = lastNameStart(path);
+    const newPath = path.slice(0, nameStart) + newName;
     // A name with a slash would move the file into another folder, and could replace a file there.
-    if (lastSegment(newName) !== newName) throw new Error('invalid_name');
+    if (lastNameStart(newPath) !== nameStart) throw new Error('invalid_name');
     if (await isTaken(targetPath, newName, entry))
       throw new Error(t('file_name_taken', { name: newName }));
     const params = { path, rootPath: ports.folder() || path, newName };
@@ -50,7 +51,7 @@ export function createEntryRenaming(ports: RenamingPorts) {
         !(await isThere(send, { targetPath, name: entry.name })),
     });
     ports.forget(path);
-    moveDrafts(path, path.slice(0, lastNameStart(path)) + newName);
+    moveDrafts(path, newPath);
   }
 
   return async (entry: FsEntry): Promise<void> => {

@@ -114,6 +114,15 @@ describe('the list', () => {
     expect(await readFile(join(home, 'b.ts'), 'utf8')).toBe('new');
   });
 
+  test('a name may contain a backslash where that is no separator', async () => {
+    const { panel, prompt, entry, names, notice } = await panelWith({ 'a\\b.md': 'A' });
+    for (const name of ['c\\d.md', 'e.md']) {
+      prompt.mockResolvedValueOnce(name);
+      await panel.rename(entry(names()[0] ?? ''));
+      expect([names(), notice()]).toEqual([[name], 'Renamed']);
+    }
+  });
+
   test('a new name cannot move a file to another folder', async () => {
     const { panel, prompt, entry, notice, asked } = await panelWith({ 'a.ts': 'A', 'b/a.ts': 'B' });
     prompt.mockResolvedValueOnce('b/a.ts');
@@ -160,21 +169,9 @@ describe('the preview', () => {
       await press('B.ts');
       release();
       await first;
-      expect(shown()).toMatchObject({ file: { name: 'B.ts' }, content: 'B', loading: false });
+      expect(shown()).toMatchObject({ file: { name: 'B.ts' }, content: 'B', reading: false });
     },
   );
-
-  test('remembers a failure until it is refreshed', async () => {
-    const { panel, control, press, shown, asked } = await panelWith({ 'a.ts': 'A' });
-    control.next('fs.read', { type: 'refuse', error: 'Still busy' });
-    await press('a.ts');
-    panel.preview.close();
-    await press('a.ts');
-    expect(shown().error).toBe('Still busy');
-    expect(asked()).toHaveLength(1);
-    await panel.preview.refresh();
-    expect(shown()).toMatchObject({ content: 'A', error: '' });
-  });
 
   test('reads a failed file again when the machine is back, unless the file is too large', async () => {
     const { panel, control, press, shown, asked } = await panelWith({
@@ -197,17 +194,35 @@ describe('the preview', () => {
     expect(asked()).toHaveLength(before);
   });
 
-  test('reads a file again after a report that files have changed', async () => {
-    const { panel, inputs, press, shown, home } = await panelWith({ 'a.ts': 'A', 'b.ts': 'B' });
+  test('a file is read again when it is opened and when files may have changed; its old text stays until then', async () => {
+    const { panel, control, press, shown, home } = await panelWith({ 'a.ts': 'A', 'b.ts': 'B' });
     for (const name of ['a.ts', 'b.ts']) {
       await press(name);
       await writeFile(join(home, name), `new ${name}`);
     }
-    inputs.refreshToken = 1;
-    await panel.reopenFile();
-    expect(shown().content).toBe('new b.ts');
-    await press('a.ts');
-    expect(shown().content).toBe('new a.ts');
+    control.next('fs.read', { type: 'refuse', error: 'The disk is asleep' });
+    await panel.preview.update();
+    const doubt = 'This file may have changed (The disk is asleep)';
+    expect(shown()).toMatchObject({ content: 'B', error: '', doubt });
+    await panel.preview.refresh();
+    expect(shown()).toMatchObject({ content: 'new b.ts', doubt: '' });
+
+    const opened = press('a.ts');
+    expect(shown()).toMatchObject({ content: 'A', reading: true });
+    await opened;
+    expect(shown()).toMatchObject({ content: 'new a.ts', reading: false });
+  });
+
+  test('a large file is read again only when the person asks for it', async () => {
+    const text = '大'.repeat(400_000);
+    const { panel, press, shown, home, asked } = await panelWith({ 'a.txt': text });
+    await press('a.txt');
+    await writeFile(join(home, 'a.txt'), 'new');
+    await panel.preview.update();
+    expect(shown()).toMatchObject({ content: text, doubt: 'This file may have changed' });
+    expect(asked()).toEqual(['fs.read']);
+    await panel.preview.refresh();
+    expect(shown()).toMatchObject({ content: 'new', doubt: '' });
   });
 
   test('shows the whole of a picture that arrives in short chunks', async () => {

@@ -5,9 +5,14 @@ import { linkedFile } from '@/files/preview/linkedFile';
 import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
-import { getParentDirectoryPath, isPathWithinOrEqual } from '@/machines/directory/directoryPaths';
+import {
+  equalPath,
+  getParentDirectoryPath,
+  isPathWithinOrEqual,
+} from '@/machines/directory/directoryPaths';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { readable } from '@/model/screen/screenModel';
+import { whenever } from '@/model/screen/whenever';
 import type { Dialogs } from '@/platform/dialogs/types';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import type { MachineAccess } from '@/sync/account/machineAccess';
@@ -31,8 +36,6 @@ export interface FilePanelInputs extends MachineAccess {
   /** Empty if the session has none. */
   workDir: string;
   drafts: FileDrafts;
-  /** Increased when files may have changed. After that, every file is read again when it is opened. */
-  refreshToken?: number;
   onInsertRef(path: string): void;
   onSelectionAiAction?(request: SelectedText & { actionId: string }): void;
   onSelectionQuoteAction?(request: SelectedText & Lines): void;
@@ -44,9 +47,18 @@ interface Device extends Pick<Dialogs, 'alert' | 'confirm'> {
   save: SaveFile<DocumentSaveResult>;
 }
 
-/** Drafts have absolute paths. If `workDir` is empty or begins with "~", all drafts count. */
-export const draftsIn = (workDir: string, drafts: readonly FileDraft[]): readonly FileDraft[] =>
-  drafts.filter(({ path }) => /^(~|$)/.test(workDir) || isPathWithinOrEqual(path, workDir));
+/**
+ * The unsaved texts that were written beside a conversation of this project. `folder` is the project's folder as the
+ * machine has resolved it, because a session's own path to that folder may begin with "~". While the folder is
+ * unknown, only texts from the same conversation are found.
+ */
+export const draftsOfProject = (drafts: FileDrafts, folder: string): readonly FileDraft[] =>
+  drafts
+    .all()
+    .filter(
+      ({ sessionId, project }) =>
+        sessionId === drafts.sessionId || (folder && project && equalPath(project, folder)),
+    );
 
 interface FilePanelState {
   notice: DownloadNotice | null;
@@ -79,19 +91,26 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     ...ports,
     alert: device.alert,
     drafts: () => inputs().drafts,
+    project: () => list.getState().home,
     exists: ({ path, name }) => list.isTaken(getParentDirectoryPath(path), name),
     show: (file, text) =>
-      text === null
-        ? void preview.loadFilePreview(file, { force: true })
-        : preview.showText(file.path, text),
+      text === null ? void preview.refresh() : preview.showText(file.path, text),
   });
-  if (mayChange) preview.subscribe(() => editor.switchTo(preview.getState().file));
+  if (mayChange) {
+    preview.subscribe(() => editor.switchTo(preview.getState().file));
+    whenever(
+      [preview],
+      () => [preview.getState().file?.path, preview.getState().content],
+      ([, content]) => content !== null && editor.compare(content),
+    );
+  }
   const transferPorts = { ...ports, folder, reloadFolder: list.reload };
   const downloads = createFileDownloads({
     ...transferPorts,
     alert: device.alert,
     save: device.save,
     mayExport: mayChange,
+    mayCopy,
   });
   const uploads = createFileUploads({ ...transferPorts, isTaken: list.isTaken });
   let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
@@ -101,7 +120,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     // notice about a running task ("info") stays.
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
-    return preview.loadFilePreview(file, { force: !!inputs().refreshToken });
+    return preview.loadFilePreview(file);
   }
 
   function endFeedback(): void {
@@ -121,6 +140,20 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     return isGivenUp;
   }
 
+  /** Asks before a copy is saved that lacks what the person has typed into the file, or into a file of the folder. */
+  async function mayCopy(chosen: PreviewFile): Promise<boolean> {
+    const unsaved = inputs()
+      .drafts.all()
+      .filter((draft) => isPathWithinOrEqual(draft.path, chosen.path));
+    if (!mayChange || unsaved.length === 0) return true;
+    return device.confirm({
+      title: t('file_action_download', { name: chosen.name }),
+      message: t('file_copy_lacks_unsaved', { name: unsaved.map(({ name }) => name).join(', ') }),
+      confirmLabel: t('download'),
+      cancelLabel: t('cancel'),
+    });
+  }
+
   const askToGiveUp = () =>
     device.confirm({
       title: t('agents_unsaved_title'),
@@ -129,6 +162,13 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
       cancelLabel: t('agents_continue_editing'),
       destructive: true,
     });
+
+  /** Opens the file of this project that was edited last and not saved, if there is one. */
+  function continueEdit(): void {
+    if (!mayChange || preview.getState().file) return;
+    const held = draftsOfProject(inputs().drafts, list.getState().home).at(-1);
+    if (held) void open({ path: held.path, name: held.name });
+  }
 
   function selected(selectedText: string): SelectedText | null {
     const { file } = preview.getState();
@@ -145,12 +185,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     downloads,
     uploads,
 
-    /** Opens the file in this folder that was edited last and not saved, if there is one. */
-    start(): void {
-      const { drafts, workDir } = inputs();
-      const held = mayChange && draftsIn(workDir, drafts.all()).at(-1);
-      if (held) void open({ path: held.path, name: held.name });
-    },
+    start: continueEdit,
     stop(): void {
       endFeedback();
       list.stop();
@@ -158,7 +193,11 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
 
     /** Lists the working directory, unless a folder is already shown. */
     async showWorkDir(): Promise<void> {
-      if (!list.getState().path) await list.reload();
+      if (list.getState().path) return;
+      await list.reload();
+      const { path, home } = list.getState();
+      // The person may have opened another folder meanwhile.
+      if (path === home) continueEdit();
     },
 
     async applyRequest({ path, name, kind, line, endLine }: FilePreviewRequest): Promise<void> {
@@ -168,16 +207,17 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
         : open({ path, name, line, endLine }));
     },
 
+    /** Called when the agent may have changed files. */
+    async update(): Promise<void> {
+      // The editor may be about to show an older version, which it has read before.
+      await editor.whenIdle();
+      await preview.update();
+    },
+
     /** Called when the machine is back. Loads again what has failed. */
     async retry(): Promise<void> {
       if (list.getState().error) await list.reload();
       await preview.retry();
-    },
-
-    /** Reads the open file again, unless it is being edited. */
-    async reopenFile(): Promise<void> {
-      const { file } = preview.getState();
-      if (file && editor.getState().text === null) await open(file);
     },
 
     mayLeave,

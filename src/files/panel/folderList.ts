@@ -28,7 +28,7 @@ interface Folders {
 }
 
 interface FolderListState extends Folders {
-  /** The absolute path of the working directory. */
+  /** The absolute path of the working directory, or empty until the machine has answered. */
   home: string;
   loading: boolean;
   error: string;
@@ -89,8 +89,8 @@ export function createFolderList({ send, t, setNotice }: PanelPorts, workDir: ()
     setState({ loading: true, error: '' });
     try {
       const { path, entries } = await list(asked);
+      if (asked === (workDir() || '~')) setState({ home: path });
       if (!isCurrent()) return;
-      if (asked === workDir()) setState({ home: path });
       const { children, expanded, treeMode } = getState();
       show({
         path,

@@ -25,5 +25,5 @@ const useStyles = themedStyles((colors) => ({
     borderBottomColor: colors.border,
     backgroundColor: colors.surface,
   },
-  label: { flex: 1, paddingHorizontal: 16 },
+  label: { flex: 1, paddingHorizontal: 16, paddingVertical: 6 },
 }));

@@ -77,7 +77,7 @@ test.each([
 ] as const)(
   'if the last request ends with "%s", the folder shows whether %s has arrived',
   async (type, path) => {
-    const { service, control, passWithMachines, machine } = await machineWithFiles();
+    const { service, control, passUntilDone, machine } = await machineWithFiles();
     control.next('fs.transfer.finish', { type });
     const file = source(path, Buffer.from('abc'));
     const upload = path.includes('/')
@@ -91,8 +91,7 @@ test.each([
     const isDone = type === 'loseAnswer';
     const written = () => readFile(join(service.folder, path), 'utf8').catch(() => '');
     await vi.waitFor(async () => expect(await written()).toBe(isDone ? 'abc' : ''));
-    await passWithMachines(63);
-    expect(await outcome).toBe(isDone ? 'done' : 'failed');
+    expect(await passUntilDone(outcome)).toBe(isDone ? 'done' : 'failed');
     expect(await readdir(service.folder)).toEqual(isDone ? [path.split('/')[0]] : []);
   },
 );

@@ -66,7 +66,7 @@ export function isPathWithinOrEqual(path: string, root: string): boolean {
 
 /** The index at which the last name of a path begins. It is 0 if the path has no separator. */
 export const lastNameStart = (path: string): number =>
-  Math.max(path.lastIndexOf('/'), path.lastIndexOf('\\')) + 1;
+  Math.max(path.lastIndexOf('/'), ON_WINDOWS.test(path) ? path.lastIndexOf('\\') : -1) + 1;
 
 /** An empty `root` sets no limit. */
 export function canGoUpWithinRoot(path: string, root: string): boolean {
@@ -81,8 +81,8 @@ export function getParentDirectoryPathWithinRoot(path: string, root: string): st
   if (here === FILE_SYSTEM_ROOTS_PATH) return here;
   if (bound && equalPath(here, bound)) return bound;
   if (ONLY_DRIVE.test(here)) return FILE_SYSTEM_ROOTS_PATH;
-  const separator = here.includes('\\') ? '\\' : '/';
   const cut = lastNameStart(here) - 1;
+  const separator = here[cut] ?? '/';
   if (cut <= 0) return separator;
   const before = here.slice(0, cut);
   const parent = ONLY_DRIVE.test(before) ? before + separator : before;

@@ -11,17 +11,28 @@ export interface FileDraft {
   origin: string;
   /** The conversation beside which the user has changed the text. Missing in drafts of earlier versions. */
   sessionId?: string;
+  /** The folder of that conversation's project, as the machine resolved it. */
+  project?: string;
 }
 
 /** The drafts of one machine, the latest change at the end. */
 export interface FileDrafts {
+  /** The conversation beside which the files are shown. */
+  sessionId?: string;
   all(): readonly FileDraft[];
   save(draft: FileDraft): void;
   remove(path: string): void;
 }
 
 const readDrafts = listOf(
-  record<FileDraft>({ path: id, name: id, text: needed(text), origin: id, sessionId: text }),
+  record<FileDraft>({
+    path: id,
+    name: id,
+    text: needed(text),
+    origin: id,
+    sessionId: text,
+    project: text,
+  }),
 );
 
 const drafts = accountDocument<readonly FileDraft[]>(
@@ -36,7 +47,6 @@ export const hasFileDrafts = drafts.hasAccount;
 /** All drafts of all accounts, for screens that show them. */
 export const fileDrafts = { getState: drafts.get, subscribe: drafts.subscribe };
 
-/** `sessionId` is the conversation beside which the files are shown. */
 export function fileDraftsOf(accountId: string, machineId: string, sessionId?: string): FileDrafts {
   const all = () => drafts.get()[accountId]?.[machineId] ?? [];
 
@@ -50,8 +60,9 @@ export function fileDraftsOf(accountId: string, machineId: string, sessionId?: s
   }
 
   return {
+    sessionId,
     all,
-    save: (draft) => change(draft.path, [{ ...draft, sessionId }]),
+    save: (draft) => change(draft.path, [{ sessionId, ...draft }]),
     remove: (path) => change(path, []),
   };
 }

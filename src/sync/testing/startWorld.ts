@@ -23,6 +23,13 @@ export async function openWorld(options: PhoneOptions = {}) {
   await phone.launch();
   let lastMessageAt = Date.now() - 3_600_000;
 
+  async function passWithMachines(seconds: number): Promise<void> {
+    for (let passed = 0; passed < seconds; passed += 1) {
+      await phone.pass(1000);
+      await vi.waitUntil(() => !control.areMachinesBusy(), { interval: 1, timeout: 10_000 });
+    }
+  }
+
   return {
     service,
     control,
@@ -38,11 +45,19 @@ export async function openWorld(options: PhoneOptions = {}) {
      * Lets this many seconds pass on the phone. Machines don't follow the phone's manual clock, so they finish their
      * work after each second. Otherwise the phone could give up before a machine has written a file.
      */
-    async passWithMachines(seconds: number): Promise<void> {
-      for (let passed = 0; passed < seconds; passed += 1) {
-        await phone.pass(1000);
-        await vi.waitUntil(() => !control.areMachinesBusy(), { interval: 1, timeout: 10_000 });
-      }
+    passWithMachines,
+    /**
+     * Lets time pass until the work has ended. On a busy computer, a request may reach the phone's clock late, so no
+     * fixed time is certainly enough.
+     */
+    async passUntilDone<Result>(work: Promise<Result>): Promise<Result> {
+      let isDone = false;
+      const end = () => {
+        isDone = true;
+      };
+      work.then(end, end);
+      while (!isDone) await passWithMachines(1);
+      return work;
     },
     async close() {
       phone.close();

@@ -6,6 +6,9 @@ import type {
 } from '@/chat/actions/fileSelectionTexts';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { linkedFile } from '@/files/preview/linkedFile';
+import { NewerVersionLine } from '@/files/preview/NewerVersionLine';
+import type { PreviewFile } from '@/files/preview/previewRequest';
+import { isLoading } from '@/files/preview/shownFile';
 import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { readsFile } from '@/ui/desktop/rowList';
@@ -17,7 +20,7 @@ import { useModelState } from '@/ui/useModel';
 import { DesktopFilesHeader } from './DesktopFilesHeader';
 import { DesktopFileToolbarButton } from './DesktopFileToolbarButton';
 import { SelectionActions } from './selection/SelectionActions';
-import type { DesktopFilePreviewState, SessionFiles } from './sessionFiles';
+import type { SessionFiles } from './sessionFiles';
 
 export interface FileActions {
   /**
@@ -32,15 +35,17 @@ export interface FileActions {
 
 interface Props extends FileActions {
   files: SessionFiles;
-  preview: DesktopFilePreviewState;
+  file: PreviewFile;
   onBack(): void;
 }
 
 /** One open file. The person can save the file, or pass the file or a part of its text to the chat. */
-export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...chat }: Props) {
+export function DesktopChatFilePreview({ files, file, onBack, onClose, ...chat }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { file, content, data, loading, error } = preview;
+  const preview = useModelState(files.preview);
+  const { content, data, reading, error } = preview;
+  const loading = isLoading(preview);
   const { onInsertRef, onSelectionAiAction, onSelectionQuoteAction } = chat;
   const { downloading, saved, notice } = useModelState(files.copy);
   const selectedFile = { filePath: file.path, filename: file.name };
@@ -98,6 +103,7 @@ export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...cha
           </Text>
         </View>
       )}
+      <NewerVersionLine text={preview.doubt} reading={reading} onPress={files.preview.refresh} />
       {loading || error ? (
         <View style={styles.note}>
           {loading ? (
@@ -111,6 +117,7 @@ export function DesktopChatFilePreview({ files, preview, onBack, onClose, ...cha
                 <DesktopMachineAction
                   compact
                   label={t('retry')}
+                  busy={reading}
                   onPress={() => void files.retry()}
                   testID="desktop-file-retry"
                 />

@@ -8,7 +8,8 @@ import { onMachineReturn } from '@/sync/relay/status/machineConnection';
 import { focusTestId } from '@/ui/desktop/focusTestId';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { useModel } from '@/ui/useModel';
+import { useModel, useModelState } from '@/ui/useModel';
+import { useOnChange } from '@/ui/useOnChange';
 import { DesktopChatFilePreview, type FileActions } from './DesktopChatFilePreview';
 import { DesktopFileBrowser, fileRowTestId } from './DesktopFileBrowser';
 import { createSessionFiles } from './sessionFiles';
@@ -25,18 +26,19 @@ interface Props extends FileActions {
 
 /** The files of a session's directory. The person can read and save them. */
 export function DesktopChatFileWorkspace(props: Props) {
-  const { machineId, sessionId, workDir, previewRequest, refreshRevision = 0, onClose } = props;
+  const { machineId, sessionId, workDir, previewRequest, refreshRevision, onClose } = props;
   const styles = useStyles();
   const accountId = useAuthStore((state) => state.user?.id ?? '');
-  const [preview, files] = useModel(
+  const [, files] = useModel(
     () =>
       createSessionFiles(
         { accountId, machineId, sessionId, rootPath: workDir || undefined },
         i18n.t,
       ),
     [accountId, machineId, sessionId, workDir],
-    { select: (state) => state.preview },
+    { select: () => null },
   );
+  const file = useModelState(files.preview, (preview) => preview.file);
   useEscapeKey(true, onClose, { includeEditable: true });
 
   useEffect(() => {
@@ -52,29 +54,23 @@ export function DesktopChatFileWorkspace(props: Props) {
     return () => cancelAnimationFrame(frame);
   }, [previewRequest]);
 
-  const shownRevision = useRef(refreshRevision);
-  useEffect(() => {
-    if (shownRevision.current === refreshRevision) return;
-    shownRevision.current = refreshRevision;
-    void files.reload();
-  }, [files, refreshRevision]);
-
+  useOnChange(refreshRevision, () => void files.update());
   useEffect(() => onMachineReturn(machineId, files.retry), [files, machineId]);
 
   return (
     <View ref={workspace} tabIndex={-1} style={styles.workspace} testID="desktop-files">
       {/* The folder stays mounted while a file covers it, so that it keeps its scroll position. */}
-      <View aria-hidden={!!preview} style={[styles.fill, preview && styles.hidden]}>
+      <View aria-hidden={!!file} style={[styles.fill, file && styles.hidden]}>
         <DesktopFileBrowser files={files} onClose={onClose} />
       </View>
-      {preview && (
+      {file && (
         <DesktopChatFilePreview
           {...props}
           files={files}
-          preview={preview}
+          file={file}
           onBack={() => {
             files.closePreview();
-            focusTestId(fileRowTestId(preview.file.path), 'desktop-files-folder');
+            focusTestId(fileRowTestId(file.path), 'desktop-files-folder');
           }}
         />
       )}

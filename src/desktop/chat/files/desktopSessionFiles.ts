@@ -7,7 +7,7 @@ export const DESKTOP_SESSION_FILE_CHUNK_BYTES = 256 * 1024;
 export const DESKTOP_SESSION_FILE_IMAGE_PREVIEW_MAX_BYTES = 20 * 1024 * 1024;
 export const DESKTOP_SESSION_FILE_TEXT_PREVIEW_MAX_BYTES = 512 * 1024;
 
-const LISTING_PAGE = 200;
+export const LISTING_PAGE = 200;
 
 /** The account, machine and session whose files are requested. */
 export interface DesktopSessionFileScope {

@@ -39,7 +39,7 @@ const host = {
 
 function openFiles(of = scope) {
   const files = createSessionFiles(of, i18n.t);
-  return { files, preview: () => files.getState().preview };
+  return { files, preview: files.preview.getState };
 }
 
 const text = (length: number) => new Uint8Array(length).fill(97);
@@ -99,7 +99,7 @@ test.each([
     content: null,
     data: null,
     error: '',
-    loading: false,
+    reading: false,
     ...shown,
   });
 });
@@ -121,7 +121,7 @@ test.each([
   await files.open(file('a.txt'));
   expect(preview()).toMatchObject({ content: null, error: expect.stringMatching('Unable') });
   await files.retry();
-  expect(preview()?.content).toHaveLength(300_000);
+  expect(preview().content).toHaveLength(300_000);
 });
 
 test('a late answer for one file does not replace the file that was opened next', async () => {
@@ -138,13 +138,13 @@ test('a link to a folder lists that folder, and a file stays visible while it is
   const { files, preview } = openFiles();
   host.read.mockReturnValueOnce(refused('EISDIR: not a file'));
   await files.applyRequest({ id: 1, ...file('src') });
-  expect([preview(), files.getState().path]).toEqual([null, '/code/src']);
+  expect([preview().file, files.getState().path]).toEqual([null, '/code/src']);
 
   contents['/code/a.txt'] = text(1);
   await files.applyRequest({ id: 2, ...file('a.txt'), line: 1 });
   contents['/code/a.txt'] = text(2);
-  const again = files.reload();
-  expect(preview()).toMatchObject({ content: 'a', loading: false });
+  const again = files.update();
+  expect(preview()).toMatchObject({ content: 'a', reading: true });
   await again;
   expect(preview()).toMatchObject({ content: 'aa', file: { line: 1 } });
 });

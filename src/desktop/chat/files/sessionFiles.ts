@@ -2,8 +2,9 @@ import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { entriesOfPages } from '@/files/entriesOfPages';
 import { getPreviewFileType, isDrawnFromBytes } from '@/files/fileTypes';
-import { failedRead, NOTHING_READ, type PreviewCacheEntry } from '@/files/preview/previewEntry';
+import { NOTHING_READ, type PreviewCacheEntry } from '@/files/preview/previewEntry';
 import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
+import { createShownFile } from '@/files/preview/shownFile';
 import { describeFailure } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
@@ -13,15 +14,11 @@ import {
   DESKTOP_SESSION_FILE_TEXT_PREVIEW_MAX_BYTES,
   type DesktopSessionFileEntry,
   type DesktopSessionFileScope,
+  LISTING_PAGE,
   listDesktopSessionFiles,
   readDesktopSessionFilePreview,
 } from './desktopSessionFiles';
 import { createSavedCopy } from './savedCopy';
-
-export interface DesktopFilePreviewState extends PreviewCacheEntry {
-  file: PreviewFile;
-  loading: boolean;
-}
 
 export interface SessionFilesState {
   /** The folder to which `entries` belong. */
@@ -32,11 +29,12 @@ export interface SessionFilesState {
   floor: string;
   entries: readonly DesktopSessionFileEntry[];
   nextCursor: number | null;
-  /** What is loading: a folder, or one more page of the same folder. */
-  loading: 'folder' | 'more' | null;
+  /**
+   * What is loading: a folder, one more page of the same folder, or the same folder again. Only the first replaces the
+   * list by a spinner.
+   */
+  loading: 'folder' | 'more' | 'again' | null;
   listingError: string;
-  /** The open file. It covers the folder. */
-  preview: DesktopFilePreviewState | null;
 }
 
 export type SessionFiles = ReturnType<typeof createSessionFiles>;
@@ -55,23 +53,34 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     nextCursor: null,
     loading: 'folder',
     listingError: '',
-    preview: null,
   }));
   const { getState, setState } = store;
   const copy = createSavedCopy(scope, t);
   const listings = currentOnly();
-  const reads = currentOnly();
+  const preview = createShownFile({
+    t,
+    failure: 'desktop_file_preview_failed',
+    read,
+    openFolder: (path) => list(path),
+  });
 
   function closePreview(): void {
-    reads.cancel();
     copy.reset();
-    setState({ preview: null });
+    preview.close();
   }
 
-  async function list(path: string, cursor = 0): Promise<void> {
+  function open(file: PreviewFile): Promise<void> {
+    copy.reset();
+    return preview.open(file);
+  }
+
+  async function list(
+    path: string,
+    cursor = 0,
+    loading: SessionFilesState['loading'] = cursor === 0 ? 'folder' : 'more',
+  ): Promise<void> {
     if (cursor === 0) closePreview();
     const isCurrent = listings.begin();
-    const loading = cursor === 0 ? 'folder' : 'more';
     setState({ loading, listingError: '', requestedPath: path });
     try {
       const listing = await listDesktopSessionFiles(scope, path, cursor);
@@ -108,32 +117,16 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
     }
   }
 
-  async function open(file: PreviewFile): Promise<void> {
-    copy.reset();
-    const isCurrent = reads.begin();
-    const { preview } = getState();
-    // A file that is read again stays visible, so that the scroll position is kept.
-    const isShownAgain = preview?.file.path === file.path && !preview.loading && !preview.error;
-    setState({
-      preview: isShownAgain ? { ...preview, file } : { ...NOTHING_READ, file, loading: true },
-    });
-    const entry = await read(file, isCurrent).catch((error) =>
-      failedRead(error, t('desktop_file_preview_failed')),
-    );
-    if (!isCurrent()) return;
-    // `failedRead` returns nothing if the path is a folder.
-    if (entry) setState({ preview: { ...entry, file, loading: false } });
-    else await list(file.path);
-  }
-
   return {
     ...readable(store),
     copy,
+    /** The open file. It covers the folder. */
+    preview,
 
     start: () => list(workDir),
     stop(): void {
       listings.cancel();
-      reads.cancel();
+      preview.close();
       copy.stop();
     },
 
@@ -150,22 +143,26 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
       if (path) await (kind === 'folder' ? list(path) : open({ path, name, line, endLine }));
     },
 
-    /** Reads the open file or folder again, because it may have changed. */
-    reload(): Promise<void> {
-      const { preview, path } = getState();
-      return preview ? open(preview.file) : list(path);
+    /**
+     * Reads the open file or folder again, because it may have changed. If several pages of a folder are shown, they
+     * stay, because the first page alone would be shorter than the person has scrolled.
+     */
+    async update(): Promise<void> {
+      const { path, entries, loading } = getState();
+      if (preview.getState().file) await preview.update();
+      else if (!loading && entries.length <= LISTING_PAGE) await list(path, 0, 'again');
     },
 
     /** Repeats the request that has failed. */
     async retry(): Promise<void> {
-      const { preview, listingError, requestedPath } = getState();
-      if (preview?.error) await (preview.isFinal || open(preview.file));
-      else if (listingError && !preview) await list(requestedPath);
+      const { listingError, requestedPath } = getState();
+      if (preview.getState().file) await preview.retry();
+      else if (listingError) await list(requestedPath);
     },
 
     async download(): Promise<void> {
-      const { preview } = getState();
-      if (preview) await copy.download(preview.file);
+      const { file } = preview.getState();
+      if (file) await copy.download(file);
     },
   };
 }

@@ -28,7 +28,7 @@ test('without a shell, a window can read the files of a machine only while the m
   await phone.idle();
   phone.clock.advance(5000);
   await opened;
-  expect(files.getState().preview?.data).toBe(Buffer.from(picture).toString('base64'));
+  expect(files.preview.getState().data).toBe(Buffer.from(picture).toString('base64'));
 
   await files.list(`${home}/many`);
   expect(files.getState().entries).toHaveLength(200);

@@ -2,6 +2,7 @@ import { readFile, rm, writeFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { panelWith } from '@/files/testing/panelWith';
+import { fileDraftsOf } from '@/storage/documents/fileDrafts';
 
 /** A panel in which a.md is being edited. */
 async function editing(content: string | Uint8Array = 'old') {
@@ -76,15 +77,14 @@ test.each([
 ] as const)(
   'if saving ends with "%s", the file on the machine shows whether it has worked',
   async (type, ...shown) => {
-    const { panel, control, passWithMachines, text, notice, asked, onDisk } = await editing();
+    const { panel, control, passUntilDone, text, notice, asked, onDisk } = await editing();
     panel.editor.change('edited');
     control.next('fs.write', { type });
     const saving = panel.editor.save();
     await vi.waitFor(() => expect(asked('fs.write')).toHaveLength(1));
     const isWritten = type === 'loseAnswer';
     await vi.waitFor(async () => expect(await onDisk()).toBe(isWritten ? 'edited' : 'old'));
-    await passWithMachines(63);
-    await saving;
+    await passUntilDone(saving);
     expect([text(), notice()]).toEqual(shown);
   },
 );
@@ -97,7 +97,7 @@ test('an edited text is discarded only after the person has confirmed', async ()
 
   await panel.closeFile();
   await panel.toggleEditing();
-  await panel.reopenFile();
+  await panel.preview.update();
   expect([text(), await panel.mayLeave()]).toEqual(['edited', false]);
 
   await press('b.md');
@@ -111,6 +111,65 @@ test('an edited text is discarded only after the person has confirmed', async ()
   confirm.mockResolvedValueOnce(true);
   await panel.closeFile();
   expect([shown().file, inputs.drafts.all()]).toEqual([null, []]);
+});
+
+test('an unsaved text opens by itself only beside its own project, and elsewhere when its file is pressed', async () => {
+  const world = await panelWith({ 'alpha/README.md': 'A', 'beta/README.md': 'B' });
+  const { home, inputs, open } = world;
+  const beside = async (workDir: string, sessionId: string) => {
+    Object.assign(inputs, { workDir, drafts: fileDraftsOf('u', home, sessionId) });
+    const panel = open();
+    panel.start();
+    await panel.showWorkDir();
+    return { panel, shown: () => panel.editor.getState() };
+  };
+  const path = join(home, 'alpha/README.md');
+  const { panel } = await beside('~/alpha', 'a1');
+  await panel.preview.loadFilePreview({ path, name: 'README.md' });
+  await panel.toggleEditing();
+  panel.editor.change('Mine');
+
+  for (const [workDir, sessionId, text] of [
+    ['~/alpha', 'a1', 'Mine'],
+    [join(home, 'alpha'), 'a2', 'Mine'],
+    ['~/beta', 'b1', null],
+    ['~', 'h1', null],
+  ] as const) {
+    const { shown } = await beside(workDir, sessionId);
+    expect([workDir, shown().text]).toEqual([workDir, text]);
+  }
+  const above = await beside('~', 'h1');
+  await above.panel.applyRequest({ id: 1, path, name: 'README.md' });
+  expect(above.shown()).toMatchObject({ text: 'Mine', file: { path } });
+});
+
+test('while a file is edited, the editor says that the file has changed on the machine', async () => {
+  const { panel, path, text } = await editing();
+  panel.editor.change('edited');
+  for (const [content, isOutdated] of [
+    ["the agent's", true],
+    ['old', false],
+  ] as const) {
+    await writeFile(path, content);
+    await panel.update();
+    await vi.waitFor(() => expect(panel.editor.getState().isOutdated).toBe(isOutdated));
+    expect(text()).toBe('edited');
+  }
+});
+
+test('the person is asked before a download lacks their unsaved text, and the edit stays', async () => {
+  const { panel, path, home, confirm, choices, saved, text } = await editing();
+  panel.editor.change('edited');
+  for (const isWanted of [false, true]) {
+    confirm.mockResolvedValueOnce(isWanted);
+    choices.splice(0, 1, 'Markdown source');
+    await panel.downloads.downloadOpenFile({ path, name: 'a.md' });
+    expect([saved.size, text()]).toEqual([Number(isWanted), 'edited']);
+  }
+  await panel.download({ path: home, name: 'home', isDir: true });
+  const message = 'The downloaded copy will not contain your unsaved text in a.md.';
+  expect(confirm.mock.calls).toEqual(Array(3).fill([expect.objectContaining({ message })]));
+  expect(saved.size).toBe(1);
 });
 
 test('leaving waits for a running save, and is cancelled if the save fails', async () => {

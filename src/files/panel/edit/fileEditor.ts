@@ -20,6 +20,8 @@ interface NamedFile {
 interface FileEditorPorts extends PanelPorts {
   alert: Dialogs['alert'];
   drafts(): FileDrafts;
+  /** The folder of the project whose panel this is. */
+  project(): string;
   exists(file: NamedFile): Promise<boolean>;
   /** Shows the text that the file now has on the machine. `text` is null if the file can't be edited. */
   show(file: NamedFile, text: string | null): void;
@@ -30,7 +32,11 @@ interface FileEditorState {
   /** The text as it will be written. Null while the file is only viewed. */
   text: string | null;
   busy: 'reading' | 'saving' | null;
+  /** Whether the file has changed on the machine since the edit began. */
+  isOutdated: boolean;
 }
+
+const VIEWING = { text: null, busy: null, isOutdated: false };
 
 /** A file as it is on the machine. */
 interface Version {
@@ -45,7 +51,7 @@ interface Version {
  */
 export function createFileEditor(ports: FileEditorPorts) {
   const { send, change, t, setNotice, drafts } = ports;
-  const store = createStore<FileEditorState>()(() => ({ file: null, text: null, busy: null }));
+  const store = createStore<FileEditorState>()(() => ({ ...VIEWING, file: null }));
   const { getState, setState } = store;
   /** The file as it was when the edit began. If the edit was stored as a draft, only the digest is known. */
   let origin = { digest: '', text: null as string | null };
@@ -56,8 +62,11 @@ export function createFileEditor(ports: FileEditorPorts) {
 
   function keepOnDevice({ path, name }: NamedFile): void {
     const { text } = getState();
-    if (text !== null && isChanged()) drafts().save({ path, name, text, origin: origin.digest });
-    else drafts().remove(path);
+    if (text !== null && isChanged()) {
+      drafts().save({ path, name, text, origin: origin.digest, project: ports.project() });
+    } else {
+      drafts().remove(path);
+    }
   }
 
   /** Deletes the draft only if it still has this text, because a later panel may have changed it. */
@@ -119,10 +128,21 @@ export function createFileEditor(ports: FileEditorPorts) {
     }
   }
 
+  let lastTask = Promise.resolve();
+
   /** Runs one task at a time, and only if a file is open. */
   async function oneAtATime(busy: 'reading' | 'saving', work: (file: NamedFile) => Promise<void>) {
     const { file } = getState();
     if (!file || getState().busy) return;
+    lastTask = run(file, busy, work);
+    await lastTask;
+  }
+
+  async function run(
+    file: NamedFile,
+    busy: 'reading' | 'saving',
+    work: (file: NamedFile) => Promise<void>,
+  ): Promise<void> {
     setNotice(null);
     setState({ busy });
     try {
@@ -138,6 +158,9 @@ export function createFileEditor(ports: FileEditorPorts) {
     ...readable(store),
     isChanged,
 
+    /** Resolves when the file is neither being read nor saved. */
+    whenIdle: () => lastTask,
+
     /** Called with the file that the panel shows now. If the file has a draft, its editing continues. */
     switchTo(file: NamedFile | null): void {
       if (file?.path === getState().file?.path) return;
@@ -145,7 +168,14 @@ export function createFileEditor(ports: FileEditorPorts) {
         .all()
         .find(({ path }) => path === file?.path);
       origin = { digest: held?.origin ?? '', text: null };
-      setState({ file, text: held?.text ?? null, busy: null });
+      setState({ ...VIEWING, file, text: held?.text ?? null });
+    },
+
+    /** Called with the text that the open file now has on the machine. */
+    async compare(current: string): Promise<void> {
+      const compared = origin;
+      const digest = await sha256Hex(current);
+      if (origin === compared) setState({ isOutdated: digest !== compared.digest });
     },
 
     begin: () =>
@@ -159,7 +189,7 @@ export function createFileEditor(ports: FileEditorPorts) {
         }
         ports.show(file, text);
         origin = { digest, text };
-        setState({ text });
+        setState({ text, isOutdated: false });
       }),
 
     change(edited: string): void {
@@ -194,6 +224,7 @@ export function createFileEditor(ports: FileEditorPorts) {
             // Some keyboards enter the last word only when "save" is pressed. Since this word is not saved
             // yet, editing goes on.
             origin = { digest: await sha256Hex(text), text };
+            setState({ isOutdated: false });
             return keepOnDevice(file);
           }
           setState({ text: null });

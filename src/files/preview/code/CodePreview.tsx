@@ -33,12 +33,12 @@ export function CodePreview({ content, language, highlight, targetLine, targetEn
 
   const start = target?.start;
   useEffect(() => {
-    if (!content || !start) return;
+    if (!start) return;
     // Two lines above the marked ones stay visible.
     const y = Math.max(0, (start - 3) * LINE_HEIGHT);
     const timer = setTimeout(() => scroller.current?.scrollTo({ y, animated: true }), 80);
     return () => clearTimeout(timer);
-  }, [content, start]);
+  }, [start]);
 
   const count = Math.ceil(lines.length / BLOCK_LINES);
   const inView = Math.ceil(useWindowDimensions().height / BLOCK_HEIGHT);
