@@ -42,7 +42,7 @@ export type LeftWork = readonly ('run' | 'schedules')[];
 const QUESTION_DELAY_MS = 800;
 
 /** The conversation ends after this time, even if the deletion of its scheduled tasks is not confirmed yet. */
-const DELETION_MS = 5000;
+const DELETION_MS = 10_000;
 
 /**
  * The scheduled tasks are read and deleted again if the first answer was lost, or if another device has changed a task at

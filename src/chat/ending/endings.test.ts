@@ -162,7 +162,7 @@ test('a conversation ends within seconds although the service does not answer', 
   onTestFinished(() => void vi.useRealTimers());
   const silent = { list: () => new Promise<never>(() => {}), mutate: async () => {} };
   const [question, end] = [readOpenWork(['s'], silent), endOpenWork(['s'], silent)];
-  await vi.advanceTimersByTimeAsync(5000);
+  await vi.advanceTimersByTimeAsync(10_000);
   expect(await question).toMatchObject({ schedules: null });
   expect(await end).toEqual(['schedules']);
 });
