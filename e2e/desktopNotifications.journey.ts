@@ -146,6 +146,24 @@ test('a pressed notification closes the dialogs of the open page, but asks befor
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
 });
 
+test("a pressed notification closes the open page's menu, and the details of its room", async () => {
+  const { page } = await openWithNotices();
+  await openAddress(page, '/chat/sess_helper');
+  await at(page, 'desktop-chat-title').focus();
+  await page.keyboard.press('Shift+F10');
+  await page.getByRole('menuitem', { name: 'Delete session' }).waitFor();
+  await page.evaluate(() => pressNotice(0));
+  await page.waitForURL('**/chat/sess_login');
+  await expect.poll(() => page.getByRole('menu').count()).toBe(0);
+
+  await openAddress(page, '/room-workspace?roomId=room_launch');
+  await at(page, 'desktop-room-more').click();
+  await at(page, 'desktop-room-details-dialog').waitFor();
+  await page.evaluate(() => pressNotice(1));
+  await page.waitForURL('**/chat/sess_checkout');
+  await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+});
+
 test.each([
   ['the same person', undefined, '/chat/sess_checkout'],
   ['somebody else', '13900000777', '/machines'],

@@ -120,7 +120,7 @@ const KINDS: Record<string, Kind> = {
     async open({ phone: { app }, service, machine }) {
       const drafts = app.fileDraftsOf(userId, machineId);
       const panel = app.createFilePanel(
-        () => ({ ...machine, workDir: '', drafts, onInsertRef: nothing }),
+        () => ({ ...machine, workDir: '', drafts, findFile: async () => '', onInsertRef: nothing }),
         {
           t: ((key: string) => key) as TFunction,
           alert: nothing,

@@ -50,7 +50,7 @@ it('puts references on lines of their own, and keeps the draft when a selection 
   expect([chat.alerts.at(-1), chat.text()]).toEqual(['file_ai_sent', typed]);
 });
 
-it('files are read again after each run, also after a run of which only the reply has arrived', async () => {
+it('files are read again after each run that the person has seen, and once for all others', async () => {
   const { open, phone, control, keepAgentBusy, until } = await startChatWorld();
   const chat = await open();
   const revision = () => chat.actions.getState().filePreviewRefreshToken;
@@ -60,7 +60,16 @@ it('files are read again after each run, also after a run of which only the repl
   await until(() => revision() > before);
 
   const after = revision();
-  control.addMessage('a', { id: 'reply', ts: Date.now() + 1, payload: 'Done.' });
-  await phone.idle();
+  async function reply(id: string): Promise<void> {
+    control.addMessage('a', { id, ts: Date.now() + 1, payload: 'Done.' });
+    await phone.idle();
+  }
+  await reply('seen');
   expect(revision()).toBe(after + 1);
+  phone.setActivity('background');
+  for (const id of ['unseen 1', 'unseen 2']) await reply(id);
+  expect(revision()).toBe(after + 1);
+  phone.setActivity('active');
+  await phone.idle();
+  expect(revision()).toBe(after + 2);
 });

@@ -11,6 +11,7 @@ import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/message
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import type { ToastType } from '@/ui/status/Toast';
 import { DOUBLE_TAP_MS } from '@/ui/time/useSettled';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
@@ -152,7 +153,17 @@ export function createChatScreenActions(
     },
 
     start(): void {
-      end = whenever([useChatStore], () => [lastFinishedRun()], refreshFiles);
+      let run = lastFinishedRun();
+      function lastSeenRun(): [string | null] {
+        // While the app is in the background, open files are not read. They are read once when the person is back.
+        if (getAppActivity() !== 'background') run = lastFinishedRun();
+        return [run];
+      }
+      end = whenever(
+        [useChatStore, { subscribe: subscribeAppActivity }],
+        lastSeenRun,
+        refreshFiles,
+      );
     },
     stop: () => end(),
   };

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import type { Chat } from '@/chat/chat';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { fileDraftsOf } from '@/storage/documents/fileDrafts';
+import { findPressedFile } from '@/sync/previews/machineFiles';
 import { useModelState } from '@/ui/useModel';
 import { ChatFileDrawerHost } from './ChatFileDrawerHost';
 
@@ -26,6 +27,7 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
       workDir={workDir}
       mayChange={mayChange}
       drafts={fileDraftsOf(accountId, machineId, sessionId)}
+      findFile={(paths) => findPressedFile(machineId, paths)}
       filesRevision={filePreviewRefreshToken}
       onInsertRef={chat.actions.handleInsertRef}
       onSelectionAiAction={chat.actions.handleFileSelectionAiAction}

@@ -3,13 +3,12 @@ import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { saveNativeImageToLibrary, writeNativeTempFile } from '@/files/transfer/saveToDevice';
 import { i18n } from '@/i18n/setup';
-import { delay } from '@/model/async/delay';
 import { copyText } from '@/platform/clipboard';
 import { alert } from '@/platform/dialogs';
 import { openUrl } from '@/platform/openUrl';
 import { shareFile } from '@/platform/shareFile';
 import { surface } from '@/platform/surface';
-import { findFile } from '@/sync/previews/machineFiles';
+import { findPressedFile } from '@/sync/previews/machineFiles';
 import { useLatest } from '@/ui/useLatest';
 import {
   type ChatPreviewDevice,
@@ -18,16 +17,12 @@ import {
 } from './chatPreviewActions';
 import { createLongScreenshot, type LongScreenshotInputs } from './longScreenshot';
 
-/** How long a press waits until the machine has said which of several files is meant. */
-const PATIENCE_MS = 3000;
-
 const device: ChatPreviewDevice = {
   t: i18n.t,
   // With `push`, a double press would open the preview twice.
   navigate: (target) => router.navigate(target),
   saveImage: saveNativeImageToLibrary,
-  findFile: (machineId, paths) =>
-    Promise.race([findFile(machineId, paths), delay(PATIENCE_MS).then(() => paths[0] ?? '')]),
+  findFile: findPressedFile,
   copyText,
   ...(surface !== 'phone' && {
     openWindow: (url) => void openUrl(url).catch(() => {}),

@@ -1,4 +1,5 @@
 import { getPreviewFileType, isDrawnFromBytes } from '@/files/fileTypes';
+import { READ_AGAIN_BYTES } from '@/files/preview/shownFile';
 import {
   decodeBase64Chunks,
   PROJECT_PREVIEW_MAX_BYTES,
@@ -11,6 +12,8 @@ import {
   rejectionOf,
 } from '@/files/project-fs/projectFsError';
 import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
+import { currentOnly } from '@/model/async/currentOnly';
+import { getAppActivity } from '@/platform/appState';
 import type { DesktopSavedFile, saveDesktopFileStream } from '@/platform/desktopHost/files';
 import {
   NOT_READ,
@@ -85,6 +88,7 @@ async function readAll(
 /** The open file. Only one file can be open at a time, whatever its project. */
 export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatch }: Owner) {
   let requests = 0;
+  const reads = currentOnly();
 
   const drop = () => dispatch({ type: 'preview_closed' });
 
@@ -114,6 +118,27 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
     return isWhole(chunks) ? versionOf(file, chunks) : NOT_READ;
   }
 
+  /** Reads the open file, and shows it if it differs from what is shown. */
+  async function read(
+    client: ProjectFolder,
+    { requestId, file, ...before }: Omit<ProjectFilePreview, 'loading'>,
+  ): Promise<void> {
+    const isLatest = reads.begin();
+    const isCurrent = () => isLatest() && preview()?.requestId === requestId;
+    try {
+      const { chunks, pieces } = await readAll(client, file, isCurrent);
+      const isSame =
+        chunks.length === before.chunks.length &&
+        chunks.every(({ dataBase64 }, at) => dataBase64 === before.chunks[at]?.dataBase64);
+      const { content, data } = isSame ? before : versionOf(file, chunks, pieces);
+      const error = isWhole(chunks) ? null : FILE_CHANGED;
+      dispatch({ type: 'preview_succeeded', requestId, read: { chunks, content, data, error } });
+    } catch (error) {
+      if (!isCurrent() || isStaleRequest(error)) return;
+      dispatch({ type: 'preview_failed', requestId, error: rejectionOf(error) });
+    }
+  }
+
   return {
     /**
      * Reads a file and shows it. If an earlier version is known, it is shown at once, and replaced if the file has
@@ -126,23 +151,26 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
       returnFocusTestId?: string,
     ): Promise<void> {
       const requestId = ++requests;
-      const isCurrent = () => preview()?.requestId === requestId;
       const before = earlierVersion(client, projectId, file);
-      dispatch({
-        type: 'preview_started',
-        preview: { projectId, file, requestId, returnFocusTestId, ...before },
-      });
-      try {
-        const { chunks, pieces } = await readAll(client, file, isCurrent);
-        const isSame =
-          chunks.length === before.chunks.length &&
-          chunks.every(({ dataBase64 }, at) => dataBase64 === before.chunks[at]?.dataBase64);
-        const read = isSame ? before : versionOf(file, chunks, pieces);
-        const error = isWhole(chunks) ? null : FILE_CHANGED;
-        dispatch({ type: 'preview_succeeded', requestId, read: { ...read, error } });
-      } catch (error) {
-        if (isStaleRequest(error)) return;
-        dispatch({ type: 'preview_failed', requestId, error: rejectionOf(error) });
+      const opened = { projectId, file, requestId, returnFocusTestId, ...before };
+      dispatch({ type: 'preview_started', preview: opened });
+      await read(client, opened);
+    },
+
+    /**
+     * Called when the open file may have changed. Reads the file again. If the file is large, or if the app is in the
+     * background, a line above the file says instead that it may have changed.
+     */
+    async update(client: ProjectFolder): Promise<void> {
+      const shown = preview();
+      if (!shown) return;
+      const size = shown.chunks.at(-1)?.totalSize;
+      if (size && (size > READ_AGAIN_BYTES || getAppActivity() === 'background')) {
+        reads.cancel();
+        const { requestId } = shown;
+        dispatch({ type: 'preview_failed', requestId, error: FILE_CHANGED });
+      } else {
+        await read(client, shown);
       }
     },
 

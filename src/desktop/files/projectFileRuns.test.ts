@@ -9,6 +9,7 @@ import {
 } from '@/files/testing/machineWithProjects';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { DesktopFilesFacet } from '@/platform/desktopHost/bridge';
 import { saveDesktopFileStream } from '@/platform/desktopHost/files';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
@@ -112,6 +113,13 @@ async function startRun() {
     renameSync(draft, join(home, file));
   }
 
+  function endRun(): void {
+    const { upsertSession, updateSessionActivity } = useSessionsStore.getState();
+    upsertSession({ id: 's', machineId: 'm' });
+    updateSessionActivity('s', { runId: 'run', runPhase: 'thinking' });
+    updateSessionActivity('s', null);
+  }
+
   /** Lets all answers arrive, until nothing is requested any more. */
   async function settle(): Promise<void> {
     await vi.waitFor(
@@ -150,6 +158,7 @@ async function startRun() {
       versions.delete(file);
       rmSync(join(home, file), { force: true });
     },
+    runEnds: endRun,
     leasesEnd: endLeases,
     connection(pick: number): void {
       losesAnswers = pick % 3 === 0;
@@ -194,6 +203,14 @@ async function startRun() {
       useMachinesStore.getState().setMachines([machineRecord()]);
       await settle();
       this.check();
+      const before = preview();
+      if (before) {
+        write(nameOf(before));
+        endRun();
+        await settle();
+        const { content, error } = preview() ?? before;
+        if (!error) expect(versionIn(content ?? '', nameOf(before))).toBe(newest);
+      }
       endLeases();
       for (const row of rows()) {
         if (row.kind !== 'entry' || row.entry.kind !== 'file') continue;

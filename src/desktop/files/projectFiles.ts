@@ -6,6 +6,8 @@ import {
   rejectionOf,
 } from '@/files/project-fs/projectFsError';
 import { readable } from '@/model/screen/screenModel';
+import type { Session } from '@/model/session/session';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { DesktopSavedFile } from '@/platform/desktopHost/files';
 import {
   createProjectClients,
@@ -23,6 +25,11 @@ export interface ProjectFilesPorts extends PreviewPorts, ProjectClientPorts {
   /** Frees the bytes at an address that `addressOf` has returned. */
   revoke(address: string): void;
 }
+
+const runsOn = (machine: string | undefined, sessions: readonly Session[]): string[] =>
+  sessions.flatMap(({ machineId, activity }) =>
+    machineId === machine && activity ? [activity.runId] : [],
+  );
 
 /** The files of all projects on the desktop: a tree of files for each project, and one open file. */
 export function createProjectFiles(ports: ProjectFilesPorts) {
@@ -90,11 +97,26 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     }
   }
 
+  /** After each run of an agent on the open file's machine, the file is read again. */
+  const watchRuns = () =>
+    useSessionsStore.subscribe(({ sessions }, { sessions: before }) => {
+      const client = clients.existing(store.getState().preview?.projectId ?? '');
+      if (!client || sessions === before) return;
+      const running = runsOn(client.machineId, sessions);
+      const hasEnded = runsOn(client.machineId, before).some((run) => !running.includes(run));
+      if (hasEnded) void preview.update(client);
+    });
+  let endWatch = () => {};
+
   return {
     ...readable(store),
 
-    start: clients.start,
+    start(): void {
+      clients.start();
+      endWatch = watchRuns();
+    },
     stop(): void {
+      endWatch();
       clients.stop();
       preview.drop();
     },

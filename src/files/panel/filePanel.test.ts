@@ -249,7 +249,7 @@ describe('the preview', () => {
 
   test('opens a relative link, starting from the folder of the open file', async () => {
     const files = { 'notes/n.md': '', 'docs/a.md': '# A' };
-    const { panel, press, shown, asked } = await panelWith(files);
+    const { panel, press, shown, asked, home } = await panelWith(files);
     await press('notes');
     await press('n.md');
     for (const href of ['https://example.com/b.md', 'b.pdf', '#top', '../docs/a.md#L10-L20']) {
@@ -257,7 +257,7 @@ describe('the preview', () => {
     }
     expect(shown()).toMatchObject({
       content: '# A',
-      file: { name: 'a.md', line: 10, endLine: 20 },
+      file: { path: `${home}/docs/a.md`, name: 'a.md', line: 10, endLine: 20 },
     });
     expect(asked('fs.read')).toHaveLength(2);
   });
@@ -265,6 +265,9 @@ describe('the preview', () => {
   test.each([
     ['%E8%AE%A1%E5%88%92%20%232.md#top', '计划 #2.md'],
     ['100%.md', '100%.md'],
+    ['<C# notes.md>', 'C# notes.md'],
+    ['a%20b.md', 'a%20b.md'],
+    ['a%5Cb.md', 'a\\b.md'],
   ])('the link %s opens %s', async (href, name) => {
     const { panel, press, shown } = await panelWith({ 'n.md': '', [name]: 'found' });
     await press('n.md');

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { isPreviewable } from '@/files/fileTypes';
-import { linkedFile } from '@/files/preview/linkedFile';
+import { createLinkOpener } from '@/files/preview/linkOpener';
 import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
 import type { SaveFile } from '@/files/transfer/downloadRemoteFile';
 import type { DocumentSaveResult } from '@/files/transfer/saveToDevice';
@@ -36,6 +36,8 @@ export interface FilePanelInputs extends MachineAccess {
   /** Empty if the session has none. */
   workDir: string;
   drafts: FileDrafts;
+  /** Returns the first of the paths at which the machine has a file. */
+  findFile(paths: readonly string[]): Promise<string>;
   onInsertRef(path: string): void;
   onSelectionAiAction?(request: SelectedText & { actionId: string }): void;
   onSelectionQuoteAction?(request: SelectedText & Lines): void;
@@ -252,12 +254,13 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
       inputs().onInsertRef(path);
     },
 
-    /** Opens a link of the open markdown file. A relative link starts from that file's folder. */
-    async openLinkedResource(href: string): Promise<void> {
-      const { file } = preview.getState();
-      const linked = file && linkedFile(href, file.path);
-      if (linked && isPreviewable(linked.name)) await open(linked);
-    },
+    openLinkedResource: createLinkOpener({
+      openFile: () => preview.getState().file,
+      findFile: (paths) => inputs().findFile(paths),
+      open: async (file) => {
+        if (isPreviewable(file.name)) await open(file);
+      },
+    }),
 
     rename: createEntryRenaming({
       ...ports,

@@ -107,6 +107,7 @@ function startRun(accountId: string) {
       ...machine.access,
       workDir: chat.workDir,
       drafts: drafts(),
+      findFile: async ([path = '']: readonly string[]) => path,
       onInsertRef() {},
     };
     panel = createFilePanel(

@@ -24,7 +24,7 @@ interface ShownFilePorts {
 }
 
 /** A larger file is read again only when the person asks for it. */
-const READ_AGAIN_BYTES = 1024 * 1024;
+export const READ_AGAIN_BYTES = 1024 * 1024;
 
 const CLOSED: ShownFileState = { ...NOTHING_READ, file: null, reading: false, doubt: '' };
 

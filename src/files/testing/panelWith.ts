@@ -1,3 +1,4 @@
+import { existsSync } from 'node:fs';
 import { vi } from 'vitest';
 import { createFilePanel, type FilePanelInputs } from '@/files/panel/filePanelModel';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
@@ -30,7 +31,8 @@ export async function panelWith(
     change: (request, proof) => machine.change((send) => request(holding(send)), proof),
   };
   const drafts = fileDraftsOf('u', world.service.folder);
-  const inputs = { ...access, workDir: '', drafts, onInsertRef: vi.fn(), ...given };
+  const findFile = async (paths: readonly string[]) => paths.find(existsSync) ?? paths[0] ?? '';
+  const inputs = { ...access, workDir: '', drafts, onInsertRef: vi.fn(), findFile, ...given };
   /** The button to press in each alert. */
   const choices: string[] = [];
   const alert = vi.fn<Dialogs['alert']>((_title, _message, buttons) => {

@@ -31,6 +31,15 @@ function withoutRedundantParts(path: string): string {
   return start + path.slice(start.length).replace(separators, '$1');
 }
 
+/** "/x/docs/../big" becomes "/x/big". */
+export function withoutStepsUp(path: string): string {
+  const step = ON_WINDOWS.test(path)
+    ? /([\\/])[^\\/]+[\\/]\.\.(?:[\\/]|$)/
+    : /(\/)[^/]+\/\.\.(?:\/|$)/;
+  const shorter = path.replace(step, '$1');
+  return shorter === path ? path : withoutStepsUp(shorter);
+}
+
 const BEGINS_WITH_DRIVE = /^[a-z]:/i;
 const ONLY_DRIVE = /^[a-z]:$/i;
 

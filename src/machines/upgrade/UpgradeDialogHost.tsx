@@ -8,6 +8,7 @@ import { useMachineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { tellMachine } from '@/sync/account/askMachine';
 import { observeMachine } from '@/sync/account/observeMachine';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { useModel } from '@/ui/useModel';
 
 /**
@@ -39,5 +40,6 @@ function UpgradeModal({ machine, onClose }: { machine: Machine; onClose: () => v
       }),
     [id],
   );
+  useClosedByNavigation({ close: onClose });
   return <MachineUpgradeDialog machine={machine} model={model} onClose={onClose} />;
 }

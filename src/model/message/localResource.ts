@@ -105,6 +105,10 @@ export function possibleResourcePaths(href: string, workDir: string): string[] {
   return [...new Set(paths)];
 }
 
+/** Which of these paths a link means, if the machine can't be asked: "my plan.md" rather than "my%20plan.md". */
+export const likeliestPath = (paths: readonly string[]): string =>
+  paths.find((path) => percentDecoded(path) === path) ?? paths[0] ?? '';
+
 /**
  * Decodes "my%20plan.md". The decoded path leads to no folder that the written path could not reach: "%2Fetc"
  * stays below the folder of the link, and a path with an encoded "../" is returned as it is.

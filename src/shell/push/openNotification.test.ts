@@ -32,6 +32,16 @@ test('a session that is not found within a second opens without its project, and
   vi.useRealTimers();
 });
 
+test('while the database is still opening, the service finds the session', async () => {
+  await signIn('ada');
+  vi.spyOn(db, 'getSession').mockReturnValue(new Promise(() => {}));
+  const session = { id: 's1', machineId: 'm', workDir: '/w' } as Session;
+  vi.spyOn(sessionAccountClient, 'getSession').mockResolvedValue(session);
+  await openNotification({ sessionId: 's1' });
+  const screens = usePendingNavigation.getState().state?.routes[0].state.routes;
+  expect(screens?.map(({ name }) => name)).toEqual(['index', 'project', 'chat/[sessionId]/index']);
+});
+
 const refusal = (status: number) => Object.assign(new Error('refused'), { status });
 
 test.each([

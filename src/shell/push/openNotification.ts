@@ -65,11 +65,18 @@ const SIGN_IN_CHECK_MS = 30_000;
 /** If a session isn't found within this time, its chat opens without the project's page beneath it. */
 const LOOKUP_MS = 1000;
 
+async function findStored(sessionId: string): Promise<Session> {
+  const session = await db.getSession(sessionId);
+  if (!session) throw new Error('The session is not stored on this device');
+  return session;
+}
+
 async function findSession(sessionId: string): Promise<Session | undefined> {
-  return (
-    useSessionsStore.getState().sessions.find(({ id }) => id === sessionId) ??
-    (await db.getSession(sessionId).catch(unknown)) ??
-    (await sessionAccountClient.getSession(sessionId).catch(unknown))
+  const listed = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  if (listed) return listed;
+  // When a notification starts the app, the database needs time to open. So the service is asked meanwhile.
+  return Promise.any([findStored(sessionId), sessionAccountClient.getSession(sessionId)]).catch(
+    unknown,
   );
 }
 

@@ -124,15 +124,15 @@ describe('the memory', () => {
 const missing = refused('ENOENT: no such file or directory');
 
 test.each([
-  ['a file at the second path', [missing, chunk('a')], '/b'],
-  ['a folder at the first path', [refused('EISDIR')], '/a'],
-  ['nothing at any path', [missing, missing], '/a'],
-  ['no connection', [], '/a'],
+  ['a file at the second path', [missing, chunk('a')], '/a b.md'],
+  ['a folder at the first path', [refused('EISDIR')], '/a%20b.md'],
+  ['nothing at any path', [missing, missing], '/a b.md'],
+  ['no connection', [], '/a b.md'],
 ])(
   'of two paths that a link may mean, with %s, the right one is chosen',
   async (_, frames, path) => {
     answers(...frames);
-    expect(await findFile('m', ['/a', '/b'])).toBe(path);
+    expect(await findFile('m', ['/a%20b.md', '/a b.md'])).toBe(path);
   },
 );
 
@@ -168,6 +168,15 @@ describe('pictures', () => {
     const openedAgain = await refresh();
     expect(openedAgain.data, 'image views cache by address').not.toBe(opened.data);
     expect(await pictureAt(openedAgain.data)).toBe('black');
+  });
+
+  test('stay in their message if the agent deletes them at the end of its run', async () => {
+    const read = async (isUnfinished: boolean) => {
+      const shownIn = { id: 'only', ts: Date.now() + 1000, isUnfinished };
+      return pictureAt(await ensureImageAttachmentPreview('m', { ...chart, shownIn }));
+    };
+    answers(chunk('draft'), missing);
+    expect([await read(true), await read(false)]).toEqual(['draft', 'draft']);
   });
 
   test('use a thumbnail of an earlier version of the app only for messages that are older than it', async () => {

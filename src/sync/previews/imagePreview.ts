@@ -1,4 +1,5 @@
 import { isDirectoryReadError } from '@/model/machine/isDirectoryReadError';
+import { isMissingPath } from '@/model/machine/isMissingPath';
 import type { Attachment } from '@/model/message/attachment';
 import { bareMimeType } from '@/model/message/mediaTypes';
 import {
@@ -86,6 +87,14 @@ export async function readImagePreview(
     return previewOf({ data });
   } catch (failure) {
     const failed = failedPreview(failure);
+    if (shownIn && !shownIn.isUnfinished && isMissingPath(failed.error)) {
+      // The agent has deleted the picture. The message keeps the thumbnail that was made during the run.
+      return readImagePreview(
+        machineId,
+        { ...image, shownIn: { ...shownIn, isUnfinished: true } },
+        false,
+      );
+    }
     if (!refresh || hasAnswered || isDirectoryReadError(failed.error)) return failed;
     const data = await findNewestThumbnail(cacheKey);
     return data ? previewOf({ data }) : failed;

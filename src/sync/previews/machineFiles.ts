@@ -1,6 +1,8 @@
+import { delay } from '@/model/async/delay';
 import type { FsDirectoryListing } from '@/model/machine/fsListing';
 import { isMissingPath } from '@/model/machine/isMissingPath';
 import { isMachineAway, MachineRefusal } from '@/model/machine/machineAnswer';
+import { likeliestPath } from '@/model/message/localResource';
 import { text } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -34,24 +36,31 @@ export async function readText(file: MachineFile): Promise<string | null> {
 
 /**
  * Returns the first of the paths at which there is a file or a folder. If there is nothing at any of them, or
- * if the machine does not answer, returns the first path.
+ * if the machine does not answer, returns the likeliest path.
  */
 export async function findFile(machineId: string, paths: readonly string[]): Promise<string> {
-  const [first = ''] = paths;
-  if (paths.length < 2) return first;
+  const likeliest = likeliestPath(paths);
+  if (paths.length < 2) return likeliest;
   for (const path of paths) {
     try {
       await ask({ machineId, path }, 'fs.read', { offset: 0, length: 1, encoding: 'base64' });
       return path;
     } catch (error) {
       const isAnswer = error instanceof MachineRefusal && !isMachineAway(error);
-      if (!isAnswer) return first;
+      if (!isAnswer) return likeliest;
       // Any other refusal, such as the one for a folder, is about something that exists.
       if (!isMissingPath(error.message)) return path;
     }
   }
-  return first;
+  return likeliest;
 }
+
+/** How long a press on a link waits until the machine has said which of several files is meant. */
+const PATIENCE_MS = 3000;
+
+/** Finds the file that a pressed link leads to. */
+export const findPressedFile = (machineId: string, paths: readonly string[]): Promise<string> =>
+  Promise.race([findFile(machineId, paths), delay(PATIENCE_MS).then(() => likeliestPath(paths))]);
 
 export const inChunks = (file: MachineFile): ChunkedFile => ({
   maxSize: IMAGE_PREVIEW_MAX_SIZE,

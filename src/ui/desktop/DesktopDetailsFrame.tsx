@@ -1,6 +1,7 @@
 import { type RefObject, useEffect, useRef } from 'react';
 import { useWindowDimensions, type View } from 'react-native';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { DesktopModalFrame, type DesktopModalFrameProps } from './DesktopModalFrame';
 import { elementWithTestId } from './focusTestId';
 
@@ -23,6 +24,7 @@ interface Props extends Omit<DesktopModalFrameProps, 'frameRef' | 'initialFocusR
 export function DesktopDetailsFrame({ sizeIn, page, ...frame }: Props) {
   const frameRef = useRef<View>(null);
   useFocusOnPage(frameRef, page);
+  useClosedByNavigation({ close: frame.onPressBeside });
   return <DesktopModalFrame {...frame} frameRef={frameRef} style={sizeIn(useWindowDimensions())} />;
 }
 

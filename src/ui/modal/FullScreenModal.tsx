@@ -1,4 +1,5 @@
 import type { ReactNode } from 'react';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { AppModal } from './AppModal';
 
 interface Props {
@@ -9,6 +10,7 @@ interface Props {
 
 /** Covers the whole screen, including the system's bars, while it is mounted. */
 export function FullScreenModal({ onClose, children }: Props) {
+  useClosedByNavigation({ close: onClose });
   return (
     <AppModal animationType="fade" onClose={onClose}>
       {children}

@@ -5,7 +5,6 @@ import type {
   FileSelectionQuoteRequest,
 } from '@/chat/actions/fileSelectionTexts';
 import { FilePreview } from '@/files/preview/FilePreview';
-import { linkedFile } from '@/files/preview/linkedFile';
 import { NewerVersionLine } from '@/files/preview/NewerVersionLine';
 import type { PreviewFile } from '@/files/preview/previewRequest';
 import { isLoading } from '@/files/preview/shownFile';
@@ -146,10 +145,7 @@ export function DesktopChatFilePreview({ files, file, onBack, onClose, ...chat }
             error={error}
             targetLine={file.line}
             targetEndLine={file.endLine}
-            onResourcePress={(href) => {
-              const linked = linkedFile(href, file.path);
-              if (linked) void files.open(linked);
-            }}
+            onResourcePress={files.openLink}
           />
         </SelectionActions>
       )}

@@ -2,6 +2,7 @@ import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { entriesOfPages } from '@/files/entriesOfPages';
 import { getPreviewFileType, isDrawnFromBytes } from '@/files/fileTypes';
+import { createLinkOpener } from '@/files/preview/linkOpener';
 import { NOTHING_READ, type PreviewCacheEntry } from '@/files/preview/previewEntry';
 import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
 import { createShownFile } from '@/files/preview/shownFile';
@@ -9,6 +10,7 @@ import { describeFailure } from '@/i18n/describeFailure';
 import { currentOnly } from '@/model/async/currentOnly';
 import { readable } from '@/model/screen/screenModel';
 import { bytesToBase64 } from '@/model/text/base64';
+import { findPressedFile } from '@/sync/previews/machineFiles';
 import {
   DESKTOP_SESSION_FILE_IMAGE_PREVIEW_MAX_BYTES,
   DESKTOP_SESSION_FILE_TEXT_PREVIEW_MAX_BYTES,
@@ -132,6 +134,11 @@ export function createSessionFiles(scope: DesktopSessionFileScope, t: TFunction)
 
     list,
     open,
+    openLink: createLinkOpener({
+      openFile: () => preview.getState().file,
+      findFile: (paths) => findPressedFile(scope.machineId, paths),
+      open,
+    }),
     closePreview,
 
     showMore(): void {

@@ -185,7 +185,7 @@ export function createFileEditor(ports: FileEditorPorts) {
         const { text, digest } = version;
         if (text === null) {
           const { name } = file;
-          return setNotice({ type: 'info', message: t('file_not_editable', { name }) });
+          return setNotice({ type: 'error', message: t('file_not_editable', { name }) });
         }
         ports.show(file, text);
         origin = { digest, text };

@@ -38,6 +38,7 @@ async function openPanel({ phone, service }: World) {
     ...app.accessTo(() => machineId, app.accountRuntime),
     workDir: '~',
     drafts: app.fileDraftsOf(userId, machineId),
+    findFile: async () => '',
     onInsertRef() {},
   };
   const device = {

@@ -4,6 +4,7 @@ import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { Modal } from '@/platform/modal';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { focusRing, isLit } from '@/ui/desktop/focusRing';
+import { useClosedByNavigation } from '@/ui/frame/useClosedByNavigation';
 import { Icon, type IconName } from '@/ui/Icon';
 import { isEditable } from '@/ui/input/keyboard';
 import { Text } from '@/ui/Text';
@@ -83,6 +84,7 @@ export function DesktopMenuCard({
   const card = useRef<View>(null);
   const [size, setSize] = useState<Size | null>(null);
   const latestClose = useLatest(onClose);
+  useClosedByNavigation({ close: () => onClose() });
 
   useEffect(() => {
     // The listeners are added to the modal's layer, which covers the whole window. On the document, they
