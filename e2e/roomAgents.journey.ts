@@ -103,19 +103,32 @@ test("a person changes an agent's mode in a room, stops its task, restarts its c
   await at(page, 'my-agents').getByText('No Agents have been added yet').waitFor();
 });
 
-test('after somebody else has removed an agent from a room, its page leads to the tasks that it still has', async () => {
+test.each<[string, (control: Control) => void]>([
+  [
+    'somebody else has removed an agent from its room',
+    (control) => control.removeRoomMember(ROOM, 'Helper'),
+  ],
+  [
+    "an agent's dissolved room was deleted from the list",
+    (control) => {
+      control.changeRoom(ROOM, { status: 'archived' });
+      control.clearRoomHistory(ROOM, userId);
+    },
+  ],
+])("after %s, the agent's page leads to its scheduled tasks", async (_, loseRoom) => {
   const { page, control } = await open('/agents/helper', (control) => {
     control.addSchedule({ sessionId: addHelperToRoom(control), prompt: 'Write the report' });
-    control.removeRoomMember(ROOM, 'Helper');
+    loseRoom(control);
   });
   await at(page, 'left-conversations').getByRole('button').click();
   await at(page, 'chat-header-details-btn').click();
   await page.getByText('Write the report').click();
   await at(page, 'schedule-delete').click();
-  await expect.poll(() => control.activeSchedules()).toEqual([]);
+  await at(page, 'schedule-delete').waitFor({ state: 'hidden' });
+  expect(control.activeSchedules()).toEqual([]);
   await page.keyboard.press('Escape');
   await goBack(page);
-  await waitForText(page, 'No conversations yet');
+  await at(page, 'left-conversations').waitFor({ state: 'hidden' });
 });
 
 test('after somebody else has removed an agent from a room, its page leads to the question that it still asks', async () => {

@@ -75,6 +75,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
       title={title}
       hasTitle={hasTitle}
       obstacle={obstacle}
+      deleting={deleting}
       goBack={goBack}
       onOpenTop={() => chatWebViewRef.current?.scrollToTop()}
       onOpenDetails={facts.session && chat.sessionActions.openDetails}

@@ -3,10 +3,12 @@ import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useShallow } from 'zustand/react/shallow';
+import { useListAnswer } from '@/model/account/listAnswers';
 import type { Agent, AgentSessionLink } from '@/model/agent/agent';
-import { waitsForPerson } from '@/model/session/session';
+import { getSessionLiveActivity, type Session, waitsForPerson } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { joinFacts } from '@/model/text/joinFacts';
+import { useListedRooms } from '@/rooms/useListedRooms';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
@@ -19,33 +21,40 @@ interface LeftConversation extends AgentSessionLink {
 }
 
 /**
- * The agent's conversations that serve no room, but still have scheduled tasks or wait for the person. This happens if
- * somebody else removes the agent from its room. No room leads to these conversations any more, so the agent's page lists
- * them.
+ * The agent's conversations to which no room leads, but in which the agent works, waits for the person, or has scheduled
+ * tasks. This happens if somebody else removes the agent from its room, or if the person deletes a dissolved room from
+ * the list. The agent's page lists these conversations.
  */
 export function useLeftConversations({ sessions }: Agent): readonly LeftConversation[] {
   const { t } = useTranslation();
-  const withoutRoom = sessions.filter(({ room }) => !room || room.status === 'detached');
+  const rooms = useListedRooms();
+  const areRoomsKnown = useListAnswer('rooms') === 'answered';
+  const withoutRoom = sessions.filter(
+    ({ room }) =>
+      !room ||
+      room.status === 'detached' ||
+      (areRoomsKnown && !rooms.some(({ id }) => id === room.roomId)),
+  );
   const ids = withoutRoom.map(({ id }) => id).join(' ');
   const [withTasks, conversations] = useModel(
     () => createConversationsWithTasks(ids.split(' ').filter(Boolean), scheduleClient),
     [ids],
   );
   useFocusEffect(useCallback(() => void conversations.refresh(), [conversations]));
-  const waiting = useSessionsStore(
-    useShallow((listed) =>
-      listed.sessions.filter(({ activity }) => waitsForPerson(activity)).map(({ id }) => id),
-    ),
-  );
+  const waiting = useSessionIds(({ activity }) => waitsForPerson(activity));
+  const atWork = useSessionIds((session) => !!getSessionLiveActivity(session));
   return withoutRoom.flatMap((conversation) => {
     const { id } = conversation;
     const detail = joinFacts(
-      waiting.includes(id) && t('approval_pending_title'),
+      waiting.includes(id) ? t('approval_pending_title') : atWork.includes(id) && t('working'),
       withTasks.includes(id) && t('schedules_title'),
     );
     return detail ? { ...conversation, detail } : [];
   });
 }
+
+const useSessionIds = (isWanted: (session: Session) => boolean): readonly string[] =>
+  useSessionsStore(useShallow(({ sessions }) => sessions.filter(isWanted).map(({ id }) => id)));
 
 interface Props {
   conversations: readonly LeftConversation[];

@@ -1,4 +1,5 @@
 import { router, useLocalSearchParams, useNavigation } from 'expo-router';
+import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
@@ -56,6 +57,7 @@ export function AgentSettingsScreen() {
   const isChanged = useModelState(editor.form, hasUnsavedChanges);
   const leave = useDiscardQuestion(isChanged);
   const { busy } = useModelState(editor.submission);
+  const [isAboutToAsk, setIsAboutToAsk] = useState(false);
 
   // Typed text stays on the screen if the agent can't be edited any more.
   if (!agent || !(agent.isEditable || isChanged)) {
@@ -77,9 +79,12 @@ export function AgentSettingsScreen() {
 
   const obstacle = isGone ? 'failure_gone' : agent.isEditable ? null : 'spaces_agents_load_failed';
   const offerDeletion = async () => {
+    setIsAboutToAsk(true);
+    const message = await describeAgentDeletion(t, agent);
+    setIsAboutToAsk(false);
     const isConfirmed = await confirm({
       title: t('agents_delete_title', { name: agent.displayName }),
-      message: await describeAgentDeletion(t, agent),
+      message,
       confirmLabel: t('agents_delete'),
       cancelLabel: t('cancel'),
       destructive: true,
@@ -111,8 +116,8 @@ export function AgentSettingsScreen() {
             destructive
             icon="trash-outline"
             title={t('agents_delete')}
-            busy={deleting}
-            disabled={busy || deleting}
+            busy={deleting || isAboutToAsk}
+            disabled={busy || deleting || isAboutToAsk}
             onPress={offerDeletion}
             testID="agent-delete-action"
           />

@@ -35,8 +35,14 @@ export interface OpenWork {
 /** What may still run after a conversation has ended, because a stop or a deletion was not confirmed. */
 export type LeftWork = readonly ('run' | 'schedules')[];
 
-/** The question appears after this time, even if the number of scheduled tasks is not known yet. */
-const QUESTION_DELAY_MS = 1500;
+/**
+ * The question appears after this time, even if the number of scheduled tasks is not known yet. A longer wait looks as
+ * if the press had done nothing.
+ */
+const QUESTION_DELAY_MS = 800;
+
+/** The conversation ends after this time, even if the deletion of its scheduled tasks is not confirmed yet. */
+const DELETION_MS = 10_000;
 
 /**
  * The scheduled tasks are read and deleted again if the first answer was lost, or if another device has changed a task at
@@ -81,11 +87,11 @@ export async function readOpenWork(
     ({ length, dropped = 0 }) => length + dropped,
     () => null,
   );
-  return {
-    isRunning,
-    workers: await countWorkersAtWork(sessionIds).catch(() => 0),
-    schedules: await Promise.race([count, delay(QUESTION_DELAY_MS).then(() => null)]),
-  };
+  const [known, workers] = await Promise.all([
+    Promise.race([count, delay(QUESTION_DELAY_MS).then(() => null)]),
+    countWorkersAtWork(sessionIds).catch(() => 0),
+  ]);
+  return { isRunning, schedules: known, workers };
 }
 
 /** Returns whether all scheduled tasks of these conversations are certainly deleted. */
@@ -120,7 +126,10 @@ export async function endOpenWork(
 ): Promise<LeftWork> {
   // The running task comes first, because it may create scheduled tasks.
   const isStopped = await stopRun();
-  const areDeleted = await deleteSchedules(sessionIds, schedules);
+  const areDeleted = await Promise.race([
+    deleteSchedules(sessionIds, schedules),
+    delay(DELETION_MS).then(() => false),
+  ]);
   return [...(isStopped ? [] : ['run' as const]), ...(areDeleted ? [] : ['schedules' as const])];
 }
 

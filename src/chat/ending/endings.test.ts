@@ -1,9 +1,10 @@
 import fc from 'fast-check';
-import { expect, test } from 'vitest';
+import { expect, onTestFinished, test, vi } from 'vitest';
 import { started } from '@/agents/testing/agentFixtures';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import { badNetwork, choose } from '@/sync/testing/seededRun';
+import { endOpenWork, readOpenWork } from './conversationEnd';
 
 const numRuns = Number(process.env.RUNS ?? 8);
 const AGENTS = ['a', 'b'];
@@ -155,3 +156,13 @@ test(
   },
   timeFor(numRuns),
 );
+
+test('a conversation ends within seconds although the service does not answer', async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const silent = { list: () => new Promise<never>(() => {}), mutate: async () => {} };
+  const [question, end] = [readOpenWork(['s'], silent), endOpenWork(['s'], silent)];
+  await vi.advanceTimersByTimeAsync(10_000);
+  expect(await question).toMatchObject({ schedules: null });
+  expect(await end).toEqual(['schedules']);
+});

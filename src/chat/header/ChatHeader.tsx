@@ -17,6 +17,8 @@ interface ChatHeaderProps {
   /** Whether the title is the session's own, and not a placeholder. */
   hasTitle: boolean;
   obstacle: ChatObstacle | null;
+  /** Whether the session is being deleted. */
+  deleting: boolean;
   goBack(): void;
   onOpenTop(): void;
   /** Undefined while there are no details to show. */
@@ -27,6 +29,8 @@ interface ChatHeaderProps {
 export function ChatHeader(props: ChatHeaderProps) {
   const styles = useStyles();
   const { t } = useTranslation();
+  const { obstacle } = props;
+  const status = props.deleting ? t('deleting') : obstacle && t(obstacleText(obstacle));
   return (
     <View style={styles.bar}>
       <HeaderBackButton onPress={props.goBack} testID="chat-back-btn" />
@@ -44,7 +48,7 @@ export function ChatHeader(props: ChatHeaderProps) {
         >
           {props.title}
         </Text>
-        {props.obstacle && (
+        {status && (
           <Text
             role="status"
             accessibilityLiveRegion="polite"
@@ -53,7 +57,7 @@ export function ChatHeader(props: ChatHeaderProps) {
             tone="secondary"
             testID="chat-connection"
           >
-            {t(obstacleText(props.obstacle))}
+            {status}
           </Text>
         )}
       </Pressable>

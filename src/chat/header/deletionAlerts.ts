@@ -8,13 +8,23 @@ import { scheduleClient } from '@/schedules/scheduleClient';
 import { tellFailed } from '@/ui/status/tellFailed';
 import { nameFirst } from '@/ui/text/nameFirst';
 
-/** With `afterSwipe`, the person has already pressed "delete" behind a row of a list. */
+/** The sessions about which a question is about to appear. */
+const aboutToAsk = new Set<string>();
+
+/**
+ * With `afterSwipe`, the person has already pressed "delete" behind a row of a list. A second press before the question
+ * appears does nothing.
+ */
 export async function confirmSessionDeletion(
   t: TFunction,
   session: Session,
   { afterSwipe = false } = {},
 ): Promise<boolean> {
-  const openWork = await readOpenWork([session.id], scheduleClient);
+  const { id } = session;
+  if (aboutToAsk.has(id)) return false;
+  aboutToAsk.add(id);
+  const openWork = await readOpenWork([id], scheduleClient);
+  aboutToAsk.delete(id);
   // The swipe is enough of a confirmation, unless the session has scheduled tasks or workers.
   if (afterSwipe && !openWork.schedules && !openWork.workers) return true;
   return confirm({

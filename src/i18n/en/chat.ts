@@ -140,5 +140,5 @@ export const chat = {
   ending_leaves_workers_one: 'One of its Agents is still working, or waiting for your answer.',
   ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
   ending_left_schedules:
-    'Could not confirm that the scheduled tasks were deleted. They may still run.',
+    'Could not confirm that scheduled tasks were deleted. If there are any, they may still run.',
 } as const;

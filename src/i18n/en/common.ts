@@ -28,6 +28,7 @@ export const common = {
   field_required: 'Required',
   loading: 'Loading…',
   saving: 'Saving…',
+  deleting: 'Deleting…',
   copied: 'Copied',
   link_copied: 'Link Copied',
   error: 'Something went wrong',

@@ -136,5 +136,5 @@ export const chat = {
   ending_deletes_schedules_unknown: '如果有定时任务，也会一并删除。',
   ending_leaves_workers: '它安排的 {{count}} 个 Agent 还在工作，或在等你答复。',
   ending_left_run: '未能确认任务已停止，它可能仍在执行。',
-  ending_left_schedules: '未能确认定时任务已删除，它们可能仍会执行。',
+  ending_left_schedules: '未能确认定时任务已删除。如果有定时任务，它们可能仍会执行。',
 } as const;

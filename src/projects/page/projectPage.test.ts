@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import type { ListAnswer } from '@/model/account/listAnswers';
-import { aProject, fillStores, signInAs } from '@/projects/testing/accountFixtures';
+import { aProject, aSession, fillStores, signInAs } from '@/projects/testing/accountFixtures';
 import type { SessionPageResult } from '@/sync/engine/sessionLists';
 import { createProjectPage } from './projectPage';
 import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './sessionPaging';
@@ -85,6 +85,20 @@ test('without a project record nothing is requested, and the stored lists decide
   expect([unlisted('awaited'), unlisted('failed'), unlisted('answered')]).toEqual([
     ...['pending', 'error', 'gone'],
   ]);
+});
+
+test('a session is hidden while it is being deleted, and is back after a failure', async () => {
+  const runtime = fillStores({ sessions: [aSession('a'), aSession('b')] });
+  const page = createProjectPage(
+    { machineId: 'X', workDir: '/app' },
+    { runtime, client: { createProject: vi.fn() } },
+  );
+  const shown = () => page.getState().sessions.map(({ id }) => id);
+  runtime.deleteSession.mockRejectedValueOnce(new Error('refused'));
+  const deleting = page.deleteSession('a');
+  expect(shown()).toEqual(['b']);
+  await expect(deleting).rejects.toThrow('refused');
+  expect(shown()).toEqual(['a', 'b']);
 });
 
 test.each([

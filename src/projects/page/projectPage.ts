@@ -59,6 +59,8 @@ export function createProjectPage(
 ) {
   const { runtime } = services;
   const key = buildProjectKey(machineId, workDir);
+  /** The sessions that are being deleted. The page hides them at once, and shows them again if this fails. */
+  const leaving = new Set<string>();
   const store = createStore(() => derive());
   const resolutions = currentOnly();
   let ends: (() => void)[] = [];
@@ -66,7 +68,8 @@ export function createProjectPage(
   function derive(held?: ProjectPageState): ProjectPageState {
     const { sessions: all, loading } = useSessionsStore.getState();
     const machine = machineById(machineId);
-    const sessions = sessionsByProject(all).get(key) ?? NO_SESSIONS;
+    const listed = sessionsByProject(all).get(key) ?? NO_SESSIONS;
+    const sessions = leaving.size > 0 ? listed.filter(({ id }) => !leaving.has(id)) : listed;
     const records = keptIfSame(
       held?.records,
       useProjectsStore
@@ -126,7 +129,14 @@ export function createProjectPage(
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
       const accountId = useAuthStore.getState().user?.id ?? '';
-      await deleteSessionAndDrafts(runtime, accountId, sessionId);
+      leaving.add(sessionId);
+      refresh();
+      try {
+        await deleteSessionAndDrafts(runtime, accountId, sessionId);
+      } finally {
+        leaving.delete(sessionId);
+        refresh();
+      }
       return wasLast;
     },
   };
