@@ -1,4 +1,5 @@
 import { router, useLocalSearchParams } from 'expo-router';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
@@ -26,6 +27,8 @@ import { useModel } from '@/ui/useModel';
 interface Props {
   /** Called when the account has got access to the machine. */
   openMachine?(machineId: string): void;
+  /** Shown in the upper right corner. */
+  corner?: ReactNode;
 }
 
 /**
@@ -35,7 +38,7 @@ interface Props {
 const showMachine = (machineId: string) => router.dismissTo(machineHref(machineId));
 
 /** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */
-export function MachineInviteScreen({ openMachine = showMachine }: Props) {
+export function MachineInviteScreen({ openMachine = showMachine, corner }: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { token = '' } = useLocalSearchParams<{ token?: string }>();
@@ -63,7 +66,7 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
   );
 
   const frame = {
-    header: <AppPageHeader title={t('machine_invite_title')} onBack={goBack} />,
+    header: <AppPageHeader title={t('machine_invite_title')} onBack={goBack} trailing={corner} />,
     testID: 'machine-invite-screen',
   };
   if (state.step === 'unanswered') {
