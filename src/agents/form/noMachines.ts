@@ -2,5 +2,6 @@
 export const NO_MACHINES = {
   awaited: 'machines_loading',
   failed: 'machines_load_failed_title',
+  refused: 'machines_permission_title',
   answered: 'agents_runtime_machine_unselected',
 } as const;

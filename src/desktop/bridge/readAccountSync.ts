@@ -105,7 +105,7 @@ const readConnectivity: read.Reader<RelayConnectivitySnapshot> = (value) =>
     ? readConnectivityFields(value)
     : undefined;
 
-const answer = read.needed(read.oneOf('awaited', 'failed', 'answered'));
+const answer = read.needed(read.oneOf('awaited', 'failed', 'refused', 'answered'));
 
 const readStatusFields = read.record<DesktopAccountStatus>({
   phase: read.needed(

@@ -59,7 +59,7 @@ test.each<[string, Partial<DesktopAccountRuntimeState>, string, number, isCutOff
 
 test('the list counts as empty only after the service has answered', () => {
   const runtime = { revision: 1, accountId: 'me', bootstrapped: true, error: null };
-  const surfaces = (['awaited', 'failed', 'answered'] as const).map(
+  const surfaces = (['awaited', 'failed', 'refused', 'answered'] as const).map(
     (answer) =>
       resolveDesktopMachineInventory({
         accountId: 'me',
@@ -69,5 +69,5 @@ test('the list counts as empty only after the service has answered', () => {
         runtime: { ...runtime, status: status('ready') },
       }).surface,
   );
-  expect(surfaces).toEqual(['initial-loading', 'error', 'empty']);
+  expect(surfaces).toEqual(['initial-loading', 'error', 'forbidden', 'empty']);
 });

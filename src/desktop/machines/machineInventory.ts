@@ -34,6 +34,7 @@ const NONE: readonly Machine[] = [];
 const EMPTY_SURFACES = {
   awaited: 'initial-loading',
   failed: 'error',
+  refused: 'forbidden',
   answered: 'empty',
 } as const;
 

@@ -50,9 +50,10 @@ function FirstPage() {
   const stopsWaiting = useStopsWaiting(host, answer, !!project);
   if (sessionId) return <Redirect href={sessionHref(sessionId)} />;
   if (stopsWaiting) return <Redirect href={project ? projectHref(project) : '/(main)/machines'} />;
+  const known = answer === 'answered' ? 'awaited' : answer;
   return (
     <UnknownList
-      answer={answer === 'failed' || host.error ? 'failed' : 'awaited'}
+      answer={host.error ? 'failed' : known}
       failure={t('project_sessions_load_failed_title')}
     />
   );

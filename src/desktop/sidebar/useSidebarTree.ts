@@ -33,7 +33,8 @@ export function useSidebarTree(accountId: string, fileRowsFor?: FileRowsFor) {
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const isEmpty = machines.length === 0 || records.length + sessions.length === 0;
   const isWithoutHost = sessionsLoading && (surface === 'error' || surface === 'forbidden');
-  const projectsFailed = isEmpty && (answer === 'failed' || isWithoutHost);
+  const hasFailed = answer === 'failed' || answer === 'refused';
+  const projectsFailed = isEmpty && (hasFailed || isWithoutHost);
   const projectsLoading =
     !projectsFailed &&
     (sessionsLoading || surface === 'initial-loading' || (isEmpty && answer === 'awaited'));

@@ -6,6 +6,8 @@ export const agents = {
   agents_empty: 'No Agents yet',
   agents_empty_no_machine: 'Add a machine before creating an Agent',
   agents_empty_unavailable: 'Your machines cannot create an Agent right now',
+  agents_empty_only_shared:
+    'An Agent needs a machine of your own. So far, you only have shared machines.',
   agents_view_machine: 'View machine',
   agents_view_owner: 'View owning Agent',
   agents_view_room: 'View group chat',

@@ -66,9 +66,10 @@ export async function refreshMachineList(
   if (!calls.isCurrent()) return null;
   const { setMachines, forbidMachines } = useMachinesStore.getState();
   if (failure === 'forbidden') forbidMachines();
-  else if (!failure) setMachines(machines);
-  // A refusal is an answer too, so the screens stop waiting for the list.
-  if (!failure || failure === 'forbidden') noteListAnswer('machines', 'answered');
+  if (!failure) {
+    setMachines(machines);
+    noteListAnswer('machines', 'answered');
+  }
   return failure;
 }
 

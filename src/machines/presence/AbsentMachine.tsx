@@ -1,8 +1,6 @@
 import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
-import { describeListFailure } from '@/machines/list/describeListFailure';
 import { useListAnswer } from '@/model/account/listAnswers';
-import { useMachinesStore } from '@/model/stores/machinesStore';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
@@ -14,10 +12,6 @@ import { UnknownList } from '@/ui/status/UnknownList';
 export function AbsentMachine() {
   const { t } = useTranslation();
   const answer = useListAnswer('machines');
-  const isForbidden = useMachinesStore((state) => state.isForbidden);
-  if (isForbidden) {
-    return <LoadState state="forbidden" {...describeListFailure('forbidden', false, t)} />;
-  }
   if (answer !== 'answered') {
     return <UnknownList answer={answer} failure={t('machines_load_failed_title')} />;
   }

@@ -6,11 +6,11 @@ import { deepEqual } from '@/model/value/deepEqual';
 export type AccountList = 'machines' | 'projects' | 'sessions' | 'rooms' | 'agents';
 
 /**
- * Whether the service has answered a request for a list since the sign-in. Before the first answer, an
- * empty list on this device does not mean that the account has nothing. After "failed", the screen offers
- * to try again.
+ * What has come of the requests for a list since the sign-in. Unless this is "answered", an empty list on this
+ * device does not mean that the account has nothing. After "failed", the screen offers to try again. "refused"
+ * means that the account may not see its machines.
  */
-export type ListAnswer = 'awaited' | 'failed' | 'answered';
+export type ListAnswer = 'awaited' | 'failed' | 'refused' | 'answered';
 
 export type ListAnswers = Record<AccountList, ListAnswer>;
 
@@ -39,8 +39,8 @@ export const isListFresh = (list: AccountList): boolean =>
  */
 export const markListsOutdated = (): void => ages.clear();
 
-/** A failure after the first answer changes nothing: the list on this device stays usable. */
-export function noteListAnswer(list: AccountList, answer: 'failed' | 'answered'): void {
+/** After the first list, only another list changes the answer: the list on this device stays usable. */
+export function noteListAnswer(list: AccountList, answer: Exclude<ListAnswer, 'awaited'>): void {
   if (answer === 'answered') ages.set(list, startStopwatch());
   const current = listAnswers.getState()[list];
   if (current !== 'answered' && current !== answer) listAnswers.setState({ [list]: answer });
@@ -55,8 +55,8 @@ export function answerOf(
   answers: ListAnswers = listAnswers.getState(),
 ): ListAnswer {
   const wanted = lists.map((list) => answers[list]);
-  if (wanted.includes('failed')) return 'failed';
-  return wanted.includes('awaited') ? 'awaited' : 'answered';
+  const open = (['refused', 'failed', 'awaited'] as const).find((each) => wanted.includes(each));
+  return open ?? 'answered';
 }
 
 export const useListAnswer = (...lists: AccountList[]): ListAnswer =>

@@ -31,14 +31,9 @@ interface MachinesState {
   /** True until the first list of machines is in the store. */
   loading: boolean;
   /**
-   * Whether the service has answered the request for the list since the sign-in. Copied from `listAnswers`.
+   * Whether the service has listed the machines since the sign-in. Copied from `listAnswers`.
    */
   remoteResolved: boolean;
-  /**
-   * Whether the service refuses to list the machines. `machines` is then empty, although the account may
-   * have some.
-   */
-  isForbidden: boolean;
   /** The last upgrade event of each machine. */
   upgradeStates: Record<string, MachineUpgradeState>;
 }
@@ -81,20 +76,19 @@ export const useMachinesStore = create<MachinesStore>()((set) => ({
   machines: [],
   loading: true,
   remoteResolved: false,
-  isForbidden: false,
   upgradeStates: {},
 
   setMachines: (list) =>
     set((state) => {
       const machines = list.map(sanitizeMachine);
-      // An empty list may come from this device's database, so it does not mean that the service now allows
-      // the list.
-      const isForbidden = state.isForbidden && machines.length === 0;
       const isShown = !state.loading && deepEqual(machines, state.machines);
-      return isShown ? state : { machines, loading: false, isForbidden };
+      return isShown ? state : { machines, loading: false };
     }),
 
-  forbidMachines: () => set({ machines: [], loading: false, isForbidden: true }),
+  forbidMachines() {
+    listAnswers.setState({ machines: 'refused' });
+    set({ machines: [], loading: false });
+  },
 
   updateMachineStatus: (id, online, status = {}) =>
     set((state) =>
@@ -147,8 +141,8 @@ export const useMachineById = (machineId: string | null | undefined): Machine | 
  * service refuses the list.
  */
 export function listedMachines(): readonly Machine[] | undefined {
-  const { machines, remoteResolved, isForbidden } = useMachinesStore.getState();
-  return remoteResolved && !isForbidden ? machines : undefined;
+  const { machines, remoteResolved } = useMachinesStore.getState();
+  return remoteResolved ? machines : undefined;
 }
 
 listAnswers.subscribe(({ machines }, before) => {

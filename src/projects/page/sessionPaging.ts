@@ -48,6 +48,13 @@ export function classifyProjectSessionPageFailure(
   return connectivity === 'disconnected' ? 'offline' : 'error';
 }
 
+const WITHOUT_PROJECT = {
+  awaited: 'pending',
+  failed: 'error',
+  refused: 'forbidden',
+  answered: 'gone',
+} as const;
+
 export function resolveProjectSessionPageSurfaceState(
   page: PagingState & {
     projectAvailable: boolean;
@@ -61,7 +68,7 @@ export function resolveProjectSessionPageSurfaceState(
   if (page.sessionCount > 0) return 'ready';
   if (page.localIndexLoading) return 'pending';
   if (!page.projectAvailable) {
-    return ({ awaited: 'pending', failed: 'error', answered: 'gone' } as const)[page.answer];
+    return WITHOUT_PROJECT[page.answer];
   }
   return page.pageLoading || page.hasFound || !page.remoteAttempted ? 'pending' : 'empty';
 }

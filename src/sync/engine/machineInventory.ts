@@ -1,4 +1,5 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
+import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { type MachineStatus, reportedStatus } from '@/model/machine/machineStatus';
 import { type ReadList, readList, withKnownRecords } from '@/model/read/answers';
@@ -81,7 +82,8 @@ export class MachineInventory {
       const answer = await this.options.api('/machines');
       return { machines: readList(answer, 'machines', readMachine), requestNumber };
     } catch (error) {
-      this.options.onChange.onListAnswer('machines', 'failed');
+      const answer = isRefusal(error, 'FORBIDDEN') ? 'refused' : 'failed';
+      this.options.onChange.onListAnswer('machines', answer);
       throw error;
     }
   }

@@ -1,4 +1,4 @@
-import type { AccountList } from '@/model/account/listAnswers';
+import type { AccountList, ListAnswer } from '@/model/account/listAnswers';
 import type { Machine, MachineAgentInfo } from '@/model/machine/machine';
 import type { MachineStatus } from '@/model/machine/machineStatus';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
@@ -75,8 +75,8 @@ export interface SyncChangeHandlers {
   onUpgradeEvent(event: MachineUpgradeEvent): void;
   onProjectsChange(projects: Project[]): void;
   onSessionQueueUpdate(sessionId: string, queue: ChatQueueSnapshot): void;
-  /** Whether the service's list was received and stored, or the request has failed. */
-  onListAnswer(list: AccountList, answer: 'failed' | 'answered'): void;
+  /** "answered" means that the service's list was received and stored. */
+  onListAnswer(list: AccountList, answer: Exclude<ListAnswer, 'awaited'>): void;
   /** Called when a pass over the service's lists begins. */
   onSyncStart(): void;
   onSyncEnd(): void;

@@ -24,6 +24,16 @@ export function UnknownList({ answer, failure }: Props) {
   const { t } = useTranslation();
   const isOffline = useNetworkStatus() === 'offline';
   if (answer === 'awaited') return <LoadState state="loading" testID="list-awaited" />;
+  if (answer === 'refused') {
+    return (
+      <LoadState
+        state="forbidden"
+        title={t('machines_permission_title')}
+        text={t('machines_permission_body')}
+        testID="list-refused"
+      />
+    );
+  }
   return (
     <LoadState
       state={isOffline ? 'offline' : 'failed'}

@@ -5,6 +5,13 @@ import type { Machine } from '@/model/machine/machine';
 type SharingSurface =
   'owner' | 'guest' | 'missing' | Exclude<DesktopMachineListSurface, 'ready' | 'empty'>;
 
+const UNKNOWN_MACHINE = {
+  awaited: 'initial-loading',
+  failed: 'error',
+  refused: 'forbidden',
+  answered: 'missing',
+} as const;
+
 /**
  * Decides what the sharing page shows. A machine from the local database has no role until the
  * service's list has arrived. Until then, it is unknown whether the person owns the machine.
@@ -19,6 +26,5 @@ export function resolveDesktopMachineSharingSurface(known: {
   if (machine?.role === 'owner') return 'owner';
   if (machine && (machine.role || answer === 'answered')) return 'guest';
   if (list !== 'ready' && list !== 'empty') return list;
-  if (!machine && answer === 'answered') return 'missing';
-  return answer === 'failed' ? 'error' : 'initial-loading';
+  return UNKNOWN_MACHINE[answer];
 }
