@@ -108,7 +108,8 @@ test('a room with approval accepts one application, and the applicant gets in af
   await signInWithPhone(page, '13700002222');
   // The invitation link is no longer valid. The person gets in all the same, because the owner has approved
   // the application.
-  await waitForText(page, 'This invitation is unavailable');
+  const title = at(page, 'room-gate-title');
+  await title.getByText('This invitation is unavailable').waitFor();
   await at(page, 'login-btn').click();
   await at(page, 'nickname-skip').click();
   await at(page, 'room-input').waitFor();

@@ -50,7 +50,7 @@ it('a page that cannot be loaded shows an error, and loads when "Retry" is press
 });
 
 it('a person without the app accepts a shared machine', async () => {
-  const { page, control, service, url } = await openApp({ path: '/support', language: 'en' });
+  const { page, control, service, url } = await openApp({ path: '/support' });
   control.addAccount('+8613700137000', { name: 'Ann' });
   const answer = await fetch(`${service.url}/machines/${HOME.machineId}/grants`, {
     method: 'POST',
@@ -62,10 +62,24 @@ it('a person without the app accepts a shared machine', async () => {
     body: '{}',
   });
   await page.goto((await answer.json()).inviteUrl);
-  await at(page, 'machine-invite-accept').click();
+  await at(page, 'web-language').click();
+  await page.getByRole('button', { name: 'Sign in and Accept' }).click();
   await at(page, 'phone-input').fill('13700137000');
   await at(page, 'code-input').fill('123456');
   await at(page, 'login-btn').click();
   await page.getByRole('button', { name: 'Accept Share' }).click();
   await at(page, 'machine-invite-accepted').waitFor();
+});
+
+it('somebody who signs in without a room goes on to the guide', async () => {
+  const { page } = await openApp({ path: '/login' });
+  await at(page, 'web-language').click();
+  await page.getByRole('heading', { name: 'Welcome to Vantorel' }).waitFor();
+  await at(page, 'phone-input').fill('13700137000');
+  await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
+  await at(page, 'nickname-skip').click();
+  await at(page, 'app-links').waitFor();
+  await page.getByRole('link', { name: 'User guide' }).click();
+  await at(page, 'docs-page').waitFor();
 });

@@ -22,6 +22,9 @@ const path = (page: Page) => new URL(page.url()).pathname;
 
 test('a person signs in with a code, and the phone keeps its device id', async () => {
   const { page, control } = await openApp({ language: 'en' });
+  await at(page, 'phone-input').pressSequentially('+1 415 555 0100');
+  await page.getByText('Only phone numbers from mainland China (+86) are supported.').waitFor();
+  expect(await at(page, 'send-code-btn').isDisabled()).toBe(true);
   await at(page, 'phone-input').fill('+86 138 0013-8000');
   await at(page, 'send-code-btn').click();
   await page.getByText(/^Resend in (60|59)s$/).waitFor();

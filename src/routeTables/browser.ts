@@ -24,6 +24,8 @@ export const browserRoutes: RouteTable = {
   ),
   privacy: page(async () => (await import('@/routes/browser/privacy')).default),
   'spaces/[roomId]': page(async () => (await import('@/routes/browser/spaces/[roomId]')).default),
-  'authorize/[intentId]': page(async () => (await import('@/routes/authorize/[intentId]')).default),
+  'authorize/[intentId]': page(
+    async () => (await import('@/routes/browser/authorize/[intentId]')).default,
+  ),
   support: page(async () => (await import('@/routes/browser/support')).default),
 };

@@ -10,16 +10,25 @@ import { themedStyles } from '@/ui/theme/themedStyles';
 /** In windows up to this height, the page leaves no free space above its content. */
 const SHORT_WINDOW = 620;
 
-interface Props {
+export interface SignInPageProps {
   title: string;
   titleTestID?: string;
   subtitle?: string;
+  /** Shown in the upper right corner. */
+  corner?: ReactNode;
   children: ReactNode;
   footer: ReactNode;
 }
 
 /** The page for signing in and for similar screens outside the app's tabs: one column below a glow. */
-export function SignInPage({ title, titleTestID, subtitle, children, footer }: Props) {
+export function SignInPage({
+  title,
+  titleTestID,
+  subtitle,
+  corner,
+  children,
+  footer,
+}: SignInPageProps) {
   const styles = useStyles();
   const { height } = useWindowDimensions();
   return (
@@ -34,7 +43,10 @@ export function SignInPage({ title, titleTestID, subtitle, children, footer }: P
         {/* The content is not centred but placed below a fixed space, so that it doesn't move when an
             error appears. */}
         <View style={{ height: Math.max(0, height - SHORT_WINDOW) / 4 }} />
-        <Brand />
+        <View style={styles.top}>
+          <Brand />
+          {corner}
+        </View>
         <View style={styles.titles}>
           <Text role="heading" step="largeTitle" testID={titleTestID}>
             {title}
@@ -85,6 +97,7 @@ const useStyles = themedStyles((colors) => ({
     paddingHorizontal: 24,
     paddingVertical: 20,
   },
+  top: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   titles: { gap: 8, marginTop: 28, marginBottom: 32 },
   body: { flexGrow: 1, gap: 24, paddingBottom: 24 },
 }));

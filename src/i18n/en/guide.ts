@@ -33,16 +33,15 @@ export const guide = {
     'Choose the computer on your phone, in a browser or on the desktop, and start a conversation.',
   docs_desktop_tip: 'Setting up a server? Use the command line and pair it with a code.',
   docs_method_desktop_title: 'Desktop app',
-  docs_method_desktop_desc:
-    'For a Mac, Windows or Linux computer with a screen. Choose this if you are not sure.',
+  docs_method_desktop_desc: 'For a Mac or a Windows computer. Choose this if you are not sure.',
   docs_method_cli_title: 'Command line',
-  docs_method_cli_desc: 'For servers, NAS devices and other machines without a screen.',
+  docs_method_cli_desc: 'For Linux, servers, NAS devices and machines without a screen.',
   docs_method_ai_title: 'Ask an AI',
   docs_method_ai_desc:
     'An AI that can run commands on the computer can follow the installation guide for you.',
   docs_cli_install_title: 'Command-line install',
   docs_cli_install_intro:
-    'Use the command line on servers, on NAS devices, over SSH and wherever there is no screen. It needs Node.js 18 or later.',
+    'Use the command line on Linux, on servers, on NAS devices, over SSH and wherever there is no screen. It needs Node.js 18 or later.',
 
   // Signing in and pairing
   docs_login_pairing_title: 'Sign-in and pairing',
@@ -66,6 +65,12 @@ export const guide = {
   docs_mobile_app_card_title: 'The same conversation everywhere',
   docs_mobile_app_card_desc:
     'Messages, progress and files follow your account to the phone, the browser and the desktop.',
+  docs_mobile_app_rooms_title: 'Group chats',
+  docs_mobile_app_rooms_desc:
+    'Create a group chat under Chat, and invite people and Agents to work together. People without the app can join in a browser.',
+  docs_mobile_app_calls_title: 'Voice calls',
+  docs_mobile_app_calls_desc:
+    'On your phone, open Projects, tap the phone icon at the top left and say what you need.',
 
   // The first message
   docs_first_message_title: 'Send your first message',
@@ -190,7 +195,7 @@ export const guide = {
     'Vantorel detects the Agents on a machine and their models. Refresh the list after installing a new one.',
   docs_machine_card_share_title: 'Shared access',
   docs_machine_card_share_desc:
-    'Invite people you trust to use a machine. A shared machine shows what they may do: View only, Can use, Full access or Admin.',
+    'Invite people to use a machine with a link or a QR code, and choose how long their access lasts. They can run Agents and commands on the machine, so invite only people you trust.',
 
   // Help
   docs_troubleshooting_title: 'Troubleshooting',

@@ -11,6 +11,7 @@ export const roomGuest = {
 
   // Approving the sign-in on the phone
   room_access_confirm_title: 'Sign in to enter the group',
+  room_access_members: 'If you are already a member, you can sign in here.',
   room_access_confirm_room_title: 'Sign in to “{{name}}”',
   room_browser_approve_title: 'Log in to “{{name}}” on web?',
   room_browser_approve_body: 'Once logged in, you can access this group in the current browser.',

@@ -10,6 +10,7 @@ export const signIn = {
   phone_login: 'Phone Login',
   phone_placeholder: 'Phone number',
   phone_field_label: 'Phone number',
+  phone_foreign: 'Only phone numbers from mainland China (+86) are supported.',
   code_placeholder: 'Verification code',
   code_field_label: 'Verification code',
   get_code: 'Get code',

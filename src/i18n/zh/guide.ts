@@ -36,14 +36,14 @@ export const guide = {
   docs_desktop_step3_desc: '电脑显示在线后，就可以从手机、浏览器或桌面端选择它。',
   docs_desktop_tip: '服务器没有图形界面时，继续使用 CLI 配对即可。',
   docs_method_desktop_title: '桌面版',
-  docs_method_desktop_desc: '适合有图形界面的 Mac、Windows 和 Linux 电脑。不确定时就选这一种。',
+  docs_method_desktop_desc: '适合 Mac 和 Windows 电脑。不确定时就选这一种。',
   docs_method_cli_title: '命令行',
-  docs_method_cli_desc: '适合服务器、NAS 和没有屏幕的机器。',
+  docs_method_cli_desc: '适合 Linux 电脑、服务器、NAS 和没有屏幕的机器。',
   docs_method_ai_title: '让 AI 帮你安装',
   docs_method_ai_desc: '把安装说明发给电脑上的 AI，让它安装 CLI。',
   docs_cli_install_title: '命令行安装',
   docs_cli_install_intro:
-    '服务器、NAS、SSH 环境和没有屏幕的机器请使用命令行，需要 Node.js 18 或更新版本。',
+    'Linux 电脑、服务器、NAS、SSH 环境和没有屏幕的机器请使用命令行，需要 Node.js 18 或更新版本。',
   docs_install: '安装',
   docs_install_intro: '准备 Node.js 18 或更新版本。首次安装和设置大约需要 2 分钟。',
   docs_install_opt_npx: '方式一：直接运行，不必先安装',
@@ -79,6 +79,11 @@ export const guide = {
   docs_mobile_app_image_alt: '在手机上查看 Agent 会话',
   docs_mobile_app_card_title: '换一台设备，接着做',
   docs_mobile_app_card_desc: '登录同一账号，打开原来的会话，就能查看进展、补充要求。',
+  docs_mobile_app_rooms_title: '群聊',
+  docs_mobile_app_rooms_desc:
+    '在“群聊”页创建群聊，邀请同事和 Agent 一起工作。没有安装 App 的人，也可以在浏览器中加入。',
+  docs_mobile_app_calls_title: '语音通话',
+  docs_mobile_app_calls_desc: '在手机的“项目”页点按左上角的电话图标，直接说出你的要求。',
 
   // The first message
   docs_first_msg: '发送第一条消息',
@@ -206,7 +211,7 @@ export const guide = {
   docs_machine_card_agents_desc: '查看已安装的 Agent 和可选模型，安装新工具后可以刷新检测。',
   docs_machine_card_share_title: '共享访问',
   docs_machine_card_share_desc:
-    '通过邀请码或二维码共享机器，并设置仅查看、可使用、完全控制或管理员权限。',
+    '通过链接或二维码邀请别人使用机器，并选择有效期。对方可以在这台机器上运行 Agent 和命令，请只邀请你信任的人。',
 
   // Help
   docs_troubleshooting_title: '故障排查',

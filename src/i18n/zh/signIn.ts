@@ -27,6 +27,7 @@ export const signIn = {
   phone_login: '手机号登录',
   phone_placeholder: '手机号',
   phone_field_label: '手机号',
+  phone_foreign: '目前只支持中国大陆的手机号（+86）。',
   code_placeholder: '验证码',
   code_field_label: '验证码',
   get_code: '获取验证码',

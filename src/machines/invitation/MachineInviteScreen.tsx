@@ -1,4 +1,5 @@
 import { router, useLocalSearchParams } from 'expo-router';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
@@ -27,6 +28,8 @@ import { useModel } from '@/ui/useModel';
 interface Props {
   /** Called when the account has got access to the machine. */
   openMachine?(machineId: string, from?: string): void;
+  /** Shown in the upper right corner. */
+  corner?: ReactNode;
 }
 
 /**
@@ -40,7 +43,7 @@ function showMachine(machineId: string, from?: string): void {
 }
 
 /** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */
-export function MachineInviteScreen({ openMachine = showMachine }: Props) {
+export function MachineInviteScreen({ openMachine = showMachine, corner }: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { token = '', from } = useLocalSearchParams<{ token?: string; from?: string }>();
@@ -68,7 +71,7 @@ export function MachineInviteScreen({ openMachine = showMachine }: Props) {
   );
 
   const frame = {
-    header: <AppPageHeader title={t('machine_invite_title')} onBack={goBack} />,
+    header: <AppPageHeader title={t('machine_invite_title')} onBack={goBack} trailing={corner} />,
     testID: 'machine-invite-screen',
   };
   if (state.step === 'unanswered') {

@@ -4,6 +4,8 @@ import { requestTimeoutError } from '@/service/http/requestDeadline';
 import {
   getSendCodeErrorTranslationKey,
   getVerifyCodeErrorTranslationKey,
+  hasForeignCode,
+  isPhoneLoginNumberComplete,
   readPhoneLoginCode,
   readPhoneLoginNumber,
   verifyScopedRoom,
@@ -21,10 +23,28 @@ test.each([
   ['138001380009', '13800138000'],
   ['18612345678', '18612345678'],
   // If these digits were cut to eleven, they would be another person's number.
-  ['+86 138 0013 800', '861380013800'],
-  ['+86 138 0013 80009', '86138001380009'],
+  ['86 138 0013 800', '861380013800'],
+  ['+86 138 0013 80009', '+86138001380009'],
 ])('the text %j becomes %s in the field for the phone number', (text, number) => {
   expect(readPhoneLoginNumber(text)).toBe(number);
+});
+
+test.each([
+  ['+1 415 555 0100', '+1'],
+  ['001 415 555 0100', '001'],
+  ['＋852 5123 4567', '＋85'],
+  ['+86 138 0013 8000', null],
+  ['138 0013 8000', null],
+])('the country code of %j is refused from %j on, also if it is typed', (text, refused) => {
+  let phone = '';
+  let typed = '';
+  for (const letter of text) {
+    phone = readPhoneLoginNumber(phone + letter);
+    typed += letter;
+    expect(hasForeignCode(phone)).toBe(refused !== null && typed.startsWith(refused));
+  }
+  expect(phone).toBe(readPhoneLoginNumber(text));
+  expect(isPhoneLoginNumberComplete(phone)).toBe(refused === null);
 });
 
 test('only the first six digits of a pasted code are used', () => {

@@ -60,15 +60,26 @@ const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g,
 /**
  * Returns the digits of a typed or pasted phone number. The field itself must have no maximum length, because
  * spaces would count too.
+ *
+ * The country code 86 is removed when the number is complete. A number with another country code keeps its
+ * "+", also if the person wrote "00" instead. Without the "+", the number could pass for one with the code 86,
+ * which belongs to somebody else.
  */
 export function readPhoneLoginNumber(text: string): string {
   const digits = digitsOf(text);
-  const national = /^(?:00)?86(\d*)/.exec(digits)?.[1];
-  if (national === undefined) return digits.slice(0, 11);
-  // The digits are not cut to eleven, because the person may still be typing a number with its country
-  // code.
-  return isPhoneLoginNumberComplete(national) ? national : digits;
+  const national = /^(?:00)?86(\d{11})$/.exec(digits)?.[1];
+  if (national) return national;
+  const hasPlus = /^\D*\+/.test(text.normalize('NFKC'));
+  if (hasPlus || digits.startsWith('00')) return `+${digits.replace(/^00/, '')}`;
+  // The digits are not cut to eleven, because the person may still be typing a number that begins with 86.
+  return digits.startsWith('86') ? digits : digits.slice(0, 11);
 }
+
+/**
+ * Whether a number from `readPhoneLoginNumber` has another country code than 86. False for "+" and "+8", because
+ * the person may be about to type "+86".
+ */
+export const hasForeignCode = (phone: string): boolean => /^\+(?!8?$|86)/.test(phone);
 
 export const readPhoneLoginCode = (text: string): string => digitsOf(text).slice(0, 6);
 

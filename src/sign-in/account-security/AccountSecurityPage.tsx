@@ -1,4 +1,5 @@
 import { Redirect } from 'expo-router';
+import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { i18n } from '@/i18n/setup';
@@ -26,14 +27,16 @@ import { useModel } from '@/ui/useModel';
 
 interface Props {
   accountClient: DevicesClient;
+  /** Shown below the devices. */
+  links?: ReactNode;
 }
 
 /** The account's signed-in devices, as a page for browsers. The app shows them in its settings. */
-export function AccountSecurityPage({ accountClient }: Props) {
+export function AccountSecurityPage(props: Props) {
   const user = useAuthStore((state) => state.user);
   if (surface !== 'browser') return <RedirectToMain href="/(main)/profile" />;
   if (!user) return <Redirect href="/(auth)/login?redirect=/account-security" />;
-  return <Devices key={user.id} accountClient={accountClient} accountName={user.name} />;
+  return <Devices key={user.id} {...props} accountName={user.name} />;
 }
 
 const ask = (title: string, name: string, text?: string) =>
@@ -45,7 +48,7 @@ const ask = (title: string, name: string, text?: string) =>
     destructive: true,
   });
 
-function Devices({ accountClient, accountName }: Props & { accountName: string }) {
+function Devices({ accountClient, links, accountName }: Props & { accountName: string }) {
   const { t } = useTranslation();
   const [{ devices, loading, revokingId, error, notice }, list] = useModel(
     () =>
@@ -92,6 +95,7 @@ function Devices({ accountClient, accountName }: Props & { accountName: string }
           {t(notice)}
         </Text>
       )}
+      {links}
     </SignInPage>
   );
 }

@@ -9,7 +9,7 @@ import { ApprovalMethods } from '@/sign-in/authorization/ApprovalMethods';
 import { createAuthorizationRequest } from '@/sign-in/authorization/authorizationRequest';
 import { RetryableError } from '@/sign-in/authorization/RetryableError';
 import { usePhoneLogin } from '@/sign-in/phone/usePhoneLogin';
-import { SignInPage } from '@/sign-in/SignInPage';
+import { SignInPage, type SignInPageProps } from '@/sign-in/SignInPage';
 import { Icon, type IconName } from '@/ui/Icon';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
@@ -24,7 +24,7 @@ import { useModel } from '@/ui/useModel';
  * The screen on which a person approves a computer's sign-in. This does not sign in the device with this
  * screen.
  */
-export function DeviceAuthorizationScreen() {
+export function DeviceAuthorizationScreen({ corner }: Pick<SignInPageProps, 'corner'>) {
   const { t } = useTranslation();
   const [intentId] = [useLocalSearchParams<{ intentId?: string | string[] }>().intentId].flat();
   const pageTitle = `${t('device_auth_title')} · ${t('app_name')}`;
@@ -34,6 +34,7 @@ export function DeviceAuthorizationScreen() {
     <SignInPage
       title={t('device_auth_title')}
       subtitle={t('device_auth_subtitle')}
+      corner={corner}
       footer={<Downloads />}
     >
       <Request key={intentId} intentId={intentId} />

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import {
   COUNTRY_CODE,
+  hasForeignCode,
   isPhoneLoginCodeComplete,
   isPhoneLoginNumberComplete,
   readPhoneLoginCode,
@@ -55,6 +56,7 @@ export function PhoneLoginPanel(props: Props) {
         textContentType="telephoneNumber"
         autoComplete="tel-national"
         placeholder={t('phone_placeholder')}
+        error={hasForeignCode(phone) ? t('phone_foreign') : null}
         testID="phone-input"
       />
       <Field

@@ -3,6 +3,7 @@ import { sanitizeAuthRedirect } from '@/service/sign-in/authRedirect';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { LoginScreen } from '@/sign-in/LoginScreen';
 import { SignInRestored } from '@/web/account/SignInRestored';
+import { LanguageButton } from '@/web/frame/LanguageButton';
 
 /** The only account page of the browser surface. */
 const HOME = '/account-security';
@@ -19,5 +20,5 @@ function Login() {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
   const { redirect } = useLocalSearchParams();
   if (isAuthenticated) return <Redirect href={sanitizeAuthRedirect(redirect, HOME)} />;
-  return <LoginScreen defaultRedirect={HOME} />;
+  return <LoginScreen defaultRedirect={HOME} corner={<LanguageButton />} />;
 }

@@ -8,6 +8,7 @@ import { InvitationBody } from '@/ui/status/InvitationBody';
 import { Text } from '@/ui/Text';
 import { SignInRestored } from '@/web/account/SignInRestored';
 import { AppLinks } from '@/web/downloads/AppLinks';
+import { LanguageButton } from '@/web/frame/LanguageButton';
 
 /** An invitation to a machine. It can be accepted in a browser, but the machine is used in the app. */
 export function BrowserMachineInvite() {
@@ -19,7 +20,7 @@ export function BrowserMachineInvite() {
   if (isAccepted) return <Accepted />;
   return (
     <SignInRestored>
-      <MachineInviteScreen openMachine={accepted} />
+      <MachineInviteScreen openMachine={accepted} corner={<LanguageButton plain />} />
     </SignInRestored>
   );
 }

@@ -13,7 +13,12 @@ export const languageSwitch = {
   en: { language: '中', languageLabel: '切换到中文' },
 } as const;
 
-export function LanguageButton() {
+interface Props {
+  /** Without a border, like the other buttons in a screen's header. */
+  plain?: boolean;
+}
+
+export function LanguageButton({ plain }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
   const [busy, setBusy] = useState(false);
@@ -33,7 +38,7 @@ export function LanguageButton() {
       accessibilityLabel={languageLabel}
       busy={busy}
       onPress={change}
-      style={({ pressed }) => [styles.button, pressed && styles.pressed]}
+      style={({ pressed }) => [styles.button, !plain && styles.outlined, pressed && styles.pressed]}
       testID="web-language"
     >
       {busy ? <Spinner aria-hidden /> : <Text step="compactAction">{language}</Text>}
@@ -47,10 +52,8 @@ const useStyles = themedStyles((colors) => ({
     height: 44,
     alignItems: 'center',
     justifyContent: 'center',
-    borderWidth: 1,
     borderRadius: 22,
-    borderColor: colors.avatarGroupBg,
-    backgroundColor: colors.bg,
   },
+  outlined: { borderWidth: 1, borderColor: colors.avatarGroupBg, backgroundColor: colors.bg },
   pressed: { backgroundColor: colors.surfaceHover },
 }));

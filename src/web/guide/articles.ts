@@ -83,6 +83,7 @@ export const ARTICLES: Record<docs.DocKey, Block[]> = {
       text: 'docs_mobile_app_card_desc',
       alt: 'docs_mobile_app_image_alt',
     },
+    cards(docs.MOBILE_APP_CARDS),
   ],
   'first-message': [text('docs_first_message_intro'), steps(docs.FIRST_MESSAGE_STEPS)],
   codex: [text('docs_codex_desc'), steps(docs.CODEX_AGENT_STEPS), tip('docs_codex_tip')],

@@ -65,6 +65,11 @@ export const LOGIN_PAIRING_STEPS: Row[] = [
   ['docs_login_pairing_step_online_title', 'docs_login_pairing_step_online_desc'],
 ];
 
+export const MOBILE_APP_CARDS: Row[] = [
+  ['docs_mobile_app_rooms_title', 'docs_mobile_app_rooms_desc'],
+  ['docs_mobile_app_calls_title', 'docs_mobile_app_calls_desc'],
+];
+
 export const FIRST_MESSAGE_STEPS: Row[] = [
   ['docs_first_step1_title', 'docs_first_step1_desc'],
   ['docs_first_step2_title', 'docs_first_step2_desc'],

@@ -34,6 +34,7 @@ interface Props {
 /** Shown instead of a room to which this browser has no access. */
 export function RoomAccessGate({ roomId, onReopen }: Props) {
   const { t } = useTranslation();
+  const styles = useStyles();
   const pageTitle = `${t('room_invite_title')} · ${t('app_name')}`;
   useEffect(() => declarePrivatePage(pageTitle), [pageTitle]);
 
@@ -94,13 +95,25 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
       )}
       {isGuest && (
         <>
-          <Words
-            title={
-              roomName
-                ? t('room_access_confirm_room_title', { name: roomName })
-                : t('room_access_confirm_title')
-            }
-          />
+          {state.hasDeadInvitation ? (
+            <>
+              <Words
+                title={t('room_invite_unavailable_title')}
+                text={t('room_invite_unavailable_body')}
+              />
+              <Text step="secondary" tone="secondary" style={styles.members}>
+                {t('room_access_members')}
+              </Text>
+            </>
+          ) : (
+            <Words
+              title={
+                roomName
+                  ? t('room_access_confirm_room_title', { name: roomName })
+                  : t('room_access_confirm_title')
+              }
+            />
+          )}
           {roomId ? <PhoneLoginSection login={login} /> : null}
         </>
       )}
@@ -218,6 +231,11 @@ const useStyles = themedStyles((colors) => ({
   header: { flexDirection: 'row', alignItems: 'center', justifyContent: 'space-between' },
   words: { gap: 8 },
   title: { fontSize: 24, lineHeight: 32 },
+  members: {
+    paddingTop: 20,
+    borderTopWidth: StyleSheet.hairlineWidth,
+    borderTopColor: colors.border,
+  },
   application: { gap: 12 },
   note: { gap: 8 },
   footer: {

@@ -23,17 +23,17 @@ async function open(roomId = 'r') {
 }
 
 test.each([
-  [invited, 'invited', 'Plans'],
-  [{ ...invited, id: 'another' }, 'scoped', 'Private'],
-  [new ApiError(404, ''), 'scoped', 'Private'],
-  [new ApiError(410, ''), 'scoped', 'Private'],
-  [new ApiError(403, ''), 'failed', ''],
-  [new ApiError(500, ''), 'failed', ''],
-  [new Error('offline'), 'failed', ''],
-])('the invitation %o leads to the phase "%s"', async (answer, phase, name) => {
+  [invited, 'invited', 'Plans', false],
+  [{ ...invited, id: 'another' }, 'scoped', 'Private', false],
+  [new ApiError(404, ''), 'scoped', 'Private', false],
+  [new ApiError(410, ''), 'scoped', 'Private', true],
+  [new ApiError(403, ''), 'failed', '', false],
+  [new ApiError(500, ''), 'failed', '', false],
+  [new Error('offline'), 'failed', '', false],
+])('the invitation %o leads to the phase "%s"', async (answer, phase, name, hasDeadInvitation) => {
   if (answer instanceof Error) invitation.mockRejectedValue(answer);
   else invitation.mockResolvedValue(answer);
-  expect((await open()).getState()).toMatchObject({ phase, roomName: name });
+  expect((await open()).getState()).toMatchObject({ phase, roomName: name, hasDeadInvitation });
 });
 
 test('without an invitation nobody can apply, but an earlier application may be pending', async () => {
@@ -53,13 +53,24 @@ test.each([
   [400, false, 'invited'],
   [500, false, 'invited'],
 ])(
-  'a verification refused with %i means that the invitation is invalid: %s',
+  'a verification refused with %i means that the invitation is dead: %s',
   async (status, isLost, phase) => {
     const access = await open();
     expect(access.handleFailure(new ApiError(status, ''))).toBe(isLost);
-    expect(access.getState()).toMatchObject({ phase, roomName: 'Plans' });
+    const state = { phase, roomName: 'Plans', hasDeadInvitation: isLost };
+    expect(access.getState()).toMatchObject(state);
   },
 );
+
+test('an invitation may be revoked while the person writes an application', async () => {
+  const access = await open();
+  access.handleOutcome('needs_application');
+  access.write('你好');
+  apply.mockRejectedValueOnce(new ApiError(410, ''));
+  await access.apply();
+  const state = { phase: 'scoped', hasDeadInvitation: true, error: null, sending: false };
+  expect(access.getState()).toMatchObject(state);
+});
 
 test('an application needs a text, is sent once, and can be repeated after a failure', async () => {
   const access = await open();

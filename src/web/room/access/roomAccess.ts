@@ -12,11 +12,13 @@ export interface RoomAccessState {
    *        │  └── retry ── failed              │
    *        └────▶ scoped ──────────────────────┘
    *
-   * "scoped": the person has no invitation to this room, or it is no longer valid. Only members can then
-   * get access, by verifying their phone number.
+   * "scoped": the person has no valid invitation to this room. Only members can then get access, by
+   * verifying their phone number.
    */
   phase: 'loading' | 'failed' | 'invited' | 'applying' | 'closed' | 'scoped' | 'pending';
   invitation: RoomInviteBootstrap | null;
+  /** True if the person came with an invitation that has expired or was revoked. */
+  hasDeadInvitation: boolean;
   /** Empty while unknown. */
   roomName: string;
   /** The text of the application to join. */
@@ -35,14 +37,15 @@ interface RoomAccessPorts {
 const START: RoomAccessState = {
   phase: 'loading',
   invitation: null,
+  hasDeadInvitation: false,
   roomName: '',
   message: '',
   sending: false,
   error: null,
 };
 
-const hasNoInvitation = (error: unknown): boolean =>
-  [404, 410].includes(apiErrorStatus(error) ?? 0);
+const isDead = (error: unknown): boolean => apiErrorStatus(error) === 410;
+const isMissing = (error: unknown): boolean => apiErrorStatus(error) === 404;
 
 /** The model of `RoomAccessGate`: how a person without access gets into a room. */
 export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts) {
@@ -74,13 +77,30 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       }
     } catch (error) {
       if (!isWanted()) return;
-      if (!hasNoInvitation(error)) {
+      if (!isDead(error) && !isMissing(error)) {
         setState({ phase: 'failed' });
         return;
       }
+      setState({ hasDeadInvitation: isDead(error) });
     }
     setState({ phase: 'scoped' });
     await loadRoomName();
+  }
+
+  /**
+   * Call this after a refused request. If the service has refused the invitation, removes the invitation and
+   * returns true.
+   */
+  function handleFailure(error: unknown): boolean {
+    const isLost = isDead(error) || isMissing(error);
+    if (isLost) {
+      setState(({ invitation, hasDeadInvitation }) => ({
+        phase: 'scoped',
+        invitation: null,
+        hasDeadInvitation: hasDeadInvitation || !!invitation,
+      }));
+    }
+    return isLost;
   }
 
   return {
@@ -100,15 +120,7 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       return next;
     },
 
-    /**
-     * Call this after a failed verification. If the service has refused the invitation, removes the
-     * invitation and returns true.
-     */
-    handleFailure(error: unknown): boolean {
-      const isLost = hasNoInvitation(error);
-      if (isLost) setState({ phase: 'scoped', invitation: null });
-      return isLost;
-    },
+    handleFailure,
 
     /** The field itself limits the length: cutting the text here would disturb an input method. */
     write: (message: string): void => setState({ message, error: null }),
@@ -128,7 +140,9 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
         if (outcome === 'pending_approval') setState({ phase: 'pending' });
         else onAdmitted(scopedPath);
       } catch (error) {
-        if (isWanted()) setState({ error: failureKey(error, 'room_invite_join_failed') });
+        if (isWanted() && !handleFailure(error)) {
+          setState({ error: failureKey(error, 'room_invite_join_failed') });
+        }
       } finally {
         if (isWanted()) setState({ sending: false });
       }
