@@ -3,6 +3,7 @@ import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
 import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
+import { openLaunchPanel } from './support/conversation';
 import { addSession, button, goBack, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
@@ -45,6 +46,31 @@ test('a typed pairing code is sent once, and the paired machine is shown even wi
   await service.close();
   await page.reload();
   await at(page, 'machine-identity').getByText('Studio').waitFor();
+});
+
+test('a machine without AI tools starts no chat, and finds a new tool when the person pulls its page', async () => {
+  const { page, control, url } = await open('/machine/studio', (control) => {
+    control.addMachine(HOME.userId, { ...STUDIO, agentList: [], agents: [] });
+    control.addProject(HOME.userId, STUDIO.id, '/code/app');
+  });
+  const tools = at(page, 'machine-agents-entry');
+  await tools.getByText('No installed Agents found').waitFor();
+  await page.goto(`${url}/project?machineId=studio&workDir=/code/app`);
+  await openLaunchPanel(page);
+  await waitForText(page, 'None detected yet');
+  expect(await at(page, 'project-launch-button').isDisabled()).toBe(true);
+  expect(sent(control, 'agents.refresh')).toEqual([]);
+
+  await page.goto(`${url}/machine/studio`);
+  await tools.waitFor();
+  control.installAgents('studio', [{ type: 'claude', authState: 'ready' }]);
+  control.next('agents.refresh', { type: 'wait', ms: 1500 });
+  await pull(page);
+  await tools.getByText('Looking for AI tools').waitFor();
+  await tools.click();
+  await at(page, 'machine-agents-screen').getByText('Looking for AI tools').waitFor();
+  await at(page, 'machine-tool-claude').waitFor();
+  expect(sent(control, 'agents.refresh')).toHaveLength(1);
 });
 
 test('on a small screen an error below the edge is scrolled into view', async () => {

@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { WEB_APP_URL } from '@/service/settings';
 import { at, phoneApp } from './support/app';
 import { holdUp, installCamera } from './support/camera';
-import { button } from './support/shell';
+import { button, goBack } from './support/shell';
 
 const openApp = phoneApp();
 const CLAIM = 'POST /machines/pair/claim';
@@ -11,10 +11,11 @@ const CLAIM = 'POST /machines/pair/claim';
 const openScanner = (path = '/scan') =>
   openApp({ path, signedIn: true, language: 'en', arrange: (_, page) => installCamera(page) });
 
-test('a machine is paired by keyboard with one request, although the list of machines cannot be loaded at first', async () => {
-  const { page, control } = await openScanner('/profile');
+test('a machine is paired by keyboard with one request, although the list of machines cannot be loaded at first, and its page opens in place of the form', async () => {
+  const { page, control } = await openScanner('/machines');
   control.addUnpairedMachine('vt-abcd-efgh-ijkl', { id: 'machine_studio', name: 'Studio' });
-  await button(page, 'Scan').press('Enter');
+  await button(page, 'Add machine').press('Enter');
+  await page.getByRole('button', { name: /^Scan QR code/ }).press('Enter');
   await at(page, 'scan-camera').waitFor();
 
   control.next('GET /machines', { type: 'refuse', status: 503 }, Infinity);
@@ -26,7 +27,9 @@ test('a machine is paired by keyboard with one request, although the list of mac
 
   await page.getByRole('heading', { name: 'Machine paired successfully' }).waitFor();
   await button(page, 'OK').press('Enter');
-  await at(page, 'settings-screen').waitFor();
+  await at(page, 'machine-identity').getByText('Studio').waitFor();
+  await goBack(page);
+  await at(page, 'machine-card-machine_studio').waitFor();
   expect(control.requests(CLAIM).map(({ body }) => body)).toEqual([
     { pairToken: 'vt-abcd-efgh-ijkl' },
   ]);

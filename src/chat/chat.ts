@@ -1,3 +1,4 @@
+import { describeFailure } from '@/i18n/describeFailure';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { endAll, whenever } from '@/model/screen/whenever';
 import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
@@ -87,7 +88,8 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     onSubmitted(waits) {
       if (!waits) view().scrollToBottom();
     },
-    onRefused: () => view().showToast(ports.t('spaces_send_failed'), 'error'),
+    onRefused: (reason) =>
+      view().showToast(describeFailure(reason, ports.t('spaces_send_failed')), 'error'),
     onAcknowledged() {
       // The engine also reports the read time to the service.
       if (history.isLookedAt()) ports.runtime.markSessionRead(sessionId).catch(() => {});

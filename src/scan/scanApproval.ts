@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { describeFailure } from '@/i18n/describeFailure';
 import { REFUSED_CODE } from '@/machines/pairing/machineCode';
-import { createPairingClaim } from '@/machines/pairing/pairingClaim';
+import { type Claim, createPairingClaim } from '@/machines/pairing/pairingClaim';
 import { outageOf } from '@/service/http/outage';
 import type { ScanPayload } from '@/service/scanPayload';
 import { confirmQrLogin, confirmRoomAccess, previewRoomAccess } from '@/service/sign-in/approvals';
@@ -18,6 +18,11 @@ type Confirm = (question: {
   confirmLabel: string;
 }) => Promise<boolean>;
 
+/** What was granted. `paired` is set if a computer was paired. */
+export interface Grant {
+  paired?: Claim;
+}
+
 /** Grants what a scanned code requests, after the person has confirmed this. */
 export function createScanApproval(t: TFunction, confirm: Confirm) {
   const pairing = createPairingClaim(machineAccountClient.claimPair);
@@ -27,24 +32,25 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
   const ask = (title: string, message: string, confirmLabel = t('room_browser_approve_action')) =>
     confirm({ title, message, confirmLabel });
 
-  async function pair(token: string): Promise<void> {
+  async function pair(token: string): Promise<Claim> {
     const isCurrent = whileSameAccount();
-    await pairing.claim(token);
+    const claim = await pairing.claim(token);
     if (isCurrent()) await reloadMachines();
+    return claim;
   }
 
   /**
-   * Asks the person, and then grants what the code requests. Returns false if the person declines. Every
+   * Asks the person, and then grants what the code requests. Returns null if the person declines. Every
    * code needs a confirmation, because people can't see what is in a QR code.
    */
-  async function grant(request: ScanRequest): Promise<boolean> {
+  async function grant(request: ScanRequest): Promise<Grant | null> {
     if (request.kind === 'roomAccess') {
       const { roomName: name } = await previewRoomAccess(request.roomId, request.token);
       const title = t('room_browser_approve_title', { name });
-      if (!(await ask(title, t('room_browser_approve_body')))) return false;
+      if (!(await ask(title, t('room_browser_approve_body')))) return null;
       await confirmRoomAccess(request.roomId, request.token);
     } else if (request.kind === 'login') {
-      if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return false;
+      if (!(await ask(t('scan_login_approve_title'), t('scan_login_approve_body')))) return null;
       await confirmQrLogin(request.token);
     } else {
       // Without this question, any QR code could start a pairing, because unknown texts count as pairing
@@ -56,11 +62,11 @@ export function createScanApproval(t: TFunction, confirm: Confirm) {
           t('scan_pair_approve_body'),
           t('confirm_add_machine'),
         ));
-      if (!isApproved) return false;
+      if (!isApproved) return null;
       approvedToken = request.token;
-      await pair(request.token);
+      return { paired: await pair(request.token) };
     }
-    return true;
+    return {};
   }
 
   function failureText({ kind, token }: ScanRequest, error: unknown): string {

@@ -21,6 +21,7 @@ function visitWith(device: Partial<ScanHost> = {}) {
     confirm: vi.fn<ScanHost['confirm']>(async () => true),
     replaceRoute: vi.fn(),
     goBack: vi.fn(),
+    leavePairing: vi.fn<ScanHost['leavePairing']>(),
   };
   const visit = createScanVisit({
     t,
@@ -41,7 +42,8 @@ beforeEach(async () => {
 });
 afterEach(() => useMachinesStore.getState().setMachines([]));
 
-test('a code that stays in view pairs the machine only once, and the alert closes the scanner', async () => {
+test('a code that stays in view pairs the machine only once, and the alert leads to the machine', async () => {
+  service.answer(CLAIM, { machine });
   const visit = visitWith();
   await Promise.all([1, 2, 3].map(() => visit.handleCameraCode('pair:abc')));
   await visit.handleCameraCode('pair:other');
@@ -52,9 +54,12 @@ test('a code that stays in view pairs the machine only once, and the alert close
   expect(visit.alert).toHaveBeenCalledExactlyOnceWith(
     'Machine paired successfully',
     undefined,
-    [{ text: 'OK', onPress: visit.goBack }],
+    [{ text: 'OK', onPress: expect.any(Function) }],
     { requiresChoice: true },
   );
+  visit.alert.mock.lastCall?.[2]?.[0]?.onPress?.();
+  expect(visit.leavePairing).toHaveBeenCalledExactlyOnceWith({ machineId: 'm1' });
+  expect(visit.goBack).not.toHaveBeenCalled();
 });
 
 test('if the machine was paired but the list could not be loaded, the next attempt only loads the list', async () => {

@@ -1,6 +1,7 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
 import { invitationHref } from '@/machines/pairing/machineCode';
+import type { Claim } from '@/machines/pairing/pairingClaim';
 import { readable } from '@/model/screen/screenModel';
 import type { Dialogs } from '@/platform/dialogs/types';
 import {
@@ -12,7 +13,7 @@ import {
 import { createScanApproval, type ScanRequest } from './scanApproval';
 
 /**
- * idle ─ a code ─▶ processing ─┬─ granted ─▶ completed: the alert leads back
+ * idle ─ a code ─▶ processing ─┬─ granted ─▶ completed: the alert leads back, or to a paired machine
  *   ▲                          ├─ a link ──▶ the screen is replaced
  *   └── failed, or declined ───┘
  */
@@ -29,6 +30,8 @@ export interface ScanHost extends Pick<Dialogs, 'alert' | 'confirm'> {
   readQrCodes(uri: string): Promise<string[]>;
   replaceRoute(href: string | { pathname: string; params: Record<string, string> }): void;
   goBack(): void;
+  /** Closes the scanner after a pairing, and shows what comes next. */
+  leavePairing(claim: Claim): void;
 }
 
 /** A code that the camera hasn't reported for this long is no longer in view. */
@@ -53,10 +56,14 @@ export function createScanVisit(host: ScanHost) {
 
   async function carryOut(request: ScanRequest): Promise<void> {
     try {
-      const completed = await approval.grant(request);
-      store.setState({ processing: false, completed });
-      if (!completed || hasLeft) return;
-      const ok = { text: t('ok'), onPress: host.goBack };
+      const granted = await approval.grant(request);
+      store.setState({ processing: false, completed: !!granted });
+      if (!granted || hasLeft) return;
+      const { paired } = granted;
+      const ok = {
+        text: t('ok'),
+        onPress: paired ? () => host.leavePairing(paired) : host.goBack,
+      };
       host.alert(t(getScanSuccessTranslationKey(request.kind)), undefined, [ok], {
         requiresChoice: true,
       });

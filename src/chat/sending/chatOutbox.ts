@@ -50,8 +50,8 @@ export interface ChatOutboxPorts {
 }
 
 export interface ChatOutboxHooks {
-  /** Called when messages were refused and are back in the composer. */
-  onRefused(): void;
+  /** Called when messages were refused and are back in the composer. `reason` is the machine's error. */
+  onRefused(reason?: unknown): void;
   onAcknowledged(): void;
 }
 
@@ -158,13 +158,13 @@ export function createChatOutbox(
     return inARow >= REFUSED_QUESTIONS;
   }
 
-  async function refuse({ id }: Addressed): Promise<void> {
+  async function refuse({ id }: Addressed, reason: unknown): Promise<void> {
     const message = find(id);
     // The message stays sent if the conversation has shown meanwhile that the machine has it.
     if (!message || !isOwed(message)) return;
     if (message.withdrawn) return drop(message);
     await giveBackFrom(message);
-    hooks.onRefused();
+    hooks.onRefused(reason);
   }
 
   /**
@@ -208,7 +208,7 @@ export function createChatOutbox(
       isOverdue: () => isOverdue(message),
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
-    if (outcome.type === 'refused') await refuse(message);
+    if (outcome.type === 'refused') await refuse(message, outcome.reason);
     else if (outcome.type === 'unreached' && isWithdrawn) await drop(message);
     else advance(message, outcome);
 
@@ -290,7 +290,7 @@ export function createChatOutbox(
   async function attempt(message: OutgoingMessage): Promise<void> {
     attemptsUnderWay.add(message.id);
     await settle(message).catch((error) =>
-      isRefusal(message, error) ? refuse(message) : undefined,
+      isRefusal(message, error) ? refuse(message, error) : undefined,
     );
     attemptsUnderWay.delete(message.id);
     const now = find(message.id);

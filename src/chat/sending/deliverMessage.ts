@@ -37,10 +37,9 @@ export interface Attempt {
   isOverdue(): Promise<boolean>;
 }
 
-export type Outcome = Extract<
-  OutgoingMessageEvent,
-  { type: 'acknowledged' | 'unanswered' | 'unreached' | 'refused' }
->;
+export type Outcome =
+  | Extract<OutgoingMessageEvent, { type: 'acknowledged' | 'unanswered' | 'unreached' }>
+  | { type: 'refused'; reason: unknown };
 
 type Frame = RelayRequestFrame<AccountMachineRequestMethod>;
 
@@ -114,7 +113,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const isRefused = mayHaveArrived
       ? attempt.isRefusal(error)
       : shouldRestoreComposerAfterSendError(error);
-    return { type: isRefused ? 'refused' : 'unanswered' };
+    return isRefused ? { type: 'refused', reason: error } : { type: 'unanswered' };
   }
 }
 

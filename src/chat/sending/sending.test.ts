@@ -489,10 +489,13 @@ it('a message gets a card if it waits for a run that another device has begun a 
 });
 
 describe('a refused message', () => {
-  async function refuse(meanwhile: (world: Awaited<ReturnType<typeof start>>) => unknown) {
+  async function refuse(
+    meanwhile: (world: Awaited<ReturnType<typeof start>>) => unknown,
+    error = 'agent_unavailable',
+  ) {
     const world = await start();
     const release = world.phone.hold('sent', ENQUEUE);
-    world.control.next(ENQUEUE, { type: 'refuse', error: 'agent_unavailable' }, 2);
+    world.control.next(ENQUEUE, { type: 'refuse', error }, 2);
     const sent = world.chat.say('a');
     await world.phone.idle();
     await meanwhile(world);
@@ -517,6 +520,14 @@ describe('a refused message', () => {
     expect(chat.transcript.getState().isTyping).toBe(false);
   });
 
+  it.each([
+    ['Codex is not installed', 'Codex is not installed'],
+    ['agent_unavailable', 'spaces_send_failed'],
+  ])('shows the reason if it is written for people: %s', async (error, shown) => {
+    const { chat } = await refuse(() => {}, error);
+    expect(chat.alerts).toEqual([shown]);
+  });
+
   it('stays on a line of its own if the person types on without having seen it come back', async () => {
     const { chat, phone, received, until } = await refuse(() => {});
     for (const key of 'two') chat.draft.change(chat.text() + key);
@@ -539,11 +550,11 @@ describe('a refused message', () => {
   });
 
   it.each([
-    { type: 'refuse', error: 'Unknown method' },
-    { type: 'alter', answer: { state: 'asleep' } },
+    [{ type: 'refuse', error: 'Unknown method' }, 'agents_validation_upgrade_required'],
+    [{ type: 'alter', answer: { state: 'asleep' } }, 'spaces_send_failed'],
   ] as const)(
     'is also one whose fate stays unknown, because the machine keeps failing to report its status',
-    async (told) => {
+    async (told, reason) => {
       const { control, phone, chat, outbound } = await start();
       control.next(ENQUEUE, { type: 'refuse', error: 'agent_unavailable' }, 9);
       control.next(STATUS, told, 2);
@@ -557,7 +568,7 @@ describe('a refused message', () => {
       expect([texts(outbound()), chat.text()]).toEqual([['one', 'two'], '']);
       await phone.pass(20_000);
       expect([outbound(), chat.text()]).toEqual([[], 'one\n\ntwo']);
-      expect(chat.alerts).toEqual(['spaces_send_failed']);
+      expect(chat.alerts).toEqual([reason]);
     },
   );
 

@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createProjectCreation } from '@/desktop/projects/create/projectCreation';
 import { createProjectLaunch } from '@/desktop/projects/launch/projectLaunch';
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
+import { i18n } from '@/i18n/setup';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -198,7 +199,7 @@ test.each([
   useMachinesStore.getState().setMachines([machine(change as Partial<Machine>)]);
   await model.launch();
   expect(createSession).not.toHaveBeenCalled();
-  expect(model.getState().error).toBe(error);
+  expect(model.getState().error).toBe(i18n.t(error));
 });
 
 test('if the machine finds an agent while the dialog is open, the agent can be chosen', () => {

@@ -30,6 +30,7 @@ export const machineAgents = {
   machine_agent_auth_failed: 'Agent sign-in failed',
   machine_agent_detail_version: 'Version {{version}}',
   machine_agent_none_installed: 'No installed Agents found',
+  machine_agents_detecting: 'Looking for AI tools. This may take two minutes…',
   refresh_agents: 'Refresh Agent detection',
 
   // Installing an agent

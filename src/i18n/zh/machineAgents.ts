@@ -34,6 +34,7 @@ export const machineAgents = {
   machine_agent_auth_failed: 'Agent 登录失败',
   machine_agent_detail_version: '版本 {{version}}',
   machine_agent_none_installed: '没有找到已安装的 Agent',
+  machine_agents_detecting: '正在检测 AI 工具，可能需要两分钟…',
   machine_agent_codex_versions: '命令行 {{cliVersion}} · 桌面版 {{desktopVersion}}',
   machine_agent_codex_version_mismatch_detail: 'Codex 命令行与桌面版的版本不一致，请核对后更新。',
   machine_agent_codex_version_compatible: 'Codex 命令行与桌面版的版本兼容。',

@@ -36,6 +36,11 @@ export function IdentityCard({
         <Text step="secondary" tone="secondary">
           {joinFacts(...describeComputer(machine), t(label))}
         </Text>
+        {label === 'machine_offline' && (
+          <Text step="metadata" tone="secondary">
+            {t('machine_offline_restart_hint')}
+          </Text>
+        )}
         {!actions.isOwner && (
           <Text step="metadata" tone="muted">
             {describeOwner(machine, t)}

@@ -13,7 +13,9 @@ import { RemoteAccessBlock } from '@/machines/detail/RemoteAccessBlock';
 import { VersionSection } from '@/machines/detail/VersionSection';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { AbsentMachine } from '@/machines/presence/AbsentMachine';
+import { useMachineTools } from '@/machines/tools/useMachineTools';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
+import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import type { Machine } from '@/model/machine/machine';
 import { useMachineById } from '@/model/stores/machinesStore';
 import { confirm } from '@/platform/dialogs';
@@ -38,7 +40,13 @@ export function MachineDetailScreen() {
     () => createMachineDetail(phoneMachineCommands(machineId), reloadMachines),
     [machineId],
   );
+  const [, tools] = useMachineTools(machineId);
   const scroller = useRef<ScrollView>(null);
+
+  function refresh(): void {
+    void detail.refresh();
+    void tools.search();
+  }
 
   return (
     <Screen
@@ -46,7 +54,7 @@ export function MachineDetailScreen() {
       header={<ConnectivityHeader title={t('machine_detail_title')} onBack={goBack} />}
       scrollProps={{
         ref: scroller,
-        refreshControl: <PullToRefresh refreshing={refreshing} onRefresh={detail.refresh} />,
+        refreshControl: <PullToRefresh refreshing={refreshing} onRefresh={refresh} />,
       }}
       testID="machine-detail-screen"
     >
@@ -74,6 +82,7 @@ interface SectionsProps {
 function MachineSections({ machine, detail, showEnd }: SectionsProps) {
   const { t } = useTranslation();
   const actions = useMachineCardActions(machine);
+  const isDetecting = useIsDetectingAgents(machine.id);
   const openUpgrade = () => openUpgradeDialog(machine.id);
   const { cliVersion: version = '' } = machine;
 
@@ -106,8 +115,8 @@ function MachineSections({ machine, detail, showEnd }: SectionsProps) {
       <Section>
         <Row
           title={t('machine_detail_agents')}
-          detail={describeInstalledAgents(machine, t)}
-          detailLines={1}
+          detail={isDetecting ? t('machine_agents_detecting') : describeInstalledAgents(machine, t)}
+          detailLines={isDetecting ? 2 : 1}
           onPress={() => router.navigate(machineAgentsHref(machine.id))}
           testID="machine-agents-entry"
         />

@@ -1,4 +1,3 @@
-import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import type { MachineCodeState } from '@/machines/pairing/machineCodeClaim';
 import { SetupRow } from '@/machines/setup/SetupRow';
@@ -27,21 +26,18 @@ interface Props {
   busy: boolean;
   onChange: (input: string) => void;
   onSubmit: () => void;
+  onScan: () => void;
 }
 
 /** How to scan or type a pairing code or an invitation. */
-export function CodeSteps({ mode, state, busy, onChange, onSubmit }: Props) {
+export function CodeSteps({ mode, state, busy, onChange, onSubmit, onScan }: Props) {
   const { t } = useTranslation();
   const texts = TEXTS[mode];
 
   return (
     <>
       <SetupText>{t(texts.intro)}</SetupText>
-      <SetupRow
-        title={t(texts.scan)}
-        icon="scan-outline"
-        onPress={() => router.navigate('/(main)/scan')}
-      />
+      <SetupRow title={t(texts.scan)} icon="scan-outline" onPress={onScan} />
       <Text step="metadata" tone="muted" centred>
         {t('or')}
       </Text>

@@ -6,6 +6,7 @@ import { CodeSteps } from '@/machines/install/CodeSteps';
 import { DesktopSteps } from '@/machines/install/DesktopSteps';
 import { ServerSteps } from '@/machines/install/ServerSteps';
 import { machineAgentsHref } from '@/machines/machineRoutes';
+import { openPairingScanner } from '@/machines/pairing/leavePairing';
 import { readInvitationCode, readMachineCode } from '@/machines/pairing/machineCode';
 import type { MachineCodeState } from '@/machines/pairing/machineCodeClaim';
 import { useMachineCodeClaim } from '@/machines/pairing/useMachineCodeClaim';
@@ -63,7 +64,14 @@ export function MachineInstallScreen() {
       {mode === 'desktop' && <DesktopSteps />}
       {mode === 'server' && <ServerSteps onHaveCode={enterCode} />}
       {(mode === 'pair' || mode === 'share') && (
-        <CodeSteps mode={mode} state={state} busy={busy} onChange={setInput} onSubmit={submit} />
+        <CodeSteps
+          mode={mode}
+          state={state}
+          busy={busy}
+          onChange={setInput}
+          onSubmit={submit}
+          onScan={() => openPairingScanner(params.from)}
+        />
       )}
       {(mode === 'desktop' || mode === 'server' || state.claimed) && (
         <SetupRow

@@ -5,6 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { createMachineInvitation } from '@/machines/invitation/machineInvitation';
 import { machineHref } from '@/machines/machineRoutes';
+import { leavePairing } from '@/machines/pairing/leavePairing';
 import { describeExpiry } from '@/machines/sharing/describeGrant';
 import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { visibleName } from '@/model/text/visibleText';
@@ -26,22 +27,26 @@ import { useModel } from '@/ui/useModel';
 
 interface Props {
   /** Called when the account has got access to the machine. */
-  openMachine?(machineId: string): void;
+  openMachine?(machineId: string, from?: string): void;
   /** Shown in the upper right corner. */
   corner?: ReactNode;
 }
 
 /**
  * Goes back to the app's main layout, if that is open below this screen, and shows the machine there.
- * `push` would open a second main layout.
+ * `push` would open a second main layout. If the invitation was entered on a screen that adds machines, that
+ * screen closes too.
  */
-const showMachine = (machineId: string) => router.dismissTo(machineHref(machineId));
+function showMachine(machineId: string, from?: string): void {
+  if (from === 'add-machine') leavePairing({ machineId }, from);
+  else router.dismissTo(machineHref(machineId));
+}
 
 /** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */
 export function MachineInviteScreen({ openMachine = showMachine, corner }: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
-  const { token = '' } = useLocalSearchParams<{ token?: string }>();
+  const { token = '', from } = useLocalSearchParams<{ token?: string; from?: string }>();
   const accountId = useAuthStore(({ isAuthenticated, user }) => isAuthenticated && user?.id);
   const [state, { start, accept }] = useModel(
     () =>
@@ -60,9 +65,9 @@ export function MachineInviteScreen({ openMachine = showMachine, corner }: Props
             pathname: '/(auth)/login',
             params: { redirect: apiPath`/machine-invites/${token}` },
           }),
-        openMachine,
+        openMachine: (machineId) => openMachine(machineId, from),
       }),
-    [token, accountId, openMachine],
+    [token, accountId, openMachine, from],
   );
 
   const frame = {

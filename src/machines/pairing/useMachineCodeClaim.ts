@@ -24,7 +24,9 @@ async function openInvitation(link: InvitationLink): Promise<void> {
       confirmLabel: t('confirm'),
       cancelLabel: t('cancel'),
     }));
-  if (isWanted) router.navigate(invitationHref(link));
+  if (!isWanted) return;
+  const href = invitationHref(link);
+  router.navigate(typeof href === 'string' ? `${href}?from=add-machine` : href);
 }
 
 type Options = Pick<MachineCodeCalls, 'read' | 'onConfirmed' | 'waitsForList'>;

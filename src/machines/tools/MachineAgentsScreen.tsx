@@ -10,10 +10,13 @@ import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
 import { sharedMachineHintKey, toolStatusKey } from '@/machines/tools/toolTexts';
 import { useMachineTools } from '@/machines/tools/useMachineTools';
+import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import { useMachineById } from '@/model/stores/machinesStore';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
+import { Button } from '@/ui/input/Button';
+import { PullToRefresh } from '@/ui/list/PullToRefresh';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
@@ -25,6 +28,7 @@ export function MachineAgentsScreen() {
   const { machineId = '' } = useLocalSearchParams<{ machineId?: string }>();
   const machine = useMachineById(machineId);
   const [state, tools] = useMachineTools(machineId);
+  const isDetecting = useIsDetectingAgents(machineId);
   // Kept here, so that the typed name is still there after the guide has replaced the list for a while.
   const [toolName, setToolName] = useState('');
 
@@ -49,22 +53,44 @@ export function MachineAgentsScreen() {
 
   const rows = listToolRows(machine);
   const isOwner = isMachineOwner(machine);
+  const canSearch = isOwner && machine.online;
   const title = t('machine_agents_current_summary', { name: machine.name || t('machine') });
 
   return (
     <Screen
       grouped
       header={<AppPageHeader title={title} onBack={goBack} />}
+      scrollProps={{
+        // The text on the page shows the progress, because a spinner alone would turn for two minutes.
+        refreshControl: canSearch ? (
+          <PullToRefresh refreshing={false} onRefresh={tools.search} />
+        ) : undefined,
+      }}
       testID="machine-agents-screen"
     >
       {rows.length > 0 ? (
-        <Section testID="machine-tools">
+        <Section
+          note={isDetecting ? t('machine_agents_detecting') : undefined}
+          testID="machine-tools"
+        >
           {rows.map((row) => (
             <AgentRow key={row.type} row={row} signingIn={state.signingIn} onPress={tools.open} />
           ))}
         </Section>
+      ) : isDetecting ? (
+        <LoadState compact state="loading" text={t('machine_agents_detecting')} />
       ) : (
-        <LoadState compact state="empty" text={t('machine_agent_none_installed')} />
+        <LoadState compact state="empty" text={t('machine_agent_none_installed')}>
+          {canSearch && (
+            <Button
+              pill
+              tone="secondary"
+              label={t('refresh_agents')}
+              onPress={tools.search}
+              testID="machine-tools-search"
+            />
+          )}
+        </LoadState>
       )}
       {isOwner ? (
         <MachineAgentHelp toolName={toolName} onChange={setToolName} />

@@ -83,6 +83,20 @@ test('a sign-in is sent once, and counts as successful even if the list of machi
   expect(tools.getState()).toMatchObject({ signingIn: null, notice });
 });
 
+test('the machine looks for its tools once at a time, and a failure is reported with its reason', async () => {
+  const tools = toolsOf([]);
+  await Promise.all([tools.search(), tools.search()]);
+  expect(tools.sent()).toEqual([['agents.refresh', {}]]);
+  expect([tools.reloadMachines.mock.calls.length, tools.getState().notice]).toEqual([1, null]);
+
+  tools.ask.mockRejectedValueOnce(new Error('Still busy'));
+  await tools.search();
+  const notice = { key: 'machine_agent_refresh_failed', text: 'Still busy' };
+  expect(tools.getState().notice).toEqual(notice);
+  await tools.search();
+  expect(tools.ask).toHaveBeenCalledTimes(3);
+});
+
 test.each([{ online: false }, { role: 'granted' }] as const)(
   'with %j an agent only shows its details',
   async (fields) => {

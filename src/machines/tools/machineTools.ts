@@ -11,6 +11,7 @@ import {
 import type { ToolRow } from '@/machines/tools/toolRows';
 import { currentOnly } from '@/model/async/currentOnly';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
+import { isDetectingAgents, whileDetectingAgents } from '@/model/machine/agentDetections';
 import type { ExternalAgentSession, Machine, MachineAgentInfo } from '@/model/machine/machine';
 import { distinct, listOf } from '@/model/read/fields';
 import { readExternalAgentSession } from '@/model/read/readMachine';
@@ -31,6 +32,7 @@ export type ToolNotice =
   | Failure<
       | 'machine_agent_auth_required'
       | 'machine_agent_auth_failed'
+      | 'machine_agent_refresh_failed'
       | 'acp_external_sessions_title'
       | 'acp_external_import_failed'
     >;
@@ -117,10 +119,10 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     proof: Proof<Record<string, unknown>>,
   ) => calls.tell(machineId, method, params, proof, waitsFor(method));
 
+  /** Lets the machine look for its tools, which may take two minutes. Only its owner can do this. */
   async function refresh(): Promise<void> {
     if (!mayAsk()) return;
-    await ask('agents.refresh', {});
-    await calls.reloadMachines();
+    await whileDetectingAgents(machineId, ask('agents.refresh', {}).then(calls.reloadMachines));
   }
 
   async function signIn({ type, acpAuthMethods: [method] = [] }: MachineAgentInfo): Promise<void> {
@@ -187,6 +189,14 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     ...readable(store),
     stop: closeDetail,
     refresh,
+
+    /** Like `refresh`, but only one at a time, and a failure becomes a notice. */
+    async search(): Promise<void> {
+      if (isDetectingAgents(machineId)) return;
+      await refresh().catch((error) =>
+        setState({ notice: { key: 'machine_agent_refresh_failed', text: describeFailure(error) } }),
+      );
+    },
 
     /** Starts the next step for a tool: its guide, its sign-in or its details. */
     async open({ type, name, info, isAcp }: ToolRow): Promise<void> {

@@ -1,6 +1,7 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Text } from '@/ui/Text';
 import { LaunchModelSelector } from './LaunchModelSelector';
@@ -17,6 +18,7 @@ interface Props {
 export function LaunchChoices({ state, launch, agentsAction }: Props) {
   const { t } = useTranslation();
   const { selectedAgent, availableModels, launching } = state;
+  const isDetecting = useIsDetectingAgents(state.machine.id);
   return (
     <>
       <View style={styles.part}>
@@ -26,6 +28,11 @@ export function LaunchChoices({ state, launch, agentsAction }: Props) {
           </Text>
           <View style={styles.action}>{agentsAction}</View>
         </View>
+        {state.agentList.length === 0 && (
+          <Text step="secondary" tone="secondary" aria-live="polite" testID="launch-no-agents">
+            {t(isDetecting ? 'machine_agents_detecting' : 'device_auth_no_agents')}
+          </Text>
+        )}
         <ChoiceGroup label={t('agents_runtime')}>
           {state.agentList.map((agentType) => (
             <ChoiceChip

@@ -1,6 +1,7 @@
 import { useLayoutEffect } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import type { Machine } from '@/model/machine/machine';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { Button } from '@/ui/input/Button';
@@ -30,16 +31,16 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
     includeModelSelection: true,
     onLaunched: onClose,
   });
-  const [{ refreshing, saving }, panel] = useModel(
-    () => createLaunchPanel(launch, launchPanelCalls),
-    [launch],
-  );
+  const [{ saving }, panel] = useModel(() => createLaunchPanel(launch, launchPanelCalls), [launch]);
   // Selects the project's defaults when they arrive. They aren't stored on the device, so right after the
   // app's start the panel may open before the service has sent them.
   const { defaultAgentType: initialAgentType, defaultModelId: initialModelId } = project;
   useLayoutEffect(() => {
     if (initialAgentType) launch.preselect({ initialAgentType, initialModelId });
   }, [launch, initialAgentType, initialModelId]);
+
+  const isDetecting = useIsDetectingAgents(machine.id);
+  const hasAgent = state.agentList.length > 0;
 
   return (
     <View style={styles.panel} testID="project-inline-launch-panel">
@@ -57,7 +58,7 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
         agentsAction={
           <RefreshButton
             label={t('refresh_agents')}
-            busy={refreshing}
+            busy={isDetecting}
             disabled={!machine.online || state.launching}
             onPress={() => panel.refreshAgents(t('machine_agent_refresh_failed'))}
             testID="project-agent-refresh-button"
@@ -65,23 +66,30 @@ export function ProjectInlineLaunchPanel({ machine, project, onClose }: Props) {
         }
       />
       <Button
-        label={`${t('launch')} ${state.getAgentLabel(state.selectedAgent)}`}
+        label={
+          hasAgent
+            ? `${t('launch')} ${state.getAgentLabel(state.selectedAgent)}`
+            : t('start_new_chat')
+        }
         accessibilityLabel={t('start_new_chat')}
         accessibilityHint={t('start_new_chat_hint')}
         busy={state.launching}
+        disabled={!hasAgent}
         onPress={launch.handleLaunch}
         style={state.launching && styles.dimmed}
         testID="project-launch-button"
       />
       {/* Above the defaults, because on a small phone nobody would see an error below them. */}
       <LaunchNotes error={state.error} machine={machine} />
-      <ProjectDefaultsCard
-        machine={machine}
-        project={project}
-        isDefault={isProjectDefault(project, state)}
-        saving={saving}
-        onSave={() => panel.saveDefaults(project)}
-      />
+      {hasAgent && (
+        <ProjectDefaultsCard
+          machine={machine}
+          project={project}
+          isDefault={isProjectDefault(project, state)}
+          saving={saving}
+          onSave={() => panel.saveDefaults(project)}
+        />
+      )}
     </View>
   );
 }

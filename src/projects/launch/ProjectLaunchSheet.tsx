@@ -72,6 +72,7 @@ function ProjectLaunchContent({ machine, context, onClose }: ContentProps) {
         <Button
           label={`${t('launch')} ${state.getAgentLabel(state.selectedAgent)}`}
           busy={state.launching}
+          disabled={state.agentList.length === 0}
           onPress={machine.online ? launch.handleLaunch : refuse}
           style={[styles.launch, (state.launching || !machine.online) && styles.dimmed]}
           testID="project-launch-button"

@@ -1,3 +1,4 @@
+import { isMachineReachable } from '@/machines/presence/isMachineReachable';
 import { isLaunchableAgentType } from '@/model/agent/agentAvailability';
 import type { Machine, MachineAgentModel } from '@/model/machine/machine';
 import type { ProjectGroup } from '@/model/project/projectGroups';
@@ -13,15 +14,18 @@ import { getLastLaunch, getLastPreferredModel } from './launchMemory';
 type Models = readonly MachineAgentModel[];
 type ModelId = string | null | undefined;
 
-/** Offered on the phone if a machine reports no agent that can be launched. */
+/** Offered on the phone if no agent of an unreachable machine is known. */
 const FALLBACK_LAUNCH_AGENT = 'codex';
 
 export const getDesktopLaunchAgents = (machine?: Pick<Machine, 'agentList'>): string[] =>
   machine?.agentList.filter(isLaunchableAgentType) ?? [];
 
-export function getLaunchAgents(machine: Pick<Machine, 'agentList'>): string[] {
+/** Empty if the machine is reachable and has no agent: the person then has to install one first. */
+export function getLaunchAgents(
+  machine: Pick<Machine, 'agentList' | 'online' | 'remoteAccessDisabledAt'>,
+): string[] {
   const offered = getDesktopLaunchAgents(machine);
-  return offered.length > 0 ? offered : [FALLBACK_LAUNCH_AGENT];
+  return offered.length > 0 || isMachineReachable(machine) ? offered : [FALLBACK_LAUNCH_AGENT];
 }
 
 interface Candidates {

@@ -4,6 +4,7 @@ import type { Machine } from '@/model/machine/machine';
 import { buildLocalSessionDraft } from '@/sync/account/localSessionDraft';
 import type { MachineLaunchOptions } from './launchChoice';
 import { getLastLaunch, type LastLaunch, saveLastLaunch } from './launchMemory';
+import { getLaunchAgents } from './launchRules';
 import { createMachineLaunch, type LaunchSteps } from './machineLaunch';
 
 const models = (...ids: string[]) => ids.map((id) => ({ id, name: id }));
@@ -50,6 +51,14 @@ test.each<[Partial<MachineLaunchOptions>, LastLaunch | undefined, string, string
   [{ includeModelSelection: false }, lastCodex, 'codex undefined'],
 ])('asked for %j after %j, the form opens with %s', (options, last, expected, agents) => {
   expect(open(options, last, agents).chosen()).toBe(expected);
+});
+
+test.each([
+  [{ online: true }, []],
+  [{ online: false }, ['codex']],
+  [{ online: true, remoteAccessDisabledAt: '2026-05-01T10:00:00.000Z' }, ['codex']],
+])('if %j and without an agent that can be started, the machine offers %j', (state, offered) => {
+  expect(getLaunchAgents({ agentList: ['pi'], ...state })).toEqual(offered);
 });
 
 test('an agent is selected with the model that was last chosen for it, here or on another screen', () => {

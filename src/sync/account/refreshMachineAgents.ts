@@ -1,3 +1,4 @@
+import { whileDetectingAgents } from '@/model/machine/agentDetections';
 import { machineAgentsFields } from '@/model/read/readMachine';
 import { askMachine } from '@/sync/account/askMachine';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
@@ -13,11 +14,10 @@ export async function refreshMachineAgents(
   machineId: string,
   failureMessage: string,
 ): Promise<void> {
-  const found = await askMachine(
+  const waits = { ...AGENT_DETECTION_WAITS, refusalText: failureMessage };
+  const found = await whileDetectingAgents(
     machineId,
-    'agents.refresh',
-    {},
-    { ...AGENT_DETECTION_WAITS, refusalText: failureMessage },
+    askMachine(machineId, 'agents.refresh', {}, waits),
   );
   const agentList = machineAgentsFields.agentList(found.agentList);
   const agents = machineAgentsFields.agents(found.agents);

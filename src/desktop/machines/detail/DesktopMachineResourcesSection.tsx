@@ -11,6 +11,7 @@ import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { machineStates } from '@/machines/presence/machinePresentation';
 import { toolStates } from '@/machines/tools/toolTexts';
 import { useListAnswer } from '@/model/account/listAnswers';
+import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import type { Machine } from '@/model/machine/machine';
 import { projectHref } from '@/projects/projectHref';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
@@ -41,6 +42,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
   const answer = useListAnswer('projects');
   const areProjectsUnknown = projects.length === 0 && answer !== 'answered';
   const tools = groupInstalledAgents(machine).all;
+  const isDetecting = useIsDetectingAgents(machine.id);
   const { relayConnected } = status;
   const machineOnline = status.presentation === 'online';
   const projectStatus = relayConnected ? (machineOnline ? 'available' : 'unavailable') : 'unknown';
@@ -76,7 +78,12 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
             }
           />
         ))}
-        {tools.length === 0 && <Row titleTone="secondary" title={t('desktop_machine_no_tools')} />}
+        {tools.length === 0 && (
+          <Row
+            titleTone="secondary"
+            title={t(isDetecting ? 'machine_agents_detecting' : 'desktop_machine_no_tools')}
+          />
+        )}
       </Section>
       <Section
         title={

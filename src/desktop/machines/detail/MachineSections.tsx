@@ -47,6 +47,11 @@ export function MachineSections(props: Props) {
           <Text step="desktop.metadata">{t(shown.label)}</Text>
         </View>
       </View>
+      {shown.label === 'machine_offline' && !control && (
+        <Text step="desktop.body" tone="secondary">
+          {t('machine_offline_restart_hint')}
+        </Text>
+      )}
       {control && (
         <DesktopLocalMachineServiceSection
           machineId={machine.id}

@@ -9,6 +9,7 @@ import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { MachineAgentHelp } from '@/machines/tools/MachineAgentHelp';
 import { listToolRows, type ToolRow } from '@/machines/tools/toolRows';
 import { sharedMachineHintKey, toolStatusKey } from '@/machines/tools/toolTexts';
+import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
@@ -34,6 +35,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
   // The typed name is kept here, because the guide replaces the list that contains the field.
   const [toolName, setToolName] = useState('');
   const { state, tools, answerImport } = useDesktopMachineTools(machineId);
+  const isDetecting = useIsDetectingAgents(machineId);
 
   if (machine && state.guide) {
     return (
@@ -76,7 +78,22 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
       )}
       {machine && (
         <>
-          <Section testID="desktop-machine-tool-list">
+          <Section
+            action={
+              isOwner &&
+              machine.online && (
+                <DesktopMachineAction
+                  compact
+                  label={t('refresh_agents')}
+                  busy={isDetecting}
+                  onPress={tools.search}
+                  testID="desktop-machine-tools-search"
+                />
+              )
+            }
+            note={isDetecting && rows.length > 0 ? t('machine_agents_detecting') : undefined}
+            testID="desktop-machine-tool-list"
+          >
             {rows.map((row) => (
               <AgentRow
                 key={row.type}
@@ -87,7 +104,10 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
               />
             ))}
             {rows.length === 0 && (
-              <Row titleTone="secondary" title={t('machine_agent_none_installed')} />
+              <Row
+                titleTone="secondary"
+                title={t(isDetecting ? 'machine_agents_detecting' : 'machine_agent_none_installed')}
+              />
             )}
           </Section>
           {isOwner ? (

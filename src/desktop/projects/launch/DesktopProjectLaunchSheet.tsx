@@ -13,6 +13,7 @@ import { useDesktopMachine } from '@/desktop/machines/useDesktopMachineListModel
 import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheetLifetime';
 import { isAccountReady, isClientMissing } from '@/desktop/projects/machineReadiness';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { isMachineReachable } from '@/machines/presence/isMachineReachable';
 import type { Machine } from '@/model/machine/machine';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
 import { getMachineAgentLabel, getMachineAgentModels } from '@/projects/launch/agentModels';
@@ -28,7 +29,7 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { DesktopAgentChoices, DesktopModelChoices } from './LaunchChoices';
-import { isMachineReachable, launchObstacle, launchRefusal } from './launchObstacle';
+import { launchObstacle, launchRefusal } from './launchObstacle';
 import { createProjectLaunch } from './projectLaunch';
 
 /** The dialog that starts a session in the project that was passed to `openProjectLaunch`. */
@@ -155,16 +156,18 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
           />
         </>
       )}
-      <ErrorLine text={error && t(error)} />
+      <ErrorLine text={error} />
       {!canLaunch && !error && (
         <Text step="desktop.metadata" tone="secondary" aria-live="polite">
           {t(
-            launchObstacle({
-              machine,
-              surface,
-              isClientMissing: clientMissing,
-              status: runtime.status,
-            }),
+            refreshingTools
+              ? 'machine_agents_detecting'
+              : launchObstacle({
+                  machine,
+                  surface,
+                  isClientMissing: clientMissing,
+                  status: runtime.status,
+                }),
           )}
         </Text>
       )}

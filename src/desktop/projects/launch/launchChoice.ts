@@ -12,7 +12,6 @@ import {
   selectDesktopLaunchModel,
   startingAgent,
 } from '@/projects/launch/launchRules';
-import type { LaunchFailure } from './launchObstacle';
 
 interface Choice {
   selectedAgent: string;
@@ -25,8 +24,8 @@ export interface ProjectLaunchState extends Choice {
   agentList: readonly string[];
   launching: boolean;
   refreshingTools: boolean;
-  /** Why no session was started, as the key of a text. */
-  error: LaunchFailure | null;
+  /** Why no session was started, or why no agents could be detected. Empty if nothing has failed. */
+  error: string;
 }
 
 /**
@@ -66,7 +65,7 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     agentList: firstAgents,
     launching: false,
     refreshingTools: false,
-    error: null,
+    error: '',
   }));
   const { getState, setState } = store;
   let hasChosen = false;

@@ -1,15 +1,13 @@
 import type { DesktopAccountRuntimeState } from '@/desktop/bridge/desktopAccountRuntime';
 import type { DesktopMachineListSurface } from '@/desktop/machines/machineInventory';
+import { isMachineReachable } from '@/machines/presence/isMachineReachable';
 import { isViewOnly } from '@/machines/presence/machineOwnership';
 import type { Machine } from '@/model/machine/machine';
 import { getDesktopLaunchAgents } from '@/projects/launch/launchRules';
 
-/** The keys of the texts that explain a failure. */
-export type LaunchFailure =
-  | 'desktop_client_missing_body'
-  | 'machine_offline_error'
-  | 'machines_permission_body'
-  | 'error_unknown';
+/** The keys of the texts that explain why no session can be started. */
+type LaunchRefusal =
+  'desktop_client_missing_body' | 'machine_offline_error' | 'machines_permission_body';
 
 interface LaunchSituation {
   machine: Machine | undefined;
@@ -17,9 +15,6 @@ interface LaunchSituation {
   isClientMissing: boolean;
   isAccountReady: boolean;
 }
-
-export const isMachineReachable = (machine?: Machine): machine is Machine =>
-  !!machine?.online && !machine.remoteAccessDisabledAt;
 
 /**
  * Checks whether a session can be started, after the person has clicked the button. Returns the reason if
@@ -29,7 +24,7 @@ export function launchRefusal({
   machine,
   agentType,
   ...situation
-}: LaunchSituation): LaunchFailure | null {
+}: LaunchSituation): LaunchRefusal | null {
   if (situation.isClientMissing) return 'desktop_client_missing_body';
   if (!situation.isAccountReady || !isMachineReachable(machine)) return 'machine_offline_error';
   if (isViewOnly(machine)) return 'machines_permission_body';

@@ -1,4 +1,9 @@
 import { createDesktopLaunchSubmission } from '@/desktop/bridge/launchSubmission';
+import { describeFailure } from '@/i18n/describeFailure';
+import { i18n } from '@/i18n/setup';
+import { isMachineReachable } from '@/machines/presence/isMachineReachable';
+import { whileDetectingAgents } from '@/model/machine/agentDetections';
+import { payloadOf } from '@/model/machine/machineAnswer';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
@@ -6,7 +11,7 @@ import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import type { ProjectLaunchContext } from '@/model/stores/sheetsStore';
 import { buildSessionLaunchPayload } from '@/projects/launch/launchPayload';
 import { createDesktopLaunchChoice } from './launchChoice';
-import { isMachineReachable, launchRefusal } from './launchObstacle';
+import { launchRefusal } from './launchObstacle';
 
 interface ProjectLaunchPorts {
   /** Whether the account that opened the dialog is still signed in. */
@@ -17,6 +22,8 @@ interface ProjectLaunchPorts {
   refreshAgents(): Promise<RelayResponseFrame>;
   onLaunched(session: Session): void;
 }
+
+const describe = (error: unknown) => describeFailure(error, i18n.t('error_unknown'));
 
 /** Starts a session in one project, with the chosen agent and model. */
 export function createProjectLaunch(context: ProjectLaunchContext, ports: ProjectLaunchPorts) {
@@ -51,26 +58,26 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
     /** Makes the machine look for its agents. The result arrives as a change of the machine's record. */
     async refreshTools(): Promise<void> {
       if (!isIdle() || !isMachineReachable(choice.findMachine())) return;
-      setState({ refreshingTools: true, error: null });
-      const isDone = await ports.refreshAgents().then(
-        ({ ok }) => ok,
-        () => false,
-      );
-      if (isCurrent()) setState({ refreshingTools: false, error: isDone ? null : 'error_unknown' });
+      setState({ refreshingTools: true, error: '' });
+      const error = await whileDetectingAgents(
+        context.machineId,
+        ports.refreshAgents().then(payloadOf),
+      ).then(() => '', describe);
+      if (isCurrent()) setState({ refreshingTools: false, error });
     },
 
     async launch(): Promise<void> {
       if (!isIdle()) return;
       const { selectedAgent: agentType, selectedModel: modelId } = getState();
       // Checked again here, because the machine may have changed since the screen was drawn.
-      const error = launchRefusal({
+      const refusal = launchRefusal({
         machine: choice.findMachine(),
         agentType,
         isClientMissing: ports.isClientMissing(),
         isAccountReady: ports.isAccountReady(),
       });
-      setState({ error });
-      if (error) return;
+      setState({ error: refusal ? i18n.t(refusal) : '' });
+      if (refusal) return;
       setState({ launching: true });
       try {
         const { machineId, workDir } = context;
@@ -83,8 +90,8 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
             sessionMode: 'standard',
           }),
         );
-      } catch {
-        setState({ error: 'error_unknown' });
+      } catch (error) {
+        setState({ error: describe(error) });
       } finally {
         setState({ launching: false });
       }
