@@ -5,7 +5,7 @@ import { HOME } from '../local-service/server';
 import { at, phoneApp } from './support/app';
 import { holdUp, installCamera } from './support/camera';
 import { CONSENTED, say, transcript } from './support/conversation';
-import { button, goBack, sent, waitForScreen, waitForText } from './support/shell';
+import { button, goBack, openAddress, sent, waitForScreen, waitForText } from './support/shell';
 
 const openApp = phoneApp();
 const BEN = '13900000000';
@@ -41,6 +41,9 @@ test('a new person signs in, accepts an invitation, and loses the machine when i
   await at(ben, 'login-btn').click();
   await button(ben, 'Accept Share').click();
   await at(ben, 'machine-identity').getByText('Shared by 林晓').waitFor();
+  await openAddress(ben, '/agents');
+  await waitForText(ben, 'An Agent needs a machine of your own.');
+  await ben.goBack();
 
   await page.reload();
   await at(page, 'machine-share-people').getByText('Ben').waitFor();

@@ -6,7 +6,7 @@ export const agents = {
   agents_empty: '暂无智能体',
   agents_empty_no_machine: '添加机器后即可创建智能体',
   agents_empty_unavailable: '你的机器当前无法创建智能体',
-  agents_empty_only_shared: '智能体需要你自己的机器，目前你只有别人共享的机器。',
+  agents_empty_only_shared: '智能体只能运行在你自己的机器上，目前你只有别人共享的机器。',
   agents_view_machine: '查看机器',
   agents_view_owner: '查看所属智能体',
   agents_view_room: '查看群聊',

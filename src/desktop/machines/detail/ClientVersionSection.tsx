@@ -12,8 +12,8 @@ import { Text } from '@/ui/Text';
 
 interface Props {
   machine: Machine;
-  /** Whether this page can start the upgrade of the machine's client. */
-  isUpgradedHere: boolean;
+  /** Whether this page can start the upgrade of the machine's client. Null until this is known. */
+  isUpgradedHere: boolean | null;
   pending: boolean;
   error: string | null;
   onAutoUpgrade(isOn: boolean): void;
@@ -62,7 +62,7 @@ export function ClientVersionSection(props: Props) {
           {t('machine_cli_blocked_detail', { version, minVersion: MIN_RELAY_UPLOAD_CLI_VERSION })}
         </Text>
       )}
-      {isOwner && !isUpgradedHere && (
+      {isOwner && isUpgradedHere === false && (
         <Text step="desktop.metadata" tone="secondary">
           {t('desktop_machine_update_owner_unknown')}
         </Text>

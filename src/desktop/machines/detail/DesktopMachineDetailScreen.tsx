@@ -96,7 +96,7 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
           machine={machine}
           status={status}
           control={isOwner && control.status?.machineId === machineId ? control : null}
-          isUpgradedHere={updateOwner === 'cli'}
+          isUpgradedHere={control.loading ? null : updateOwner === 'cli'}
           pending={pending}
           error={dialog ? null : error}
           onAutoUpgrade={detail.setAutoUpgrade}

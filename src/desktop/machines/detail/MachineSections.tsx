@@ -19,7 +19,7 @@ interface Props {
   status: ShownMachineState;
   /** The state of the client's service. Only set if the machine is the computer that the app runs on. */
   control: DesktopControlView | null;
-  isUpgradedHere: boolean;
+  isUpgradedHere: boolean | null;
   pending: boolean;
   error: string | null;
   onAutoUpgrade(isOn: boolean): void;
