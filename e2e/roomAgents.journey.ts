@@ -120,7 +120,7 @@ test.each<[string, (control: Control) => void]>([
     control.addSchedule({ sessionId: addHelperToRoom(control), prompt: 'Write the report' });
     loseRoom(control);
   });
-  await at(page, 'left-conversations').getByRole('button').click();
+  await at(page, 'conversations-outside-rooms').getByRole('button').click();
   await at(page, 'chat-header-details-btn').click();
   await page.getByText('Write the report').click();
   await at(page, 'schedule-delete').click();
@@ -128,7 +128,7 @@ test.each<[string, (control: Control) => void]>([
   expect(control.activeSchedules()).toEqual([]);
   await page.keyboard.press('Escape');
   await goBack(page);
-  await at(page, 'left-conversations').waitFor({ state: 'hidden' });
+  await at(page, 'conversations-outside-rooms').waitFor({ state: 'hidden' });
 });
 
 test('after somebody else has removed an agent from a room, its page leads to the question that it still asks', async () => {
@@ -138,7 +138,7 @@ test('after somebody else has removed an agent from a room, its page leads to th
     control.say(sessionId, 'Publish it');
     control.removeRoomMember(ROOM, 'Helper');
   });
-  await at(page, 'left-conversations').getByText('Approval needed').click();
+  await at(page, 'conversations-outside-rooms').getByText('Approval needed').click();
   await at(page, 'acp-permission-allow_once').click();
   await goBack(page);
   await waitForText(page, 'No conversations yet');

@@ -77,7 +77,6 @@ export function roomControls(state: ServiceState) {
 
     /** The rooms on the account's list, as the service sends them. */
     rooms: (accountId: string): RoomListItem[] => rooms.list(accountId),
-    /** The account joins the room, with the usual events and the system message. */
     /** Changes a person's mute settings as another device would. */
     muteRoom: (
       roomId: string,
@@ -86,6 +85,7 @@ export function roomControls(state: ServiceState) {
     ): void => {
       Object.assign(rooms.viewOf(rooms.get(roomId), accountId), settings);
     },
+    /** The account joins the room, with the usual events and the system message. */
     addRoomMember: (roomId: string, accountId: string): void =>
       rooms.admit(rooms.get(roomId), userOf(accountId)),
     removeRoomMember: (roomId: string, name: string, how: 'left' | 'removed' = 'removed'): void =>

@@ -11,7 +11,7 @@ import {
   alertDeletionFailed,
   alertDeletionOffline,
   confirmSessionDeletion,
-} from './header/deletionAlerts';
+} from './ending/deletionAlerts';
 import { phoneUploadPorts } from './uploads/phoneUploadPorts';
 
 const { t } = i18n;

@@ -6,9 +6,8 @@ import { confirmRoomChange } from './roomConfirmations';
 import type { ChangeFailure } from './settings/changeFailure';
 
 /**
- * Asks for confirmation before a member is removed. If the member is a person, the dialog says that
- * their agents are removed too. If the member is the user's own agent, `openWork` is what the agent still does in the
- * room.
+ * Asks for confirmation before a member is removed. If the member is a person, the dialog says that their agents are
+ * removed too. If the member is the user's own agent, `openWork` is what ends with the removal (`agents/workInRoom.ts`).
  */
 export const confirmMemberRemoval = (
   roomName: string,

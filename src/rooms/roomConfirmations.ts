@@ -41,7 +41,7 @@ export function describeRoomConfirmation(
 ): RoomConfirmationTexts {
   const { roomName } = change;
   /** For a question whose title doesn't contain the room's name. */
-  const aboutRoom = (title: string, message?: string) => ({
+  const aboutRoom = (title: string, message: string) => ({
     title,
     message: nameFirst(roomName, message),
   });
@@ -52,14 +52,11 @@ export function describeRoomConfirmation(
       const title = t('spaces_member_remove_confirm');
       if (principalType === 'agent') {
         const question = t('spaces_agent_remove_confirm_title', { name });
-        const { openWork } = change;
+        const { openWork = { schedules: 0 } } = change;
         return {
           label,
-          ...aboutRoom(question, openWork && describeOpenWork(t, openWork)),
-          onDesktop: aboutRoom(
-            title,
-            openWork ? describeOpenWork(t, openWork, question) : question,
-          ),
+          ...aboutRoom(question, describeOpenWork(t, openWork)),
+          onDesktop: aboutRoom(title, describeOpenWork(t, openWork, question)),
         };
       }
       return { label, ...aboutRoom(title, t('spaces_member_remove_confirm_body', { name })) };

@@ -28,7 +28,10 @@ import { AgentOverview } from './AgentOverview';
 import { AgentParticipationRoomRow } from './AgentParticipationRoomRow';
 import { createAgentDetail } from './agentDetail';
 import { desktopAgentConversations } from './agentRooms';
-import { LeftConversations, useLeftConversations } from './LeftConversations';
+import {
+  ConversationsOutsideRooms,
+  useConversationsOutsideRooms,
+} from './ConversationsOutsideRooms';
 
 type Params = {
   agentId: string;
@@ -121,7 +124,7 @@ function ParticipatingRooms({ agent }: { agent: Agent }) {
   const { t } = useTranslation();
   const rooms = useListedRooms();
   const sessions = desktopAgentConversations(agent);
-  const left = useLeftConversations(agent);
+  const outsideRooms = useConversationsOutsideRooms(agent);
   return (
     <>
       <Text role="heading" step="compactAction" tone="secondary" style={styles.heading}>
@@ -144,13 +147,13 @@ function ParticipatingRooms({ agent }: { agent: Agent }) {
           }
         />
       ))}
-      <View style={styles.left}>
-        <LeftConversations
-          conversations={left}
+      <View style={styles.outsideRooms}>
+        <ConversationsOutsideRooms
+          conversations={outsideRooms}
           onOpen={(sessionId) => router.navigate(sessionHref(sessionId))}
         />
       </View>
-      {sessions.length + left.length === 0 && (
+      {sessions.length + outsideRooms.length === 0 && (
         <LoadState
           state="empty"
           icon="chatbubbles-outline"
@@ -166,6 +169,6 @@ const styles = StyleSheet.create({
   repair: { marginHorizontal: 16, marginTop: 16 },
   repairAbovePanel: { marginBottom: 16 },
   inRoom: { flexGrow: 1, padding: 16 },
-  left: { paddingHorizontal: 16 },
+  outsideRooms: { paddingHorizontal: 16 },
   heading: { paddingHorizontal: 16, paddingTop: 20, paddingBottom: 8 },
 });

@@ -53,7 +53,7 @@ it('puts references on lines of their own, and keeps the draft when a selection 
 it('files are read again after each run that the person has seen, and once for all others', async () => {
   const { open, phone, control, keepAgentBusy, until } = await startChatWorld();
   const chat = await open();
-  const revision = () => chat.actions.getState().filePreviewRefreshToken;
+  const revision = () => chat.actions.getState().filesRevision;
   await keepAgentBusy(chat);
   const before = revision();
   control.stopAgent('a');

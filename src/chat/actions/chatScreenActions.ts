@@ -45,7 +45,7 @@ export function createChatScreenActions(
   view: () => ActionsView,
 ) {
   /** Grows when the agent may have changed files, so that an open file is read again. */
-  const store = createStore(() => ({ filePreviewRefreshToken: 0 }));
+  const store = createStore(() => ({ filesRevision: 0 }));
   /**
    * The last text that a button has sent without touching the draft. If a button sends the same text
    * again before `until`, that is the second tap of a double tap and does nothing.
@@ -88,9 +88,9 @@ export function createChatScreenActions(
   const tellFailure = (otherwise: PlainMessageKey) =>
     view().showToast(t(reasonText(session.getState().obstacle, otherwise)), 'error');
 
-  function refreshFiles([run]: readonly [string | null]): void {
+  function countFinishedRun([run]: readonly [string | null]): void {
     if (run === null) return;
-    store.setState((state) => ({ filePreviewRefreshToken: state.filePreviewRefreshToken + 1 }));
+    store.setState((state) => ({ filesRevision: state.filesRevision + 1 }));
   }
 
   return {
@@ -162,7 +162,7 @@ export function createChatScreenActions(
       end = whenever(
         [useChatStore, { subscribe: subscribeAppActivity }],
         lastSeenRun,
-        refreshFiles,
+        countFinishedRun,
       );
     },
     stop: () => end(),

@@ -5,7 +5,8 @@ import { conversationAround, conversationUse, isAlone } from './pageConversation
 
 /**
  * Notes that a conversation begins to open, because this may take long. `count` grows each time that the
- * person opens the conversation. It is null while another conversation is chosen.
+ * person opens the conversation. It is null while another conversation is chosen. Returns `count`, which the
+ * composer passes to `useFocusOnOpening`.
  */
 export function useOpening(count: number | null): number | null {
   useEffect(() => {

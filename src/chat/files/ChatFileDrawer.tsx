@@ -16,7 +16,7 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
   const machineId = useModelState(chat, (facts) => facts.machineId ?? '');
   const isReachable = useModelState(chat, (facts) => facts.isReachable);
   const mayChange = useModelState(chat, (facts) => facts.mayChangeFiles);
-  const { filePreviewRefreshToken } = useModelState(chat.actions);
+  const { filesRevision } = useModelState(chat.actions);
   return (
     <ChatFileDrawerHost
       isOpen={isAskedFor && isPresented}
@@ -28,7 +28,7 @@ export function ChatFileDrawer({ chat, children }: { chat: Chat; children?: Reac
       mayChange={mayChange}
       drafts={fileDraftsOf(accountId, machineId, sessionId)}
       findFile={(paths) => findPressedFile(machineId, paths)}
-      filesRevision={filePreviewRefreshToken}
+      refreshToken={filesRevision}
       onInsertRef={chat.actions.handleInsertRef}
       onSelectionAiAction={chat.actions.handleFileSelectionAiAction}
       onSelectionQuoteAction={chat.actions.handleFileSelectionQuoteAction}

@@ -54,7 +54,7 @@ export interface ChatPreviewDevice {
     target: Pick<AttachmentPreviewRouteTarget, 'pathname'> & { params: PreviewParams },
   ): void;
   saveImage: SaveFile<MediaSaveResult>;
-  /** Returns the path at which there is a file, or else the first one. */
+  /** Returns the first path at which the machine has a file, or else the likeliest one. */
   findFile(machineId: string, paths: readonly string[]): Promise<string>;
   copyText(text: string): Promise<void>;
   /** Opens an address in another window. Missing on the phone. */
@@ -64,7 +64,7 @@ export interface ChatPreviewDevice {
 export function findChatImageAttachment(image: {
   rawPath: string;
   workDir: string;
-  /** Where the picture was found. By default, the likeliest path. */
+  /** Where the picture was found. By default, the path as it is written in the link. */
   path?: string;
   messages: ShownMessages;
 }): Attachment {
@@ -92,8 +92,8 @@ export function createChatPreviewActions(
   async function findPath(link: string): Promise<string> {
     const { machineId, workDir, hydratedMessages } = inputs();
     const paths = possibleShownPaths(link, workDir, hydratedMessages);
-    const [likeliest = link] = paths;
-    return machineId && paths.length > 1 ? device.findFile(machineId, paths) : likeliest;
+    const [writtenPath = link] = paths;
+    return machineId && paths.length > 1 ? device.findFile(machineId, paths) : writtenPath;
   }
 
   return {

@@ -1,8 +1,8 @@
 import { type Subscribable, until } from '@/model/screen/whenever';
 
 /**
- * Loads a picture for the page, which requests each picture only once. If the picture can't be loaded
- * because the machine is out of reach, waits for the machine and tries again.
+ * Calls `load`. If it finds no picture because the machine is out of reach, waits for the machine and calls `load`
+ * again.
  */
 export async function loadPicture(
   chat: Subscribable & { getState(): { isReachable: boolean } },

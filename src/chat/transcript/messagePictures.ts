@@ -38,9 +38,9 @@ export async function showPicture(
     const { messages } = transcript.getState();
     const { machineId, workDir } = session.getState();
     const message = messages.find(({ id }) => id === messageId);
-    const [likeliest = path, ...otherPaths] = possibleShownPaths(path, workDir, messages);
+    const [writtenPath = path, ...otherPaths] = possibleShownPaths(path, workDir, messages);
     return ensureImageAttachmentPreview(machineId, {
-      path: likeliest,
+      path: writtenPath,
       otherPaths,
       mimeType: mimeType || 'image/png',
       shownIn: message && pictureMessage(message, path, isUnfinished()),

@@ -25,7 +25,10 @@ interface ProjectClientEvents {
   accountChanged(): void;
 }
 
-/** Keeps a client for each project whose files are open, until the project, machine or account changes. */
+/**
+ * Keeps a client (`ProjectFolder`) for each project whose files are open, until the project, machine or account
+ * changes.
+ */
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
   const clients = new Map<string, ProjectFolder>();
   let accountId = ports.accountId();

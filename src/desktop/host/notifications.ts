@@ -26,8 +26,8 @@ function requestPermissionAtNextClick(): void {
 }
 
 /**
- * Shows nothing while the person sees the window. A notification replaces an earlier one with the same target. For
- * a session, it alerts again, but not for each further message of a busy room.
+ * Shows nothing while the person sees the window. A notification replaces an earlier one with the same target. About a
+ * session, the new one alerts the person again. About a room it does not, because a busy room has many messages.
  */
 export async function showNotification({
   title,

@@ -2,8 +2,7 @@ import { usePathname, useRouter } from 'expo-router';
 import { type ComponentProps, useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import { endingSchedules } from '@/chat/ending/endSession';
-import { alertDeletionFailed, alertDeletionOffline } from '@/chat/header/deletionAlerts';
+import { alertDeletionFailed, alertDeletionOffline } from '@/chat/ending/deletionAlerts';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import { useChatPageAhead } from '@/chat-page/useChatPageAhead';
 import {
@@ -18,7 +17,6 @@ import { DesktopProjectLaunchSheet } from '@/desktop/projects/launch/DesktopProj
 import { useDesktopRoomProjection } from '@/desktop/rooms/list/useDesktopRoomProjection';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import { DesktopWorkspaceLayout } from '@/desktop/shell/frame/DesktopWorkspaceLayout';
-import { deleteDesktopSession } from '@/desktop/window/deleteSession';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
@@ -97,7 +95,7 @@ function Workspace({ isOffline }: { isOffline: boolean }) {
   async function deleteSession(sessionId: string): Promise<void> {
     if (isOffline) return alertDeletionOffline(t);
     try {
-      await endingSchedules(deleteDesktopSession)(sessionId);
+      await desktopChatPorts.runtime.deleteSession(sessionId);
       if (sessionIdOfPath(pathname()) === sessionId) router.replace('/(main)');
     } catch (error) {
       alertDeletionFailed(t, error, describeFailure(error));

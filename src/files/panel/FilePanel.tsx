@@ -28,8 +28,8 @@ export interface FilePanelProps extends FilePanelInputs {
   mayChange: boolean;
   /** Whether the machine can be reached. When this becomes true, failed requests are repeated. */
   isReachable: boolean;
-  /** Changes when the agent may have changed files. */
-  filesRevision?: number;
+  /** Grows when the agent may have changed files. */
+  refreshToken?: number;
   presentation?: 'sidebar' | 'fullscreen';
   onClose: () => void;
 }
@@ -41,7 +41,7 @@ export function FilePanel({
   presentation,
   mayChange,
   isReachable,
-  filesRevision,
+  refreshToken,
   ...props
 }: FilePanelProps) {
   const { onClose, ...inputs } = props;
@@ -65,7 +65,7 @@ export function FilePanel({
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(workDir): the folder may become known late
   useEffect(() => void panel.showWorkDir(), [panel, workDir]);
-  useOnChange(filesRevision, () => void panel.update());
+  useOnChange(refreshToken, () => void panel.update());
   useEffect(() => {
     if (isReachable) void panel.retry();
   }, [panel, isReachable]);

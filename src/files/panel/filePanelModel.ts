@@ -36,7 +36,7 @@ export interface FilePanelInputs extends MachineAccess {
   /** Empty if the session has none. */
   workDir: string;
   drafts: FileDrafts;
-  /** Returns the first of the paths at which the machine has a file. */
+  /** Returns the first path at which the machine has a file, or else the likeliest one. */
   findFile(paths: readonly string[]): Promise<string>;
   onInsertRef(path: string): void;
   onSelectionAiAction?(request: SelectedText & { actionId: string }): void;

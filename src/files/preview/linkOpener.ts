@@ -10,7 +10,7 @@ import type { PreviewFile } from './previewRequest';
 interface LinkPorts {
   /** The markdown file that contains the links. Null if no file is open. */
   openFile(): PreviewFile | null;
-  /** Returns the path at which there is a file. */
+  /** Returns the first path at which the machine has a file, or else the likeliest one. */
   findFile(paths: readonly string[]): Promise<string>;
   open(file: PreviewFile): Promise<void>;
 }

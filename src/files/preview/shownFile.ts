@@ -57,8 +57,8 @@ export function createShownFile({ t, read, failure, openFolder }: ShownFilePorts
     if (!file) return;
     const isCurrent = reads.begin();
     setState({ reading: true });
-    const silent = t(failure);
-    const entry = await read(file, isCurrent).catch((error) => failedRead(error, silent));
+    const unexplained = t(failure);
+    const entry = await read(file, isCurrent).catch((error) => failedRead(error, unexplained));
     if (!isCurrent()) return;
     if (!entry) {
       show(CLOSED);
@@ -66,7 +66,7 @@ export function createShownFile({ t, read, failure, openFolder }: ShownFilePorts
     } else if (entry.error && !isEmpty(getState())) {
       const what = t('file_may_have_changed');
       const reason = entry.error;
-      const doubt = reason === silent ? what : t('failure_with_reason', { what, reason });
+      const doubt = reason === unexplained ? what : t('failure_with_reason', { what, reason });
       setState({ reading: false, doubt });
     } else {
       setState({ ...entry, reading: false, doubt: '' });

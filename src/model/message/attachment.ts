@@ -119,8 +119,8 @@ export function stripInlinePreviewAttachmentRefs(
 }
 
 /**
- * The paths on the machine of a file that a conversation links to, the likeliest first. The path of an
- * attachment is known exactly.
+ * Like `possibleResourcePaths`, for a link in a conversation. If the link leads to an attachment, only the
+ * attachment's path is returned.
  */
 export const possibleShownPaths = (
   rawPath: string,
@@ -135,19 +135,19 @@ export const possibleShownPaths = (
 export function buildAttachmentPreviewRouteTarget(tapped: {
   rawPath: string;
   workDir: string;
-  /** Where the file was found. By default, the likeliest path. */
+  /** Where the file was found. By default, the path as it is written in the link. */
   path?: string;
   sessionId: string;
   /** The conversation's messages. The file may be one of their attachments. */
   hydratedMessages: readonly MessageWithAttachments[];
 }): AttachmentPreviewRouteTarget {
   const { line, endLine, column } = parseLocalResourceLocation(tapped.rawPath);
-  const [likeliest = tapped.rawPath] = possibleShownPaths(
+  const [writtenPath = tapped.rawPath] = possibleShownPaths(
     tapped.rawPath,
     tapped.workDir,
     tapped.hydratedMessages,
   );
-  const { path = likeliest } = tapped;
+  const { path = writtenPath } = tapped;
   const attachment = findAttachment(tapped.hydratedMessages, path) ?? buildAttachmentMeta({ path });
   return {
     pathname: '/(main)/chat/[sessionId]/preview',

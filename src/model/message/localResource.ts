@@ -91,9 +91,9 @@ export function resolveResourcePath(href: string | null | undefined, workDir: st
 }
 
 /**
- * All paths on the machine that a link may mean, the likeliest first. In markdown, "my plan.md" is often
- * written as "my%20plan.md", but a file may also have this very name. And in `[x](<C# notes.md>)`, the "#" is
- * part of the name.
+ * All paths on the machine that a link may mean. The path as it is written comes first. In markdown, "my plan.md"
+ * is often written as "my%20plan.md", but a file may also have this very name. And in `[x](<C# notes.md>)`, the "#"
+ * is part of the name. `sync/previews/machineFiles.ts` asks the machine which of the paths exists.
  */
 export function possibleResourcePaths(href: string, workDir: string): string[] {
   const { rawPath, path, line } = parseLocalResourceLocation(href);
@@ -105,7 +105,7 @@ export function possibleResourcePaths(href: string, workDir: string): string[] {
   return [...new Set(paths)];
 }
 
-/** Which of these paths a link means, if the machine can't be asked: "my plan.md" rather than "my%20plan.md". */
+/** The path that a link probably means, if the machine can't be asked: "my plan.md" rather than "my%20plan.md". */
 export const likeliestPath = (paths: readonly string[]): string =>
   paths.find((path) => percentDecoded(path) === path) ?? paths[0] ?? '';
 

@@ -33,8 +33,9 @@ type Listable = Pick<
 >;
 
 /**
- * Whether the session is a worker that waits for the person's answer. Nobody looks at a worker while it works, so until
- * it has the answer, its project lists it, it counts as unread, and its card in the manager's conversation says so.
+ * Whether the session is a worker that waits for the person's answer. Nobody looks at a worker while it works. Until the
+ * person answers, the worker's project therefore lists the worker, its session counts as unread, and its card in the
+ * manager's conversation says that it waits.
  */
 export const isWaitingWorker = (session: Listable): boolean =>
   isManagerWorkerSession(session) &&
@@ -91,10 +92,12 @@ type Attention = Pick<Session, 'userState' | 'attentionCount' | 'lastAttentionId
 export function isAttentionRead(session: Attention): boolean {
   const { userState, attentionCount = 0 } = session;
   const readCount = userState?.lastReadAttentionCount ?? 0;
-  // If both counts are equal, the latest event can still be a new one. If more events were read than this device
-  // has received, the user has read them on another device. The two ids are then different, but nothing is unread.
-  if (attentionCount === 0 || attentionCount !== readCount) return attentionCount <= readCount;
-  return (session.lastAttentionId ?? null) === (userState?.lastReadAttentionId ?? null);
+  // The user may have read more events on another device than this device has received.
+  if (attentionCount !== readCount) return attentionCount < readCount;
+  // Even if the counts are equal, the latest event can be a new one.
+  const isLatestRead =
+    (session.lastAttentionId ?? null) === (userState?.lastReadAttentionId ?? null);
+  return attentionCount === 0 || isLatestRead;
 }
 
 export function hasSessionUnread(

@@ -208,8 +208,8 @@ function upsertAll(state: SessionsStore, incoming: IncomingSession[]): Partial<S
 }
 
 /**
- * Replaces the record of one session. If the change affects which sessions are shown, or their order, this is
- * decided again.
+ * Replaces the record of one session. Filters or sorts the list again if the change affects which sessions are shown,
+ * or their order.
  */
 function replaceSession(
   state: SessionsStore,

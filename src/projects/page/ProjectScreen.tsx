@@ -1,7 +1,7 @@
 import { useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { endingSchedules } from '@/chat/ending/endSession';
+import { accountChatPorts } from '@/chat/accountChatPorts';
 import { describeFailure } from '@/i18n/describeFailure';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { useListAnswer } from '@/model/account/listAnswers';
@@ -30,7 +30,7 @@ import { createProjectPage } from './projectPage';
 import { createSessionPaging, resolveProjectSessionPageSurfaceState } from './sessionPaging';
 
 const services = {
-  runtime: { ...accountRuntime, deleteSession: endingSchedules(accountRuntime.deleteSession) },
+  runtime: { ...accountRuntime, deleteSession: accountChatPorts.runtime.deleteSession },
   client: machineAccountClient,
 };
 

@@ -6,7 +6,7 @@ import {
   alertDeletionFailed,
   alertDeletionOffline,
   confirmSessionDeletion,
-} from '@/chat/header/deletionAlerts';
+} from '@/chat/ending/deletionAlerts';
 import { RenameSessionModal } from '@/chat/header/RenameSessionModal';
 import { useSessionRename } from '@/chat/header/useSessionRename';
 import type { Session } from '@/model/session/session';

@@ -1,9 +1,9 @@
-import { endOpenWork, type LeftWork } from '@/chat/ending/conversationEnd';
+import type { LeftWork } from '@/chat/ending/conversationEnd';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from './assertSameAccount';
 import { publishMembersChange } from './membershipNotice';
-import { endAgentRun } from './participation/agentRun';
 import type { RoomAgentPorts } from './roomAgentPorts';
+import { endWorkInRoom } from './workInRoom';
 
 interface Removal {
   roomId: string;
@@ -21,9 +21,7 @@ interface Removal {
 export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<LeftWork> {
   const { roomId, membershipId, sessionId } = removal;
   assertSameAccount(ports);
-  const left = sessionId
-    ? await endOpenWork([sessionId], ports.schedules, () => endAgentRun(ports, sessionId))
-    : [];
+  const left = sessionId ? await endWorkInRoom(ports, sessionId) : [];
   assertSameAccount(ports);
   await ports.rooms.removeMember(roomId, membershipId);
   await forgetSession(ports, removal).catch(() => {});

@@ -2,11 +2,11 @@ import { type ReactNode, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { RoomMessageAttachment } from '@/model/room/room';
-import { roomAttachmentExpiryKind } from '@/rooms/roomMemberRules';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { followMinutes } from '@/ui/time/minutes';
+import { roomAttachmentExpiryKind } from './attachmentRules';
 
 interface Props {
   attachment: RoomMessageAttachment;

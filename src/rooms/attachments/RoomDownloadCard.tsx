@@ -3,11 +3,11 @@ import { Pressable, View } from 'react-native';
 import type { RoomMessageAttachment } from '@/model/room/room';
 import { formatSize } from '@/model/text/formatSize';
 import { visibleName } from '@/model/text/visibleText';
-import { isRoomVideoAttachment, splitAttachmentName } from '@/rooms/roomMemberRules';
 import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { isRoomVideoAttachment, splitAttachmentName } from './attachmentRules';
 import { SaveButton } from './SaveButton';
 import { useRoomAttachmentSave } from './useRoomAttachmentSave';
 

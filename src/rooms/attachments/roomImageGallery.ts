@@ -1,5 +1,5 @@
 import type { RoomMessageAttachment } from '@/model/room/room';
-import { roomAttachmentExpiryKind } from '@/rooms/roomMemberRules';
+import { roomAttachmentExpiryKind } from './attachmentRules';
 
 export interface RoomImageGallery {
   images: (RoomMessageAttachment & { key: string })[];

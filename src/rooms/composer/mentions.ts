@@ -107,14 +107,15 @@ export function mentionsInText(
   }
   const names = [...members.map(({ displayAlias }) => displayAlias), ...mentions.map(nameOf)];
   return findMentions(text, names).flatMap(({ start, name }) => {
-    const picked = mentions.filter((mention) => mention.start === start);
-    const named = withName(members, name);
-    const own =
-      picked.find((mention) => mention.name === name) ??
-      named.find(({ id }) => picked.some((mention) => mention.id === id));
+    const pickedHere = mentions.filter((mention) => mention.start === start);
+    const namesakes = withName(members, name);
+    const picked =
+      pickedHere.find((mention) => mention.name === name) ??
+      namesakes.find(({ id }) => pickedHere.some((mention) => mention.id === id));
     // A draft without names is from an earlier version. It mentions only the members whose ids it has.
-    const [other] = named.length === 1 && picked.some(nameOf) ? named : [];
-    const id = (own ?? other)?.id;
+    const mayBeAnother = namesakes.length === 1 && pickedHere.some(nameOf);
+    const another = mayBeAnother ? namesakes[0] : undefined;
+    const id = (picked ?? another)?.id;
     return id && members.some((member) => member.id === id) ? { id, name, start } : [];
   });
 }

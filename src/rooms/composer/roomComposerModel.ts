@@ -122,7 +122,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     }
   }
 
-  /** The mentions of the field, and this one if there is one. */
+  /** The mentions of the field, with this one in place of any others at the same "@". */
   const withMention = (mention: RoomDraftMention | undefined): readonly RoomDraftMention[] => {
     const { mentions } = getState();
     return mention

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { Room, RoomMember } from '@/model/room/room';
-import { readWorkInRoom } from '@/rooms/agents/participation/agentRun';
+import { readWorkInRoom } from '@/rooms/agents/workInRoom';
 import { confirmMemberRemoval, tellRemovalFailed } from '@/rooms/confirmMemberRemoval';
 import { groupRoomMembers } from '@/rooms/roomMemberRules';
 import { accountPagePorts } from '@/rooms/settings/accountPagePorts';
@@ -28,11 +28,11 @@ export function RoomMembersPanel(props: Props) {
   const [openId, setOpenId] = useState<string | null>(null);
   const { id: roomId, name: roomName } = room;
   const [removingId, removal] = useModel(
-    (inputs) =>
+    (latestRoomName) =>
       createMemberRemoval(roomId, {
         ...accountPagePorts(),
         confirm: async (member) =>
-          confirmMemberRemoval(inputs(), member, await readWorkInRoom(member)),
+          confirmMemberRemoval(latestRoomName(), member, await readWorkInRoom(member)),
         onRemoved,
         reloadRoom,
         onFailed: tellRemovalFailed,

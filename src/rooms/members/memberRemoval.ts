@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { endingWorkInRoom } from '@/rooms/agents/endingWorkInRoom';
+import { endingWorkInRoom } from '@/rooms/agents/workInRoom';
 import { type ChangeFailure, changeFailure } from '@/rooms/settings/changeFailure';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 

@@ -1,11 +1,11 @@
 import type { TFunction } from 'i18next';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
 import { visibleName } from '@/model/text/visibleText';
+import { isRoomImageOnlyMessage } from '@/rooms/attachments/attachmentRules';
 import {
   getRoomMemberParticipation,
   isOwnRoomAuthor,
   isRoomAgentIdentityDimmed,
-  isRoomImageOnlyMessage,
   roomMessageAvatars,
 } from '@/rooms/roomMemberRules';
 

@@ -12,8 +12,8 @@ const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
   OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
 
 /**
- * Includes internal sessions, because lists need them to decide which other sessions are hidden, and agents at work,
- * because one of them may wait for the person.
+ * Includes internal sessions, because lists need them to decide which other sessions are hidden. Also includes sessions
+ * whose agent is at work, because a worker among them may wait for the person.
  */
 const POSSIBLY_UNREAD = publishedSessions(`(
   sessions.nativeSessionVisibility = 'internal' OR sessions.activity IS NOT NULL
@@ -66,7 +66,7 @@ export function createSessionLookups(opener: () => Promise<Database>) {
       return findSessions(await opener(), SESSIONS_BEHIND, [accountId, marks, accountId]);
     },
 
-    /** The sessions that agents have linked to in these conversations, and whose own agent has an activity. */
+    /** The sessions to which agents have linked in these conversations, if their own agent is at work. */
     async getWorkingSessionsLinkedIn(sessionIds: readonly string[]): Promise<Session[]> {
       return findSessions(await opener(), WORKING_AND_LINKED, [JSON.stringify(sessionIds)]);
     },

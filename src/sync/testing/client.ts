@@ -54,8 +54,8 @@ export {
   getSessionUnreadCountSnapshot,
   refreshSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
-export { endingWorkInRoom } from '@/rooms/agents/endingWorkInRoom';
 export * as roomAgents from '@/rooms/agents/testing/models';
+export { endingWorkInRoom } from '@/rooms/agents/workInRoom';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';
 export { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';

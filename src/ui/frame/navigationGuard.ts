@@ -49,7 +49,7 @@ export function askBeforeNavigation(ask: () => Promise<boolean>): Guard {
 }
 
 /**
- * The app's guard. Neither a screen that is replaced together with its whole stack, nor a dialog above another
- * page, gets an event. So pass such a navigation to `request`, which asks the guards first.
+ * The app's guard. The router sends no event to a screen whose whole stack is replaced, or to a dialog above a page
+ * that changes. So pass such a navigation to `request`, which asks the guards first.
  */
 export const navigationGuard = createNavigationGuard();

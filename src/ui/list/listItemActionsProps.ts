@@ -10,7 +10,7 @@ export interface ListItemActionsProps {
   pinLabel?: string;
   deleteLabel: string;
   deleteConfirmTitle?: string;
-  /** Returns the text of the question. The question appears only then. */
+  /** Returns the text of the question, which appears when the text is there. */
   describeDeletion: () => Promise<string>;
   cancelLabel: string;
   /** The caller then has to set `visible` to false. */

@@ -5,8 +5,8 @@ import { textColumns } from './textColumns';
 const LONGEST_NAME = 52;
 
 /**
- * The text of a question, which has the name of what it is about as its first line. A question can stay open
- * while a notification opens another screen behind it, so it must be clear without that screen.
+ * The text of a question. Its first line is the name of what the question is about. A question can stay open while a
+ * notification opens another screen behind it, so the person must understand the question without that screen.
  */
 export function nameFirst(name: string, text = ''): string {
   const line = name.trim().replace(/\s+/g, ' ');

@@ -12,7 +12,7 @@ import { pageText } from '@/chat-page/page/texts';
 import { escapeHtml } from '@/model/text/escapeHtml';
 
 /**
- * The row of one message, with the attribute `data-id`. `workerWaits`: whether the card of a worker says that the worker
+ * The row of one message, with the attribute `data-id`. With `workerWaits`, the card of a worker says that this worker
  * waits for the person.
  */
 export function messageHtml(message: ChatWebViewMessage, workerWaits = false): string {

@@ -9,7 +9,10 @@ import {
   desktopAgentConversations,
   resolveDesktopAgentRoom,
 } from '@/agents/detail/agentRooms';
-import { LeftConversations, useLeftConversations } from '@/agents/detail/LeftConversations';
+import {
+  ConversationsOutsideRooms,
+  useConversationsOutsideRooms,
+} from '@/agents/detail/ConversationsOutsideRooms';
 import {
   AgentParticipationMutationBoundary,
   useIsParticipationBusy,
@@ -214,7 +217,7 @@ function Rooms({ agent, sessions, shownRoom, onChoose }: RoomsProps) {
   const { t } = useTranslation();
   const { rooms } = useDesktopRoomListModel();
   const router = useDesktopNavigationRouter();
-  const left = useLeftConversations(agent);
+  const outsideRooms = useConversationsOutsideRooms(agent);
   return (
     <View>
       <Text role="heading" step="desktop.sectionTitle" tone="secondary" style={styles.heading}>
@@ -235,11 +238,11 @@ function Rooms({ agent, sessions, shownRoom, onChoose }: RoomsProps) {
           />
         );
       })}
-      <LeftConversations
-        conversations={left}
+      <ConversationsOutsideRooms
+        conversations={outsideRooms}
         onOpen={(sessionId) => router.navigate(sessionHref(sessionId))}
       />
-      {sessions.length + left.length === 0 && (
+      {sessions.length + outsideRooms.length === 0 && (
         <LoadState
           state="empty"
           icon="chatbubbles-outline"

@@ -64,9 +64,9 @@ export function DesktopAgentEditorPage(props: Props) {
 
   const deleteButton = useRef<View>(null);
   const [deletion, setDeletion] = useState<'asked' | DeletionFailure | null>(null);
-  const [loss, setLoss] = useState('');
-  async function offerDeletion(sessions: Pick<Agent, 'sessions'>): Promise<void> {
-    setLoss(await describeAgentDeletion(t, sessions));
+  const [deletionText, setDeletionText] = useState('');
+  async function askAboutDeletion(toDelete: Agent): Promise<void> {
+    setDeletionText(await describeAgentDeletion(t, toDelete));
     setDeletion('asked');
   }
   async function remove(): Promise<void> {
@@ -118,7 +118,7 @@ export function DesktopAgentEditorPage(props: Props) {
               label={t('agents_delete')}
               disabled={!!busy}
               actionRef={deleteButton}
-              onPress={() => void offerDeletion(agent)}
+              onPress={() => void askAboutDeletion(agent)}
               testID="desktop-agent-delete"
             />
           </View>
@@ -128,7 +128,7 @@ export function DesktopAgentEditorPage(props: Props) {
         <DesktopConfirmation
           destructive
           title={t('agents_delete_title', { name: agent.displayName })}
-          body={loss}
+          body={deletionText}
           confirmLabel={t('agents_delete')}
           cancelLabel={t('cancel')}
           busy={busy === 'deleting'}

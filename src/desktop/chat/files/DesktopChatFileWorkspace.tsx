@@ -20,7 +20,7 @@ interface Props extends FileActions {
   sessionId: string;
   workDir: string;
   previewRequest: FilePreviewRequest | null;
-  /** A number that grows when the files may have changed. */
+  /** Grows when the agent may have changed files. */
   refreshRevision?: number;
 }
 

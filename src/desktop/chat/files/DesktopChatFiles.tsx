@@ -27,7 +27,7 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
   const accountId = useAuthStore((state) => state.user?.id ?? '');
   const edge = useDesktopFilePanelWidth(accountId, width);
   const { machineId = '', workDir, mayChangeFiles } = useModelState(chat);
-  const { filePreviewRefreshToken } = useModelState(chat.actions);
+  const { filesRevision } = useModelState(chat.actions);
   return (
     <View style={narrow ? styles.whole : [styles.side, { width: edge.width }]}>
       <DesktopChatFileWorkspace
@@ -35,7 +35,7 @@ export function DesktopChatFiles(props: DesktopChatFilesProps) {
         workDir={workDir}
         previewRequest={previewRequest}
         sessionId={chat.session.sessionId}
-        refreshRevision={filePreviewRefreshToken}
+        refreshRevision={filesRevision}
         {...(mayChangeFiles && {
           onInsertRef: chat.actions.handleInsertRef,
           onSelectionAiAction: chat.actions.handleFileSelectionAiAction,

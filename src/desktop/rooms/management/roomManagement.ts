@@ -1,7 +1,7 @@
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { endingWorkInRoom } from '@/rooms/agents/endingWorkInRoom';
+import { endingWorkInRoom } from '@/rooms/agents/workInRoom';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { type PressableStateCallbackType, StyleSheet, View } from 'react-native';
 import { agentHref } from '@/agents/agentRoutes';
 import { moveToConversation } from '@/chat/composer/pageConversations';
-import { confirmSessionDeletion } from '@/chat/header/deletionAlerts';
+import { confirmSessionDeletion } from '@/chat/ending/deletionAlerts';
 import { useShownSessionId } from '@/desktop/window/navigation/openWorkers';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import type { Session } from '@/model/session/session';

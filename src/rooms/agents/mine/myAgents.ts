@@ -2,9 +2,9 @@ import { createStore } from 'zustand/vanilla';
 import type { LeftWork, OpenWork } from '@/chat/ending/conversationEnd';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { readWorkInRoom } from '@/rooms/agents/participation/agentRun';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { readWorkInRoom } from '@/rooms/agents/workInRoom';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { type ChangeFailure, changeFailure } from '@/rooms/settings/changeFailure';
 

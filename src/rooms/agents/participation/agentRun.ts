@@ -1,8 +1,6 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
-import { type OpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
-import type { RoomMember } from '@/model/room/room';
 import {
   getSessionLiveActivity,
   type Session,
@@ -13,17 +11,15 @@ import { useChatStore } from '@/model/stores/chatStore';
 import { machineById } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { scheduleClient } from '@/schedules/scheduleClient';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
-import type { ParticipationAction } from './actionTexts';
 
 const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
 
-/** Not every session of an agent is in the store. */
-const listedSession = (
+/** The store's record of a session. Not every session of an agent has one. */
+export const listedSession = (
   sessionId: string,
   { sessions } = useSessionsStore.getState(),
 ): Session | undefined => sessions.find(({ id }) => id === sessionId);
@@ -44,29 +40,6 @@ export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
 /** The run that the panel of this agent shows, if there is one. */
 export const shownRunId = (loaded: Session): string | undefined =>
   getSessionLiveActivity(liveSession(loaded))?.runId;
-
-/** What ends when this member is removed from its room. For members other than the person's own agents: nothing. */
-export function readWorkInRoom(
-  { ownBinding }: RoomMember,
-  schedules: RoomAgentPorts['schedules'] = scheduleClient,
-): Promise<OpenWork> {
-  const sessionId = ownBinding?.kivoSessionId;
-  if (!sessionId) return Promise.resolve({ schedules: 0 });
-  const session = listedSession(sessionId);
-  return readOpenWork([sessionId], schedules, !!session && !!shownRunId(session));
-}
-
-/** What an action ends besides the agent's conversation. */
-export async function workEndedBy(
-  action: ParticipationAction,
-  session: Session,
-  schedules: RoomAgentPorts['schedules'],
-): Promise<OpenWork> {
-  if (action === 'stop') return { schedules: 0 };
-  // A restart is refused while a task runs.
-  const isRunning = action === 'remove' && !!shownRunId(session);
-  return readOpenWork([session.id], schedules, isRunning);
-}
 
 /**
  * Asks the machine whether the agent works. A run counts as over if nothing is heard of it for minutes, unless the

@@ -1,5 +1,4 @@
 import type { TFunction } from 'i18next';
-import { describeOpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Session } from '@/model/session/session';
 import { alert, confirm } from '@/platform/dialogs';
@@ -7,6 +6,7 @@ import { listedName } from '@/projects/session-row/untitled';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { tellFailed } from '@/ui/status/tellFailed';
 import { nameFirst } from '@/ui/text/nameFirst';
+import { describeOpenWork, readOpenWork } from './conversationEnd';
 
 /** The sessions about which a question is about to appear. */
 const aboutToAsk = new Set<string>();

@@ -15,7 +15,7 @@ import { Section } from '@/ui/list/Section';
 import { useModel } from '@/ui/useModel';
 import { createConversationsWithTasks } from './conversationsWithTasks';
 
-interface LeftConversation extends AgentSessionLink {
+interface Conversation extends AgentSessionLink {
   /** Why the conversation is listed. */
   detail: string;
 }
@@ -25,7 +25,7 @@ interface LeftConversation extends AgentSessionLink {
  * tasks. This happens if somebody else removes the agent from its room, or if the person deletes a dissolved room from
  * the list. The agent's page lists these conversations.
  */
-export function useLeftConversations({ sessions }: Agent): readonly LeftConversation[] {
+export function useConversationsOutsideRooms({ sessions }: Agent): readonly Conversation[] {
   const { t } = useTranslation();
   const rooms = useListedRooms();
   const areRoomsKnown = useListAnswer('rooms') === 'answered';
@@ -57,17 +57,17 @@ const useSessionIds = (isWanted: (session: Session) => boolean): readonly string
   useSessionsStore(useShallow(({ sessions }) => sessions.filter(isWanted).map(({ id }) => id)));
 
 interface Props {
-  conversations: readonly LeftConversation[];
+  conversations: readonly Conversation[];
   onOpen(sessionId: string): void;
 }
 
 /** Opens these conversations. Their details show the scheduled tasks. */
-export function LeftConversations({ conversations, onOpen }: Props) {
+export function ConversationsOutsideRooms({ conversations, onOpen }: Props) {
   const { t } = useTranslation();
   if (conversations.length === 0) return null;
   return (
     <View style={styles.conversations}>
-      <Section title={t('agents_left_conversations')} testID="left-conversations">
+      <Section title={t('agents_left_conversations')} testID="conversations-outside-rooms">
         {conversations.map(({ id, title, detail }) => (
           <Row
             key={id}
@@ -75,7 +75,7 @@ export function LeftConversations({ conversations, onOpen }: Props) {
             title={title || t('untitled_conversation')}
             detail={detail}
             onPress={() => onOpen(id)}
-            testID={`left-conversation-${id}`}
+            testID={`conversation-outside-rooms-${id}`}
           />
         ))}
       </Section>
