@@ -71,12 +71,15 @@ it('a person without the app accepts a shared machine', async () => {
   await at(page, 'machine-invite-accepted').waitFor();
 });
 
-it('somebody who signs in without a room goes on to the guide', async () => {
-  const { page } = await openApp({ path: '/login' });
-  await at(page, 'web-language').click();
-  await page.getByRole('heading', { name: 'Welcome to Vantorel' }).waitFor();
+it('somebody who signs in without a room reads why a code is refused in either language, and goes on to the guide', async () => {
+  const { page, control } = await openApp({ path: '/login' });
+  control.next('POST /auth/verify-code', { type: 'refuse', status: 400 });
   await at(page, 'phone-input').fill('13700137000');
   await at(page, 'code-input').fill('123456');
+  await at(page, 'login-btn').click();
+  await page.getByText('验证码错误或已过期').waitFor();
+  await at(page, 'web-language').click();
+  await page.getByText('Invalid or expired code').waitFor();
   await at(page, 'login-btn').click();
   await at(page, 'nickname-skip').click();
   await at(page, 'app-links').waitFor();

@@ -20,7 +20,6 @@ let unmount = () => {};
 function filledForm(options: PhoneLoginOptions = {}, code = '1234') {
   const form = createPhoneLoginForm({
     options: () => options,
-    translate: (key) => key,
     replaceRoute,
   });
   form.start();

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { startStopwatch } from '@/model/async/stopwatch';
 import { readable } from '@/model/screen/screenModel';
 import { outageOf } from '@/service/http/outage';
@@ -33,8 +34,8 @@ export interface PhoneLoginOptions extends GuestRoomVerification {
   onScopedAttempt?(): void;
   /** Called with the service's answer for a room. If it returns true, the form opens no page. */
   onScopedResult?(answer: GuestRoomAnswer): boolean | undefined;
-  /** Called with the error if a room could not be opened. May return the text to show. */
-  onScopedFailure?(error: unknown): string | undefined;
+  /** Called with the error if a room could not be opened. May return the key of the text to show. */
+  onScopedFailure?(error: unknown): PlainMessageKey | undefined;
 }
 
 export interface PhoneLoginState {
@@ -45,20 +46,16 @@ export interface PhoneLoginState {
   countdown: number;
   sendingCode: boolean;
   loading: boolean;
-  error: string;
+  /** The key of the error's text, because the person may change the language. Empty without an error. */
+  error: PlainMessageKey | '';
   /** The id of the captcha to solve before a code is sent. Empty if none is required, null if unknown. */
   captchaAppId: string | null;
   captchaVisible: boolean;
 }
 
-type ErrorKey =
-  | 'captcha_load_failed'
-  | ReturnType<typeof getSendCodeErrorTranslationKey | typeof getVerifyCodeErrorTranslationKey>;
-
 export interface PhoneLoginFormHost {
   /** Called anew for every action, because the screen's options may have changed. */
   options(): PhoneLoginOptions;
-  translate(key: ErrorKey): string;
   replaceRoute(path: string): void;
 }
 
@@ -124,7 +121,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
       await requestPhoneCode(getState().phone, proof);
       startCountdown();
     } catch (error) {
-      setState({ error: host.translate(getSendCodeErrorTranslationKey(error)) });
+      setState({ error: getSendCodeErrorTranslationKey(error) });
       // The service may now require a captcha, or a different one. Its id is therefore requested again at the
       // next attempt.
       if (!outageOf(error)) setState({ captchaAppId: null });
@@ -149,7 +146,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
     setPhone: (phone: string) => setState({ phone }),
     setCode: (code: string) => setState({ code }),
     setLoading: (loading: boolean) => setState({ loading }),
-    setError: (error: string) => setState({ error }),
+    setError: (error: PlainMessageKey | '') => setState({ error }),
     clearError: () => setState({ error: '' }),
     setCaptchaVisible: (captchaVisible: boolean) => setState({ captchaVisible }),
 
@@ -168,7 +165,7 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
     },
 
     handleCaptchaVerified: (ticket: string, randstr: string) => sendCode({ ticket, randstr }),
-    handleCaptchaFailed: () => setState({ error: host.translate('captcha_load_failed') }),
+    handleCaptchaFailed: () => setState({ error: 'captcha_load_failed' }),
 
     async handleLogin() {
       const { phone, code, loading } = getState();
@@ -180,8 +177,8 @@ export function createPhoneLoginForm(host: PhoneLoginFormHost) {
         target = await submitCode({ phone, code }, options);
         if (options.verifyIdentity) setState({ code: '' });
       } catch (error) {
-        const message = options.verifyScopedRoom && options.onScopedFailure?.(error);
-        setState({ error: message || host.translate(getVerifyCodeErrorTranslationKey(error)) });
+        const reason = options.verifyScopedRoom && options.onScopedFailure?.(error);
+        setState({ error: reason || getVerifyCodeErrorTranslationKey(error) });
         return;
       } finally {
         setState({ loading: false });

@@ -64,12 +64,12 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
       const refusal = access.handleOutcome(answer.outcome);
       if (!refusal) enter(answer.scopedPath);
       else if (isGuest && refusal !== 'pending') {
-        login.setError(t(refusal === 'closed' ? 'room_invite_closed' : 'spaces_no_permission'));
+        login.setError(refusal === 'closed' ? 'room_invite_closed' : 'spaces_no_permission');
       }
       return true;
     },
     onScopedFailure: (error) =>
-      access.handleFailure(error) ? t('room_invite_unavailable_title') : undefined,
+      access.handleFailure(error) ? 'room_invite_unavailable_title' : undefined,
   });
 
   const hasNumber = isPhoneLoginNumberComplete(login.phone);
