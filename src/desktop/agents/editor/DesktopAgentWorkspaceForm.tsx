@@ -99,7 +99,13 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
                 testID="desktop-agent-runtime"
               />
             ) : (
-              <Hint text={t('agents_permission_update_required_message')} />
+              <Hint
+                text={t(
+                  machine.agentList?.length
+                    ? 'agents_permission_update_required_message'
+                    : 'desktop_machine_no_tools',
+                )}
+              />
             )}
             {runtimeAdapter && !runtime && (
               <ErrorLine
