@@ -24,7 +24,8 @@ type FailureKey =
  * A report of the daemon leads from any state to upgrading, success or failed. If a report from before the
  * dialog was opened says that an upgrade is running, the dialog shows this at once. Other earlier reports
  * count only if `isOutdated` is false after the lookup.
- * If the machine's version changes although no upgrade has begun here, the state is checking again.
+ * The state is also checking after the machine's version has changed, unless an upgrade was started or
+ * reported since the last check.
  * The state is also failed after a failed lookup, a request that failed before any report, a press while the
  * machine is offline, and a long time without reports.
  */
