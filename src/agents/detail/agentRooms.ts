@@ -10,3 +10,9 @@ export const desktopAgentConversations = (
   sessions.flatMap(({ room, ...session }) =>
     room && (!roomId || room.roomId === roomId) ? [{ ...session, room }] : [],
   );
+
+/** The wanted room if the agent takes part in it, otherwise the agent's first room. */
+export const resolveDesktopAgentRoom = (
+  roomIds: readonly string[],
+  wanted?: string | null,
+): string | null => (wanted && roomIds.includes(wanted) ? wanted : (roomIds[0] ?? null));

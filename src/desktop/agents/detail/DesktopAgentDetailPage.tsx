@@ -4,7 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import { agentHref, editAgentHref } from '@/agents/agentRoutes';
-import { type AgentRoomSession, desktopAgentConversations } from '@/agents/detail/agentRooms';
+import {
+  type AgentRoomSession,
+  desktopAgentConversations,
+  resolveDesktopAgentRoom,
+} from '@/agents/detail/agentRooms';
 import {
   ConversationsOutsideRooms,
   useConversationsOutsideRooms,
@@ -73,7 +77,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
   // At first, this is the agent's first room. The person may be writing there, so only the person changes to
   // another room. The room also stays if the agent leaves it.
   const [shown, show] = useState<{ roomId: string; isChosen: boolean } | null>(null);
-  const firstRoom = sessions[0]?.room.roomId;
+  const firstRoom = resolveDesktopAgentRoom(sessions.map(({ room }) => room.roomId));
   if (!shown && firstRoom && !contextRoomId) show({ roomId: firstRoom, isChosen: false });
   const shownRoom = shown?.roomId ?? null;
   const hasNoRoom = !!agent && !shownRoom;
