@@ -130,6 +130,27 @@ test("an agent's page in a room closes when the agent has left the room", async 
   await page.waitForURL(/agents$/);
 });
 
+test('the room on the page of an agent stays open while the person writes there, also if the agent leaves it', async () => {
+  const { page, control } = await open('/agents/a', (control) => {
+    const seed = { machineId, runtimeAdapter: 'claude', workDir: '~', displayName: 'Ada' };
+    control.addAgent(userId, seed, 'a');
+    for (const id of ['launch', 'party']) {
+      control.addRoom(userId, { id, name: id });
+      control.addAgentToRoom(userId, 'a', id, 'mention_only');
+    }
+  });
+  const tab = at(page, 'desktop-room-tab-public');
+  const room = (await tab.getAttribute('aria-label')) ?? '';
+  const input = at(page, 'desktop-room-message-input');
+  await input.click();
+  await page.keyboard.type('jo');
+  control.removeRoomMember(room.replace(/ .*/, ''), 'Ada');
+  await page.getByText('（1）').waitFor();
+  await page.keyboard.type('kes');
+  expect(await input.inputValue()).toBe('jokes');
+  expect(await tab.getAttribute('aria-label')).toContain(room.replace(/ .*/, ''));
+});
+
 test('the form for a new agent keeps its text when the sign-in expires', async () => {
   const { page, control, url } = await open('/agents/new', () => {});
   await at(page, 'desktop-agent-displayName').fill('Scribe');

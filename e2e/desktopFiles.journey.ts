@@ -38,6 +38,9 @@ test('the files beside a chat are read, quoted, changed by the agent, and saved'
   await at(page, `desktop-file-${workDir}/big.log`).press('Enter');
   await page.getByText('File too large to preview (585.9 KB; max 512.0 KB)').waitFor();
   expect(await at(page, 'desktop-file-retry').count()).toBe(0);
+  await at(page, 'desktop-file-insert-ref').dblclick();
+  await expect.poll(() => at(page, 'chat-input').inputValue()).toMatch(/\]\(/);
+  expect((await at(page, 'chat-input').inputValue()).match(/\]\(/g)).toHaveLength(1);
   const saving = page.waitForEvent('download');
   await at(page, 'desktop-file-download').click();
   expect((await readFile(await (await saving).path())).equals(log)).toBe(true);

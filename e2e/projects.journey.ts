@@ -164,3 +164,17 @@ test('a machine that is shared only for viewing cannot be chosen: the picker hid
   await at(page, 'offline-machine-lab').waitFor();
   expect(await at(page, 'offline-machine-lab').getByRole('button').count()).toBe(0);
 });
+
+test('after a reload in a chat, the browser’s "Back" shows the project without an error', async () => {
+  const { page, control } = await openProjects((control) => addTalk(control, 'first'));
+  await project(page, 'atlas').click();
+  await at(page, 'session-row-first').click();
+  await page.waitForURL(/\/chat\/first$/);
+  await page.reload();
+  await at(page, 'chat-input').waitFor();
+  control.clearRequests();
+  await page.goBack();
+  await at(page, 'session-row-first').waitFor();
+  await expect.poll(() => control.requests('GET /projects/*').length).toBe(1);
+  expect(await at(page, 'project-error').count()).toBe(0);
+});

@@ -82,6 +82,8 @@ test('a full localStorage stops neither typing nor sending', async () => {
     }
   });
   await at(page, 'chat-input').fill('Is there room?');
+  // Only the copy in IndexedDB can be written, which takes a moment.
+  await page.waitForTimeout(1000);
   await page.reload();
   await expect.poll(() => at(page, 'chat-input').inputValue()).toBe('Is there room?');
   await at(page, 'chat-send').click();

@@ -1,3 +1,4 @@
+import { randomUUID } from 'node:crypto';
 import type { RoomActivationMode } from '@/model/room/room';
 import type { AgentSeed, SentAgent } from './state/agents';
 import type { ServiceState } from './state/state';
@@ -13,7 +14,7 @@ export const agentControls = ({ agents, roomBindings }: ServiceState) => ({
   deleteAgent: (accountId: string, id: string): void => agents.remove(accountId, id),
   /** Adds the agent to a room, and returns the id of the agent's session there. */
   addAgentToRoom(accountId: string, id: string, roomId: string, mode: RoomActivationMode): string {
-    const kivoSessionId = agents.assign(accountId, id, `${id} ${roomId}`).id;
+    const kivoSessionId = agents.assign(accountId, id, randomUUID()).id;
     const binding = { roomId, kivoSessionId, activationMode: mode };
     roomBindings.bind(accountId, agents.get(accountId, id), binding);
     return kivoSessionId;

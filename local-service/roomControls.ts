@@ -90,6 +90,12 @@ export function roomControls(state: ServiceState) {
       rooms.admit(rooms.get(roomId), userOf(accountId)),
     removeRoomMember: (roomId: string, name: string, how: 'left' | 'removed' = 'removed'): void =>
       rooms.removeMember(rooms.get(roomId), memberOf(roomId, name).id, how),
+    /** Renames a member, such as an agent whose name has been changed on another device. */
+    renameRoomMember: (roomId: string, name: string, newName: string): void => {
+      const member = memberOf(roomId, name);
+      member.displayAlias = newName;
+      rooms.announce(rooms.get(roomId), 'room.membership.updated', { entityId: member.id });
+    },
     /** The members, with their bindings. */
     roomMembers: (roomId: string) => rooms.get(roomId).members,
     roomInviteToken: (roomId: string): string => rooms.get(roomId).invite.id,

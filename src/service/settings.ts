@@ -8,7 +8,7 @@ const SERVICE_URL = (process.env.EXPO_PUBLIC_SERVER_URL || 'https://vantorel.exa
   '',
 );
 
-/** Whether the build sets the server's address. If so, the app does not look for another one. */
+/** Whether the build sets the server's address. If so, the app uses it, whatever address is stored. */
 export const SERVER_IS_GIVEN = Boolean(process.env.EXPO_PUBLIC_SERVER_URL);
 
 /** Scheme and host, without a path. At present, both regions use the same server. */

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useLayoutEffect } from 'react';
 import { startSync } from '@/sync/startSync';
 
 /**
@@ -21,7 +21,9 @@ function createUseSync(start: () => () => void) {
 
   // biome-ignore lint/correctness/noComponentHookFactories: called once, when a module loads
   return function useSync(): void {
-    useEffect(onMount, []);
+    // The screens send requests in their effects, which run before an effect of the frame around them. Only a layout
+    // effect starts the sync before that.
+    useLayoutEffect(onMount, []);
   };
 }
 

@@ -5,6 +5,7 @@ import type { AgentPorts } from '@/agents/agentPorts';
 import {
   agentWorkspaceRequiresConversationRestart,
   agentWorkspaceRequiresValidation,
+  draftOfValues,
 } from '@/agents/form/agentDraft';
 import { createAgentForm } from '@/agents/form/agentForm';
 import { PHONE_FORM } from '@/agents/form/formRules';
@@ -115,7 +116,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     },
     needsTest(draft) {
       const { agent } = getState();
-      return !agent || agentWorkspaceRequiresValidation(agent, draft);
+      return !agent || agentWorkspaceRequiresValidation(draftOfValues(agent), draft);
     },
     validate: ports.validate,
     fallbackKey: 'agents_save_failed',

@@ -160,6 +160,15 @@ describe('editing', () => {
     expect(editor.offersSave()).toBe(false);
   });
 
+  test('a new name of a manager needs no test, also if its settings for workers are not stored', async () => {
+    const manager = anAgent('a', { sessionMode: 'manager', managerConfig: null });
+    const editor = await openEditor(fakeAgentPorts(manager));
+    edit(editor.form, { displayName: 'New' });
+    await editor.submission.submit();
+    expect(editor.validate).not.toHaveBeenCalled();
+    expect(editor.onSaved).toHaveBeenCalledOnce();
+  });
+
   test.each([
     ['untouched', [], { displayName: 'a', systemPrompt: 'Newer' }, false],
     ['put back', ['b', 'a'], { displayName: 'a', systemPrompt: 'Newer' }, false],

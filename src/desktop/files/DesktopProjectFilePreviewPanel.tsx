@@ -19,7 +19,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { readsFile } from '@/ui/desktop/rowList';
-import { movesWindow } from '@/ui/desktop/windowDrag';
+import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
@@ -70,13 +70,15 @@ function Panel({ preview }: { preview: ProjectFilePreview }) {
           <MiddleEllipsisText step="desktop.windowTitle">{file.name}</MiddleEllipsisText>
           <Place projectId={projectId} path={file.path} />
         </View>
-        <DesktopIconButton
-          icon="close"
-          label={t('close')}
-          buttonRef={close}
-          onPress={files.closePreview}
-          testID="project-file-preview-close"
-        />
+        <View {...keepsWindow}>
+          <DesktopIconButton
+            icon="close"
+            label={t('close')}
+            buttonRef={close}
+            onPress={files.closePreview}
+            testID="project-file-preview-close"
+          />
+        </View>
       </View>
       {isRead ? (
         <>

@@ -3,6 +3,7 @@ import type { RequestProjectFs } from '@/files/project-fs/projectFsClient';
 import { endAll } from '@/model/screen/whenever';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
+import { onMachineReturn } from '@/sync/relay/status/machineConnection';
 
 export interface ProjectTarget {
   projectId: string;
@@ -20,7 +21,7 @@ interface ProjectClientEvents {
   changed(projectId: string, state: ProjectFolderState): void;
   /** The project or its machine was removed, and with it the project's client. */
   projectRemoved(projectId: string): void;
-  /** The machine is online again, so the files can be requested. */
+  /** The machine can be reached again, so the files can be requested. */
   machineReturned(target: ProjectTarget): void;
   accountChanged(): void;
 }
@@ -31,6 +32,7 @@ interface ProjectClientEvents {
  */
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
   const clients = new Map<string, ProjectFolder>();
+  const connectionWatches = new Map<string, () => void>();
   let accountId = ports.accountId();
   let authGeneration = 0;
   let end = () => {};
@@ -44,6 +46,8 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
   function drop(projectId: string): void {
     clients.get(projectId)?.dispose();
     clients.delete(projectId);
+    connectionWatches.get(projectId)?.();
+    connectionWatches.delete(projectId);
   }
 
   function dropAll(): void {
@@ -86,6 +90,13 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
       const client = new ProjectFolder(ports.request, context);
       clients.set(projectId, client);
       client.subscribe((state) => events.changed(projectId, state));
+      // If this computer loses its connection, a failed request makes the client "offline", but the machine's
+      // record does not change.
+      const whenBack = () => {
+        if (client.getState().availability !== 'offline') return;
+        events.machineReturned({ projectId, machineId });
+      };
+      connectionWatches.set(projectId, onMachineReturn(machineId, whenBack));
       events.changed(projectId, client.getState());
       return client;
     },

@@ -10,8 +10,10 @@ import {
   projectRecord,
   refusal,
 } from '@/files/testing/machineWithProjects';
+import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
+import { accountRuntime } from '@/sync/account/accountRuntime';
 import { writeFiles } from '../../../local-service/demo/demoFiles';
 
 const target: ProjectTarget = { projectId: 'app', machineId: 'm' };
@@ -140,6 +142,33 @@ test('after a pause, open folders and the open file stay, and the next press wor
   expect(preview()).toMatchObject({ content: 'a', loading: true });
   await vi.waitFor(() => expect(preview()?.loading).toBe(false));
   expect(preview()).toMatchObject({ content: null, error: { code: 'entry_not_found' } });
+});
+
+test('when this computer has a connection again, the tree and the open file appear by themselves', async () => {
+  let relay = { ...DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT };
+  const listeners = new Set<(snapshot: typeof relay) => void>();
+  onTestFinished(() => void vi.restoreAllMocks());
+  vi.spyOn(accountRuntime, 'getConnectivitySnapshot').mockImplementation(() => relay);
+  vi.spyOn(accountRuntime, 'subscribeConnectivity').mockImplementation((listener) => {
+    listeners.add(listener);
+    return () => listeners.delete(listener);
+  });
+  const connect = (lastConnectedAt: number) => {
+    relay = { ...relay, phase: 'connected', lastConnectedAt };
+    for (const listener of listeners) listener(relay);
+  };
+  const { open, preview, rows, request, asked, files } = await openFiles({ 'a.md': 'a' });
+  connect(1);
+  expect(asked()).toEqual([]);
+
+  request.mockRejectedValueOnce(new Error('Client disconnected'));
+  await open('/a.md');
+  expect([rows(), preview()?.error?.code]).toEqual([['toggle', 'offline'], 'machine_offline']);
+  connect(2);
+  await vi.waitFor(() => expect(preview()).toMatchObject({ content: 'a', error: null }));
+  expect(rows()).toEqual(['toggle', 'a.md']);
+  files.stop();
+  expect(listeners.size).toBe(0);
 });
 
 test('the open file stays visible while it is read again, and also if that fails', async () => {

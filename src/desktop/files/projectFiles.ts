@@ -2,6 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import { PROJECT_FOLDER, type ProjectEntry } from '@/files/project-fs/projectFolder';
 import {
   isStaleRequest,
+  MACHINE_OFFLINE,
   ProjectFsClientError,
   rejectionOf,
 } from '@/files/project-fs/projectFsError';
@@ -49,7 +50,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   const clients = createProjectClients(ports, {
     changed: (projectId, state) => dispatch({ type: 'client_state', projectId, state }),
     projectRemoved: (projectId) => dispatch({ type: 'remove_project', projectId }),
-    machineReturned: (target) => branchOf(target.projectId)?.expanded && void openRoot(target),
+    machineReturned,
     accountChanged: () => dispatch({ type: 'reset_scope' }),
   });
   let requests = 0;
@@ -76,6 +77,17 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     await run(projectId, PROJECT_FOLDER, () =>
       client.open((path) => !!branchOf(projectId)?.expandedDirectories[path]),
     );
+  }
+
+  /** Repeats what has failed because the machine could not be reached. */
+  function machineReturned(target: ProjectTarget): void {
+    const { projectId } = target;
+    if (branchOf(projectId)?.expanded) void openRoot(target);
+    const shown = store.getState().preview;
+    const client = clients.existing(projectId);
+    if (client && shown?.projectId === projectId && shown.error?.code === MACHINE_OFFLINE.code) {
+      void preview.update(client);
+    }
   }
 
   async function list(target: ProjectTarget, path: string, cursor: number) {

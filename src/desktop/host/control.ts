@@ -1,7 +1,7 @@
 import { showNotification } from '@/desktop/host/notifications';
 import { thisComputer } from '@/desktop/host/thisComputer';
 import type { DesktopControlBridge, DesktopHostCommand } from '@/platform/desktopHost/bridge';
-import { openUrl } from '@/platform/openUrl';
+import { openTab } from '@/platform/openUrl/openTab';
 
 const COMMAND_BY_KEY: Record<string, DesktopHostCommand> = {
   ',': 'open-settings',
@@ -30,7 +30,7 @@ export const control: DesktopControlBridge = {
   app: {
     subscribeCommands,
     async openExternal({ url }) {
-      await openUrl(url);
+      openTab(url);
       return { ok: true };
     },
   },

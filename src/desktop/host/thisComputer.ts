@@ -5,7 +5,7 @@ import type {
   DesktopControlState,
   DesktopControlStatus,
 } from '@/platform/desktopHost/bridge';
-import { openUrl } from '@/platform/openUrl';
+import { openTab } from '@/platform/openUrl/openTab';
 import { publicAddress } from '@/service/http/serverAddress';
 import { PLAYS_THIS_COMPUTER } from '@/service/settings';
 
@@ -55,7 +55,7 @@ const localServiceMachine: ThisComputer = {
   getState,
   startDaemon: () => request('/start'),
   stopDaemon: () => request('/stop'),
-  openLog: () => openUrl(addressOf('/log')),
+  openLog: async () => openTab(addressOf('/log')),
 
   /**
    * Reads the state again when the list of machines changes, because each change of this machine also

@@ -112,6 +112,22 @@ test('one or two projects start open and stay open when a third is added, which 
   });
 });
 
+test.each([
+  ['opens', {}, true],
+  ['stays closed if the person has closed it', { b: false }, false],
+])('the project of the conversation that opens at the start %s', (_, chosen, isOpen) => {
+  const { navigation } = createDesktopShellSnapshot('me');
+  const stored = { ...navigation, expandedKeys: chosen, projectExpansionOverrides: chosen };
+  // The root page has no project. It redirects to the conversation.
+  const shown = { branches: branches('a', 'b', 'c'), ready: true, projectKey: null };
+  const atRoot = revealProject(stored, { ...shown, session: null });
+  const { expandedKeys } = revealProject(atRoot, {
+    ...shown,
+    session: { projectKey: 'b', index: 0 },
+  });
+  expect(expandedKeys).toEqual({ a: false, b: isOpen, c: false });
+});
+
 test('the 8th session of a revealed project is listed, and revealing it again changes nothing', () => {
   const { navigation } = createDesktopShellSnapshot('me');
   const place = { projectKey: 'a', session: { projectKey: 'a', index: 7 } };

@@ -5,7 +5,7 @@ import { toggleLanguage } from '@/i18n/catalogs';
 import { LegalLine } from '@/sign-in/LegalLine';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { keyboardRing } from '@/ui/desktop/focusRing';
-import { movesWindow } from '@/ui/desktop/windowDrag';
+import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Logo } from '@/ui/picture/Logo';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
@@ -81,7 +81,7 @@ function LanguageButton() {
       accessibilityLabel={isChinese ? '切换为英文' : 'Switch to Chinese'}
       onPress={toggleLanguage}
       style={[styles.language, keyboardRing(colors.brand)]}
-      {...{ dataSet: { desktopNoDrag: 'true' } }}
+      {...{ dataSet: { ...keepsWindow.dataSet, desktopNoDrag: 'true' } }}
     >
       <Text step="desktop.control" tone="secondary">
         {isChinese ? '中文 / EN' : 'EN / 中文'}

@@ -23,7 +23,7 @@ export const FileRow = memo(function FileRow({ entry, depth, index, panel }: Pro
   const { t } = useTranslation();
   const isSelected = useModelState(panel.list, ({ selected }) => selected === index);
   const ordinal = useModelState(panel.list, ({ fileOrdinals }) => fileOrdinals.get(path) ?? 0);
-  const isReferenced = useModelState(panel, ({ referenced }) => referenced === path);
+  const isReferenced = useModelState(panel.references, (referenced) => referenced === path);
   // While a folder is opened in the tree, its row shows 100 %, or 0 % once the folder is closed again.
   const treePct = useModelState(panel.list, ({ treeLoading, expanded }) =>
     treeLoading === path ? 100 * Number(expanded.has(path)) : null,
@@ -58,7 +58,7 @@ export const FileRow = memo(function FileRow({ entry, depth, index, panel }: Pro
             label={t('file_action_reference', { name })}
             on={isReferenced}
             disabled={isReferenced}
-            onPress={() => panel.insertRef(path)}
+            onPress={() => panel.references.insert(path)}
           />
           <PanelAction
             inRow

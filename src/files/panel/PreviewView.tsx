@@ -25,7 +25,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
   const shown = useModelState(preview);
   const { file, content, data, reading, error } = shown;
   const { text, busy, isOutdated } = useModelState(editor);
-  const isReferenced = useModelState(panel, ({ referenced }) => referenced === file?.path);
+  const isReferenced = useModelState(panel.references, (referenced) => referenced === file?.path);
   if (!file) return null;
 
   const isEditing = text !== null;
@@ -46,7 +46,7 @@ export function PreviewView({ panel, fullscreen, notice, onClose }: PanelViewPro
       label: t('insert_ref'),
       on: isReferenced,
       disabled: isReferenced,
-      onPress: () => panel.insertRef(file.path),
+      onPress: () => panel.references.insert(file.path),
     },
     refresh: {
       icon: 'refresh',

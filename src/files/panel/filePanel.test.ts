@@ -65,7 +65,7 @@ describe('the list', () => {
     ] as const;
     for (const [path, pause] of presses) {
       vi.advanceTimersByTime(pause);
-      panel.insertRef(path);
+      panel.references.insert(path);
     }
     expect(vi.mocked(inputs.onInsertRef).mock.calls.flat()).toEqual(['a', 'b', 'b']);
   });

@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
+import { createFileReferences } from '@/files/fileReferences';
 import { isPreviewable } from '@/files/fileTypes';
 import { createLinkOpener } from '@/files/preview/linkOpener';
 import type { FilePreviewRequest, PreviewFile } from '@/files/preview/previewRequest';
@@ -64,11 +65,7 @@ export const draftsOfProject = (drafts: FileDrafts, folder: string): readonly Fi
 
 interface FilePanelState {
   notice: DownloadNotice | null;
-  /** The path whose reference has just been inserted. */
-  referenced: string | null;
 }
-
-const REFERENCE_FEEDBACK_MS = 900;
 
 export type FilePanelModel = ReturnType<typeof createFilePanel>;
 
@@ -78,7 +75,7 @@ export type FilePanelModel = ReturnType<typeof createFilePanel>;
  */
 export function createFilePanel(inputs: () => FilePanelInputs, device: Device, mayChange: boolean) {
   const { t } = device;
-  const store = createStore<FilePanelState>()(() => ({ notice: null, referenced: null }));
+  const store = createStore<FilePanelState>()(() => ({ notice: null }));
   const setNotice = (notice: DownloadNotice | null) => store.setState({ notice });
   const ports: PanelPorts = {
     send: (...request) => inputs().send(...request),
@@ -115,7 +112,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     mayCopy,
   });
   const uploads = createFileUploads({ ...transferPorts, isTaken: list.isTaken });
-  let feedbackTimer: ReturnType<typeof setTimeout> | undefined;
+  const references = createFileReferences((path) => inputs().onInsertRef(path));
 
   function open(file: PreviewFile): Promise<void> {
     // Removes the last notice, because its "Saved" would seem to be about the newly opened file. Only a
@@ -123,11 +120,6 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     const isOther = file.path !== preview.getState().file?.path;
     if (isOther && store.getState().notice?.type !== 'info') setNotice(null);
     return preview.loadFilePreview(file);
-  }
-
-  function endFeedback(): void {
-    clearTimeout(feedbackTimer);
-    store.setState({ referenced: null });
   }
 
   /** Whether the open file can be left. Asks before an edited text is discarded. */
@@ -186,10 +178,11 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     editor,
     downloads,
     uploads,
+    references,
 
     start: continueEdit,
     stop(): void {
-      endFeedback();
+      references.stop();
       list.stop();
     },
 
@@ -245,14 +238,6 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
       entry.isDir
         ? downloads.downloadDirectoryFromList(entry)
         : downloads.downloadFileFromList(entry),
-
-    insertRef(path: string): void {
-      if (store.getState().referenced === path) return;
-      clearTimeout(feedbackTimer);
-      feedbackTimer = setTimeout(endFeedback, REFERENCE_FEEDBACK_MS);
-      store.setState({ referenced: path });
-      inputs().onInsertRef(path);
-    },
 
     openLinkedResource: createLinkOpener({
       openFile: () => preview.getState().file,

@@ -61,7 +61,7 @@ const abc = { data: btoa('abc'), length: 3, totalSize: 6 };
 test.each([
   ['ends early', [abc, { data: '', length: 0, totalSize: 6 }]],
   ['is emptied meanwhile', [abc, { data: '', length: 0, totalSize: 0 }]],
-  ['grows meanwhile', [abc, { ...abc, totalSize: 9 }]],
+  ['shrinks meanwhile', [abc, { data: btoa('de'), length: 2, totalSize: 5 }]],
   ['has a chunk with fewer bytes than it says', [abc, { ...abc, data: btoa('de') }]],
   ['has a chunk with more bytes than it says', [{ ...abc, length: 2 }, abc]],
   ['has more bytes than its size', [{ ...abc, totalSize: 2 }]],
@@ -80,6 +80,11 @@ test.each([
 const def = { ...abc, data: btoa('def') };
 
 test.each([
+  [
+    'a program goes on writing to it',
+    [abc, { data: btoa('defghi'), length: 6, totalSize: 10 }],
+    'abcdef',
+  ],
   ['the connection returns', [abc, lost, away, abc, lost, abc, def], 'abcdef'],
   [
     'the file has changed when the connection returns',

@@ -13,6 +13,11 @@ interface Reading {
   rootPath: string;
   chunkBytes: number;
   maxSize: number;
+  /**
+   * Whether a file to which a program is still writing can be read. It ends at the size that it had when the
+   * reading began.
+   */
+  mayGrow: boolean;
   take(base64: string, totalSize: number): void;
 }
 
@@ -21,8 +26,8 @@ const bytesIn = (base64: string) =>
 
 /** Reads a file chunk by chunk. Throws unless the chunks add up to the whole file. */
 async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
-  const { path, rootPath, chunkBytes, maxSize, take } = reading;
-  let totalSize = 0;
+  const { path, rootPath, chunkBytes, maxSize, mayGrow, take } = reading;
+  let totalSize = Number.POSITIVE_INFINITY;
   const ask = repeatLostChunks((offset) => {
     const params = { path, rootPath, offset, length: chunkBytes, encoding: 'base64' };
     return sendRequest(send, 'fs.read', params, FAILED);
@@ -31,9 +36,10 @@ async function readWhole(send: MachineSend, reading: Reading): Promise<number> {
     const chunk = await ask(offset);
     const data = typeof chunk.data === 'string' ? chunk.data : '';
     const length = Number(chunk.length ?? 0);
-    totalSize = Number(chunk.totalSize ?? Number.NaN);
-    if (!(offset + length <= totalSize) || bytesIn(data) !== length) throw new Error(FAILED);
-    return { data, length, totalSize };
+    const sizeNow = Number(chunk.totalSize ?? Number.NaN);
+    if (!(offset + length <= sizeNow) || bytesIn(data) !== length) throw new Error(FAILED);
+    totalSize = mayGrow ? Math.min(totalSize, sizeNow) : sizeNow;
+    return { data, length: Math.min(length, totalSize - offset), totalSize };
   };
   return readFileChunks({ maxSize, readChunk }, (data) => take(data, totalSize)).catch((error) => {
     throw error instanceof PreviewIncompleteError ? new Error(FAILED) : error;
@@ -54,9 +60,11 @@ export async function readRemoteFileBytes(
     rootPath: rootPath || path,
     chunkBytes: FILE_TRANSFER_CHUNK_BYTES,
     maxSize: Number.POSITIVE_INFINITY,
+    mayGrow: true,
     take(data, totalSize) {
       if (filled === 0) bytes = new Uint8Array(totalSize);
-      const chunk = base64ToBytes(data);
+      // The last chunk may contain bytes that were added to the file after the first request.
+      const chunk = base64ToBytes(data).subarray(0, totalSize - filled);
       bytes.set(chunk, filled);
       filled += chunk.length;
       onProgress?.(percentOf(filled, totalSize));
@@ -78,6 +86,7 @@ export async function readRemoteImagePreviewBase64(
     rootPath: rootPath || path,
     chunkBytes: IMAGE_PREVIEW_CHUNK_BYTES,
     maxSize: IMAGE_PREVIEW_MAX_SIZE,
+    mayGrow: false,
     take: (data) => parts.push(data),
   });
   if (parts.length === 0) throw new PreviewIncompleteError();

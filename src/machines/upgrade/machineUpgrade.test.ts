@@ -133,6 +133,38 @@ test.each(['success', 'dreaming'])(
   },
 );
 
+test('after an upgrade in the terminal, the dialog checks again, and offers only what is newer still', async () => {
+  const { calls, press, step } = await open('1.0.0');
+  await press();
+  machines.updateMachineStatus('m1', true, { cliVersion: '1.0.0' });
+  await pass();
+  expect(step()).toEqual({ kind: 'upToDate' });
+
+  let answer = (_: string) => {};
+  calls.newestVersion.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
+  machines.updateMachineStatus('m1', true, { cliVersion: '0.9.0' });
+  calls.newestVersion.mockResolvedValue('1.0.1');
+  machines.updateMachineStatus('m1', true, { cliVersion: '1.0.0' });
+  await pass();
+  answer('1.0.0');
+  await pass();
+  expect(step()).toEqual({ kind: 'ready', latest: '1.0.1', changeType: 'patch' });
+});
+
+test.each<[string, Report | null, string]>([
+  ['was started here and has failed', { state: 'failed', error: 'disk' }, 'failed'],
+  ['was started here and was not needed', null, 'upToDate'],
+])('if an upgrade %s, a new version does not start a check', async (_, record, shown) => {
+  const { calls, press, step } = await open();
+  if (!record) calls.start.mockResolvedValue({ alreadyLatest: true, version: '0.4.0' });
+  await press();
+  if (record) report(record);
+  const lookups = calls.newestVersion.mock.calls.length;
+  machines.updateMachineStatus('m1', true, { cliVersion: '0.4.0' });
+  await pass();
+  expect([step().kind, calls.newestVersion.mock.calls.length]).toEqual([shown, lookups]);
+});
+
 test('if the machine reports an upgrade while the newest version is looked up, no second upgrade starts', async () => {
   const { calls, press, step } = await open();
   calls.newestVersion.mockImplementationOnce(async () => {

@@ -125,15 +125,24 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       dispatch({ type: 'versionChecked', latest, version: version() });
   }
 
+  function checkAgain(type: 'retried' | 'versionChanged'): void {
+    if (!endObservation) observe();
+    dispatch({ type });
+  }
+
   return {
     ...readable(store),
 
     start() {
+      let knownVersion = version();
       const stopListening = useMachinesStore.subscribe(({ upgradeStates }, before) => {
         const record = upgradeStates[machineId];
         if (record && record !== before.upgradeStates[machineId]) {
           dispatch({ type: 'reported', record });
         }
+        if (version() === knownVersion) return;
+        knownVersion = version();
+        checkAgain('versionChanged');
       });
       stopListeners = [stopListening, () => endObservation?.()];
       store.setState(INITIAL);
@@ -153,10 +162,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       clearInterval(versionTimer);
     },
 
-    checkUpdate() {
-      if (!endObservation) observe();
-      dispatch({ type: 'retried' });
-    },
+    checkUpdate: () => checkAgain('retried'),
 
     /** The primary button confirms a major version, or starts the upgrade. */
     handleUpgrade: () =>

@@ -24,6 +24,8 @@ type FailureKey =
  * A report of the daemon leads from any state to upgrading, success or failed. If a report from before the
  * dialog was opened says that an upgrade is running, the dialog shows this at once. Other earlier reports
  * count only if `isOutdated` is false after the lookup.
+ * The state is also checking after the machine's version has changed, unless an upgrade was started or
+ * reported since the last check.
  * The state is also failed after a failed lookup, a request that failed before any report, a press while the
  * machine is offline, and a long time without reports.
  */
@@ -43,6 +45,8 @@ export interface Upgrade {
   from: string;
   /** The major version that the person has confirmed. */
   confirmedMajor: string | null;
+  /** Whether an upgrade was started or reported since the last check for a newer version. */
+  hasBegun: boolean;
   /** The last state that the daemon has reported of this upgrade. */
   reported: string | null;
   /** The last report from before the dialog was opened. `isOutdated` decides whether it still counts. */
@@ -53,6 +57,8 @@ export interface Upgrade {
 export type UpgradeEvent =
   | { type: 'opened'; version: string; record: MachineUpgradeState | undefined }
   | { type: 'retried' }
+  /** The machine's version has changed. Somebody may have upgraded it in its terminal. */
+  | { type: 'versionChanged' }
   | { type: 'lookedUp'; latest: string; version: string }
   | { type: 'pressed'; online: boolean; version: string }
   | { type: 'answered'; payload: Record<string, unknown> }
@@ -78,6 +84,7 @@ export const INITIAL: Upgrade = {
   step: { kind: 'checking', toStart: false },
   from: '',
   confirmedMajor: null,
+  hasBegun: false,
   reported: null,
 };
 
@@ -96,11 +103,11 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
       return [{ ...opened, last: event.record }, { type: 'lookUp' }];
     }
     case 'retried':
-      if (step.kind !== 'failed') return [upgrade];
-      return [
-        { ...upgrade, step: INITIAL.step, reported: null, last: undefined },
-        { type: 'lookUp' },
-      ];
+      return step.kind === 'failed' ? checkedAgain(upgrade) : [upgrade];
+    case 'versionChanged':
+      if (upgrade.hasBegun) return [upgrade];
+      // The running check has not judged the last report yet.
+      return checkedAgain(upgrade, step.kind === 'checking' ? upgrade.last : undefined);
     case 'lookedUp': {
       if (step.kind !== 'checking') return [upgrade];
       const { latest } = event;
@@ -116,7 +123,7 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
       const confirmedMajor = upgrade.confirmedMajor === latest;
       return step.toStart && (changeType !== 'major' || confirmedMajor)
         ? to({ kind: 'upgrading', latest }, { type: 'start', version: latest, confirmedMajor })
-        : to({ kind: 'ready', latest, changeType });
+        : [{ ...upgrade, step: { kind: 'ready', latest, changeType }, hasBegun: false }];
     }
     case 'pressed':
       if (step.kind !== 'ready') return [upgrade];
@@ -127,6 +134,7 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
           ...upgrade,
           step: { kind: 'checking', toStart: true },
           from: event.version,
+          hasBegun: true,
           reported: null,
         },
         { type: 'lookUp' },
@@ -172,6 +180,11 @@ export function advanceUpgrade(upgrade: Upgrade, event: UpgradeEvent): Outcome {
   }
 }
 
+const checkedAgain = (upgrade: Upgrade, last?: MachineUpgradeState): Outcome => [
+  { ...upgrade, step: INITIAL.step, hasBegun: false, reported: null, last },
+  { type: 'lookUp' },
+];
+
 /**
  * Whether an earlier report no longer counts, because there is a newer version or because the installed
  * version contradicts the report.
@@ -191,6 +204,7 @@ const failed = (key: FailureKey, text?: string) => ({ kind: 'failed', key, text 
 const withReport = (upgrade: Upgrade, record: MachineUpgradeState): Upgrade => ({
   ...upgrade,
   step: reportedStep(upgrade, record),
+  hasBegun: true,
   reported: record.state,
 });
 

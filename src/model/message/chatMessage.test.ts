@@ -5,6 +5,7 @@ import {
   envelopeToChatMessage,
   queuedMessageToChatMessage,
 } from '@/model/message/chatMessage';
+import { sessionPreviewFromPayload } from '@/model/message/messagePayload';
 import { TOO_DEEP } from '@/model/value/boundedDepth';
 
 const file: Attachment = { path: '/w/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image' };
@@ -83,6 +84,19 @@ describe('an agent message', () => {
       attachments: [file],
     });
     expect(fromAgent(failed, 'committed').status).toBe('sent');
+  });
+
+  it.each([
+    [{ type: 'note', text: 'Done\n::git-commit{x}' }, 'Done'],
+    [{ type: 'error', content: null, text: 'Out of credits' }, 'Out of credits'],
+    [{ type: 'note', content: '', text: 'x' }, ''],
+    [{ type: 'Thinking', text: 'Hmm' }, ''],
+    [{ type: 'tool_use', text: 'Read' }, ''],
+    [{ text: 'x' }, ''],
+  ])('%j is shown as "%s", in the conversation and in the lists', (payload, shown) => {
+    const text = JSON.stringify({ v: 1, ...payload });
+    expect(fromAgent(text).content).toBe(shown);
+    expect(sessionPreviewFromPayload(text)).toBe(shown || null);
   });
 
   it.each(['{ "v":1,"type":"text","content":"x"}', '{"v":1,"content":{}}', '{"v":1,broken'])(

@@ -6,6 +6,7 @@ import {
   buildApprovalPendingPayload,
   buildUserMessagePayload,
   type ChannelDeliveryStatusPayload,
+  isReadableType,
   type MessageEnvelope,
   parseAttachmentList,
   parseChannelDeliveryStatusPayload,
@@ -180,7 +181,7 @@ function structuredAgentMessage(
   const channelDelivery = parseChannelDeliveryStatusPayload(text);
   if (channelDelivery) return { ...base, content: channelDelivery.content, channelDelivery };
 
-  const content = payload.content || '';
+  const content = (payload.content ?? readableText(payload)) || '';
   if (typeof content !== 'string') return null;
   const attachments = parseAttachmentList(payload.attachments);
   return {
@@ -191,6 +192,10 @@ function structuredAgentMessage(
     ...delivery,
   };
 }
+
+/** Some machines send the text of a message as `text`. Thoughts and control texts stay hidden. */
+const readableText = ({ type, text }: StructuredMessagePayload): string =>
+  isReadableType(type) && typeof text === 'string' ? text : '';
 
 function toToolCall(payload: ToolCallPayload): ChatToolCall {
   const { name = '', durationMs, toolCallId, detailRevision, args, result, status } = payload;

@@ -130,6 +130,10 @@ const HIDDEN_PREVIEW_TYPES = new Set([
   'channel_delivery_status',
 ]);
 
+/** Whether the text of a structured payload of this type is meant for people. */
+export const isReadableType = (type: unknown): boolean =>
+  typeof type === 'string' && type !== '' && !HIDDEN_PREVIEW_TYPES.has(type.toLowerCase());
+
 function isNonBlank(value: unknown): value is string {
   return typeof value === 'string' && value.trim() !== '';
 }
@@ -361,10 +365,7 @@ export function sessionPreviewFromPayload(
   }
   const structured = parseStructuredMessagePayload(payload);
   if (structured) {
-    const { type } = structured;
-    if (typeof type !== 'string' || !type || HIDDEN_PREVIEW_TYPES.has(type.toLowerCase())) {
-      return null;
-    }
+    if (!isReadableType(structured.type)) return null;
   } else if (isJsonObject(payload.trim())) {
     return null;
   }

@@ -1,4 +1,12 @@
-/** Opens an address outside the app, for example in the browser, a store or a mail program. */
+import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
+import { openTab } from './openTab';
+
+/**
+ * Opens an address outside the app, for example in the browser, a store or a mail program. On the desktop, the host
+ * does this. If the host can't, or if there is none, the address opens in a new tab.
+ */
 export async function openUrl(url: string): Promise<void> {
-  window.open(url, '_blank', 'noopener,noreferrer');
+  const app = getDesktopControlBridge()?.app;
+  const answer = app?.openExternal && (await app.openExternal({ url }).catch(() => null));
+  if (!answer?.ok) openTab(url);
 }

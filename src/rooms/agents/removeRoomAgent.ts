@@ -13,6 +13,11 @@ interface Removal {
   sessionId?: string;
 }
 
+const removals = new Set<string>();
+
+/** Whether the person has asked on this device to remove the agent. */
+export const hasAskedToRemove = (membershipId: string): boolean => removals.has(membershipId);
+
 /**
  * Removes one of the user's own agents from a room, after its work there has ended. Returns what may still run. After the
  * service has removed the agent, the remaining steps run even if the screen has closed, because the service's event may
@@ -23,6 +28,8 @@ export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): 
   assertSameAccount(ports);
   const left = sessionId ? await endWorkInRoom(ports, sessionId) : [];
   assertSameAccount(ports);
+  // Noted before the request, because the service may report the removal before it answers.
+  removals.add(membershipId);
   await ports.rooms.removeMember(roomId, membershipId);
   await forgetSession(ports, removal).catch(() => {});
   assertSameAccount(ports);

@@ -20,6 +20,8 @@ interface LoadedAgents {
   hasAsked: boolean;
   /** Whether a private chat is shown beside the group conversation. */
   isSideBySide: boolean;
+  /** Whether the page of `lastAgent` closes if the agent was removed. */
+  closesRemoved?: boolean;
 }
 
 /** A restarted agent has another session. An agent that was removed and added again has another membership. */
@@ -35,13 +37,13 @@ export const findSameAgent = (
  *
  * The person may be typing, and what they type is meant for the agent that they see. So an open chat follows
  * its agent and never changes to another one. If the agent was removed, its page stays until the person
- * leaves or closes it.
+ * leaves or closes it, except with `closesRemoved`.
  */
 export function followAgents(panes: RoomPanes, loaded: LoadedAgents): RoomPanes {
   const { activeSessionId, lastAgent } = panes;
-  const { present, hasAsked, isSideBySide } = loaded;
-  const isShown = activeSessionId !== null || isSideBySide;
-  const removed = isShown && lastAgent ? { ...lastAgent, isRemoved: true } : undefined;
+  const { present, hasAsked, isSideBySide, closesRemoved } = loaded;
+  const isKept = !closesRemoved && (activeSessionId !== null || isSideBySide);
+  const removed = isKept && lastAgent ? { ...lastAgent, isRemoved: true } : undefined;
   const open = lastAgent
     ? (findSameAgent(present, lastAgent) ?? removed)
     : present.find(({ sessionId }) => sessionId === activeSessionId);

@@ -53,6 +53,30 @@ test('the open page stays with its agent, and the unsent text waits for the retu
   expect(getChatDraft(userId, restarted)).toMatchObject({ text: 'Half a sen', isOrphan: true });
 });
 
+test.each([
+  ['', null],
+  ['Half a sentence', 'Builder'],
+])(
+  'after the person has removed the agent of the open page, with the unsent text %j, the open page is %s',
+  async (text, open) => {
+    const world = await start();
+    const { app } = world.phone;
+    const workspace = await world.open({ initialAgentSessionId: world.builder });
+    const [agent] = workspace.getState().agents;
+    const place = { roomId: 'r', agentIdentityId: 'Builder', machineId };
+    if (text) app.saveChatDraft(userId, world.builder, { text, attachments: [], place });
+    const { removeRoomAgent, accountRoomAgentPorts } = app.roomAgents;
+    await removeRoomAgent(accountRoomAgentPorts(userId), {
+      roomId: 'r',
+      membershipId: agent?.membershipId ?? '',
+      agentId: 'Builder',
+      sessionId: world.builder,
+    });
+    await world.phone.idle();
+    expect(workspace.getState().activeAgent?.name ?? null).toBe(open);
+  },
+);
+
 test('a workspace restricted to a session stays with its agent, even if the agent is restarted while the phone is offline', async () => {
   const { phone, control, open, tester } = await start();
   const workspace = await open({ scopedAgentSessionId: tester });

@@ -1,5 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
+import { hasAskedToRemove } from '@/rooms/agents/removeRoomAgent';
+import { getChatDraft } from '@/storage/documents/chatDrafts';
 import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
 import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 import { resolveScopedAgentIdentity } from './roomAgentScope';
@@ -70,12 +72,19 @@ export function createRoomWorkspace(
     }
   }
 
+  /** Whoever has removed an agent doesn't have to read that it is gone, unless its page has unsent text. */
+  const closesRemoved = ({ lastAgent }: RoomPanes): boolean =>
+    !!lastAgent &&
+    hasAskedToRemove(lastAgent.membershipId) &&
+    !getChatDraft(accountId, lastAgent.sessionId)?.text;
+
   function update(panes: RoomPanes): void {
     const loaded = data.getState();
     const next = followAgents(panes, {
       present: agentsWithPage(loaded),
       hasAsked: loaded.hasAsked,
       isSideBySide: isSideBySide(),
+      closesRemoved: closesRemoved(panes),
     });
     keepUnsentText(shown.getState().agents, next.agents);
     const activeAgent = next.activeSessionId ? next.lastAgent : null;

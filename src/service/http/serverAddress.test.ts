@@ -12,6 +12,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   vi.unstubAllGlobals();
+  vi.unstubAllEnvs();
 });
 
 /** Starts the app on a phone on which this record is stored. */
@@ -60,4 +61,13 @@ test.each([
 ])('with the stored record %j, the built-in address is used', async (record) => {
   const app = await started(record);
   expect([app.getServerUrl(), app.getDetectedRegion()]).toEqual([builtIn, 'cn']);
+});
+
+test('an address that the build sets is used in place of the one that an earlier build has stored', async () => {
+  vi.stubEnv('EXPO_PUBLIC_SERVER_URL', 'https://new.example/');
+  const record = { resolvedUrl: builtIn, region: 'cn', detectedAt: Date.now() };
+  const app = await started(record);
+  await app.ensureDetected();
+  expect(app.getServerUrl()).toBe('https://new.example');
+  expect(await app.stored()).toEqual(record);
 });

@@ -25,6 +25,8 @@ let current: ServerConfig | null = null;
 const loaded = load();
 
 async function load(): Promise<void> {
+  // An earlier build may have stored the address of another service, which may not exist any more.
+  if (SERVER_IS_GIVEN) return;
   try {
     const text = await getItem(STORAGE_KEY);
     const stored = text ? (JSON.parse(text) as Partial<ServerConfig> | null) : null;
@@ -84,8 +86,6 @@ export function isCanonicalWebAppHost(): boolean {
  */
 export async function ensureDetected(): Promise<void> {
   await loaded;
-  // If the build sets the server's address, that address is not stored. A developer who then starts the
-  // service on another port would still get the stored address.
   if (SERVER_IS_GIVEN) return;
   if (current && Date.now() - current.detectedAt < VALID_FOR_MS) return;
   const { url } = SERVERS.cn;

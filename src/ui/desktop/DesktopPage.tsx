@@ -4,7 +4,7 @@ import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
-import { movesWindow } from './windowDrag';
+import { keepsWindow, movesWindow } from './windowDrag';
 
 interface HeaderProps {
   title: string;
@@ -41,17 +41,18 @@ export function DesktopPage({ notice, children, testID, ...header }: PageProps) 
 
 export function DesktopPageHeader({ title, subtitle, onBack, backLabel, ...bar }: HeaderProps) {
   const styles = useStyles();
+  const leading = onBack ? (
+    <HeaderBackButton accessibilityLabel={backLabel} onPress={onBack} testID="desktop-page-back" />
+  ) : (
+    bar.leading
+  );
   return (
     <View {...movesWindow} style={styles.header}>
       <View style={styles.bar}>
-        {onBack ? (
-          <HeaderBackButton
-            accessibilityLabel={backLabel}
-            onPress={onBack}
-            testID="desktop-page-back"
-          />
-        ) : (
-          bar.leading
+        {leading && (
+          <View {...keepsWindow} style={styles.buttons}>
+            {leading}
+          </View>
         )}
         <View style={styles.words}>
           <Text role="heading" step="desktop.windowTitle" numberOfLines={1}>
@@ -63,7 +64,11 @@ export function DesktopPageHeader({ title, subtitle, onBack, backLabel, ...bar }
             </Text>
           ) : null}
         </View>
-        {bar.actions}
+        {bar.actions && (
+          <View {...keepsWindow} style={styles.buttons}>
+            {bar.actions}
+          </View>
+        )}
       </View>
     </View>
   );
@@ -88,6 +93,7 @@ const useStyles = themedStyles((colors) => ({
     alignItems: 'center',
     gap: 8,
   },
+  buttons: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   words: { flex: 1, minWidth: 0 },
   column: {
     width: '100%',

@@ -73,14 +73,13 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
   );
   const { availableWidth, measureRef } = useDesktopAvailableWidth();
   const split = useDesktopSplitWidth(accountId, 'agentNavigationWidth', availableWidth);
-  const [chosenRoom, chooseRoom] = useState<string | null>(null);
   const sessions = agent ? desktopAgentConversations(agent, contextRoomId) : [];
-  const shownRoom = contextRoomId
-    ? null
-    : resolveDesktopAgentRoom(
-        sessions.map(({ room }) => room.roomId),
-        chosenRoom,
-      );
+  // At first, this is the agent's first room. The person may be writing there, so only the person changes to
+  // another room. The room also stays if the agent leaves it.
+  const [shown, show] = useState<{ roomId: string; isChosen: boolean } | null>(null);
+  const firstRoom = resolveDesktopAgentRoom(sessions.map(({ room }) => room.roomId));
+  if (!shown && firstRoom && !contextRoomId) show({ roomId: firstRoom, isChosen: false });
+  const shownRoom = shown?.roomId ?? null;
   const hasNoRoom = !!agent && !shownRoom;
   useEffect(() => {
     if (hasNoRoom) conversationUse.stopWaiting();
@@ -116,7 +115,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
                   agent={agent}
                   sessions={sessions}
                   shownRoom={shownRoom}
-                  onChoose={(roomId) => request(() => chooseRoom(roomId))}
+                  onChoose={(roomId) => request(() => show({ roomId, isChosen: true }))}
                 />
               )}
             </>
@@ -139,7 +138,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
             <DesktopRoomWorkspaceScreen
               key={shownRoom}
               embedded
-              isChosen={chosenRoom === shownRoom || conversationUse.isRowClicked()}
+              isChosen={shown?.isChosen || conversationUse.isRowClicked()}
               roomId={shownRoom}
             />
           </View>

@@ -4,6 +4,7 @@ import type {
   FileSelectionAiRequest,
   FileSelectionQuoteRequest,
 } from '@/chat/actions/fileSelectionTexts';
+import { createFileReferences } from '@/files/fileReferences';
 import { FilePreview } from '@/files/preview/FilePreview';
 import { NewerVersionLine } from '@/files/preview/NewerVersionLine';
 import type { PreviewFile } from '@/files/preview/previewRequest';
@@ -15,7 +16,7 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { tint } from '@/ui/theme/tones';
-import { useModelState } from '@/ui/useModel';
+import { useModel, useModelState } from '@/ui/useModel';
 import { DesktopFilesHeader } from './DesktopFilesHeader';
 import { DesktopFileToolbarButton } from './DesktopFileToolbarButton';
 import { SelectionActions } from './selection/SelectionActions';
@@ -46,6 +47,11 @@ export function DesktopChatFilePreview({ files, file, onBack, onClose, ...chat }
   const { content, data, reading, error } = preview;
   const loading = isLoading(preview);
   const { onInsertRef, onSelectionAiAction, onSelectionQuoteAction } = chat;
+  const [isReferenced, references] = useModel(
+    (latest: () => typeof onInsertRef) => createFileReferences((path) => latest()?.(path)),
+    [],
+    { select: (referenced) => referenced === file.path, inputs: onInsertRef },
+  );
   const { downloading, saved, notice } = useModelState(files.copy);
   const selectedFile = { filePath: file.path, filename: file.name };
 
@@ -87,10 +93,10 @@ export function DesktopChatFilePreview({ files, file, onBack, onClose, ...chat }
         />
         {onInsertRef && (
           <DesktopFileToolbarButton
-            icon="at"
+            icon={isReferenced ? 'checkmark' : 'at'}
             label={t('insert_ref')}
-            disabled={downloading}
-            onPress={() => onInsertRef(file.path)}
+            disabled={downloading || isReferenced}
+            onPress={() => references.insert(file.path)}
             testID="desktop-file-insert-ref"
           />
         )}

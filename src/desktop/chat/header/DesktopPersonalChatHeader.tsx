@@ -55,12 +55,14 @@ export function DesktopPersonalChatHeader({ title, hasTitle, obstacle, ...props 
             {t(obstacle === 'machine_offline' ? 'machine_offline' : obstacleText(obstacle))}
           </Text>
           {obstacle === 'disconnected' && (
-            <DesktopMachineAction
-              compact
-              label={t('retry')}
-              onPress={reloadLists}
-              testID="chat-reconnect"
-            />
+            <View {...(keepsWindow as ViewProps)}>
+              <DesktopMachineAction
+                compact
+                label={t('retry')}
+                onPress={reloadLists}
+                testID="chat-reconnect"
+              />
+            </View>
           )}
         </View>
       )}

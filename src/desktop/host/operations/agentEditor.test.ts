@@ -1,17 +1,17 @@
 import { expect, test } from 'vitest';
-import { toAgentWorkspaceDraft } from '@/agents/form/agentDraft';
+import { draftOfValues } from '@/agents/form/agentDraft';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { HOME } from '../../../../local-service/server';
 
 const VALIDATE = 'agent.workspace.validate';
 
-async function open() {
+async function open(changes: Partial<Agent> = {}) {
   const world = await roomWorld();
   const { control, phone } = world;
   const agents = () => control.agents(HOME.userId);
-  const [existing] = agents();
-  const draft = toAgentWorkspaceDraft(existing as Agent);
+  const existing = control.changeAgent(HOME.userId, agents()[0]?.id ?? '', changes);
+  const draft = draftOfValues(existing);
   const save = async (
     operationId: string,
     change: Partial<AgentWorkspaceDraft>,
@@ -22,11 +22,15 @@ async function open() {
       agentId,
       draft: { ...draft, ...change },
     });
-  return { ...world, agents, save, agentId: existing?.id ?? '' };
+  return { ...world, agents, save, agentId: existing.id };
 }
 
 test('the machine validates a new folder before the agent is saved, but is not asked about a new name', async () => {
-  const { control, save, agentId, agents } = await open();
+  // The service has no settings for this manager's workers, but the editor adds them to what it saves.
+  const { control, save, agentId, agents } = await open({
+    sessionMode: 'manager',
+    managerConfig: null,
+  });
   control.setMachineOnline(HOME.machineId, false);
   const saved = await save('1', { displayName: 'Ada' }, agentId);
   expect(saved).toEqual({ agentId, requiresRestart: false });

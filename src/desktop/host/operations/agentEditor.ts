@@ -2,6 +2,7 @@ import { createAgentOnce } from '@/agents/editor/createAgentOnce';
 import {
   agentWorkspaceRequiresConversationRestart,
   agentWorkspaceRequiresValidation,
+  draftOfValues,
 } from '@/agents/form/agentDraft';
 import { VALIDATION_WAITS } from '@/agents/validationWaits';
 import type { DesktopAgentSaveRequest } from '@/desktop/bridge/desktopAgentPort';
@@ -42,7 +43,9 @@ const failToSave = (error: unknown): never => {
 async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   const accountId = signedInId() ?? '';
   const existing = agentId ? await client.getAgent(agentId).catch(failToSave) : null;
-  if (!existing || agentWorkspaceRequiresValidation(existing, draft)) await validate(draft);
+  if (!existing || agentWorkspaceRequiresValidation(draftOfValues(existing), draft)) {
+    await validate(draft);
+  }
   if (signedInId() !== accountId) throw new Error('agent_account_changed');
   if (existing) {
     await client.updateAgent(existing.id, draft).catch(failToSave);

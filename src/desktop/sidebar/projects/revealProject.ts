@@ -7,22 +7,26 @@ interface Reveal {
   branches: readonly SidebarProjectBranch[];
   /** Whether the lists are loaded. */
   ready: boolean;
-  /** The project that has to be opened, if there is one. */
+  /** The project that has to be opened, even if the person has closed it. */
   projectKey: string | null;
-  /** The session that has to be visible when its project is open. */
+  /** The session that has to be listed in its project. */
   session: { projectKey: string; index: number } | null;
 }
 
-/** Opens the project, and lists enough sessions to include `session`. Returns the same record if unchanged. */
+/**
+ * Opens the project, and lists enough sessions to include `session`. The session's project opens too, unless the person
+ * has closed it. Returns the same record if unchanged.
+ */
 export function revealProject(
   navigation: DesktopShellNavigation,
   { branches, ready, projectKey, session }: Reveal,
 ): DesktopShellNavigation {
   const projects = branches.map(({ project }) => project);
   let expandedKeys = initializeDesktopProjectExpansion(navigation.expandedKeys, projects, ready);
-  if (projectKey && !expandedKeys[projectKey]) {
-    expandedKeys = { ...expandedKeys, [projectKey]: true };
-  }
+  const isClosedByPerson =
+    session && navigation.projectExpansionOverrides[session.projectKey] === false;
+  const opened = projectKey ?? (isClosedByPerson ? null : session?.projectKey);
+  if (opened && !expandedKeys[opened]) expandedKeys = { ...expandedKeys, [opened]: true };
   let { visibleSessionCounts } = navigation;
   if (session) {
     const { projectKey: key, index } = session;

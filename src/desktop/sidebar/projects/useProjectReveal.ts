@@ -17,7 +17,8 @@ export function useProjectReveal(shown: Shown, change: (update: NavigationChange
   const { accountId, pathname, projectKey, sessionId, branches, ready } = shown;
   const [reveal] = useState(() => new DesktopSidebarProjectReveal());
   /**
-   * The last page whose session was listed. At the start, only the session is listed, and no project opened.
+   * The last page whose session was listed. This also happens at the start, when `reveal` opens no project. Otherwise the
+   * sidebar would mark no row for the conversation that opens then.
    */
   const listedPath = useRef<string | null>(null);
 

@@ -5,4 +5,5 @@ export { createMyAgents } from '@/rooms/agents/mine/myAgents';
 export { createModePicker } from '@/rooms/agents/mode/modePicker';
 export { createParticipation } from '@/rooms/agents/participation/participation';
 export { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoomAgentSession';
+export { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 export { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
