@@ -77,15 +77,18 @@ test.each([
   expect(form.onConfirmed).toHaveBeenCalledOnce();
 });
 
-test.each(['screen', 'account'])(
-  'a claim opens nothing if the person has left the %s before the answer',
-  async (gone) => {
+test.each([
+  ['screen', 1],
+  ['account', 0],
+])(
+  'a claim opens nothing if the person has left the %s before the answer; the list is loaded %i times',
+  async (gone, loads) => {
     const form = formWith(CODE);
     const submitted = form.submit();
     if (gone === 'screen') form.stop();
     else form.isCurrent.mockReturnValue(false);
     await submitted;
-    expect(form.reloadMachines).not.toHaveBeenCalled();
+    expect(form.reloadMachines).toHaveBeenCalledTimes(loads);
     expect(form.onConfirmed).not.toHaveBeenCalled();
   },
 );

@@ -89,7 +89,8 @@ export function createMachineCodeClaim<Refusal = CodeRefusal>(calls: MachineCode
     store.setState({ claiming: true, error: null });
     try {
       const claimed = await pairing.claim(token);
-      if (!isHere()) return;
+      // If the person has left this screen, the other screens need the new machine all the same.
+      if (!calls.isCurrent()) return;
       store.setState({ claimed });
       await readMachines();
     } catch (error) {
