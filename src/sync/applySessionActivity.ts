@@ -1,5 +1,5 @@
 import { scheduleNativeBadgeSync } from '@/model/account/badgeRequests';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById, useSessionsStore } from '@/model/stores/sessionsStore';
 import { toMs } from '@/model/text/time';
 import { toServiceTime } from '@/service/http/serviceClock';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
@@ -15,7 +15,7 @@ export function applySessionActivity(
   { markRead = false, userMessage = false } = {},
 ): void {
   const at = new Date(toServiceTime(toMs(deviceTime))).toISOString();
-  const listed = () => useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const listed = () => sessionById(sessionId);
   const before = listed();
   useSessionsStore.getState().applyActivity(sessionId, at, preview, {
     ...(markRead && { lastReadAt: at }),

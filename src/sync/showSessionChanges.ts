@@ -8,7 +8,7 @@ import {
 } from '@/model/session/session';
 import { publishSessionChange } from '@/model/session/sessionChanges';
 import { useChatStore } from '@/model/stores/chatStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById, useSessionsStore } from '@/model/stores/sessionsStore';
 import { markChatOutboundSessionDeleted } from '@/storage/documents/chatOutbound';
 import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 
@@ -19,7 +19,7 @@ const sessions = useSessionsStore.getState;
 const chat = useChatStore.getState;
 
 export function showSessionUpdate(session: Session): void {
-  const previous = sessions().sessions.find(({ id }) => id === session.id);
+  const previous = sessionById(session.id);
   sessions().upsertSession(session);
   publishSessionChange({ previous, session });
   const { lastReadAt, manualUnread } = session.userState ?? {};
@@ -41,7 +41,7 @@ export function showSessionUpdates(list: Session[]): void {
 
 export function showSessionActivity(sessionId: string, activity: SessionActivity | null): void {
   sessions().updateSessionActivity(sessionId, activity);
-  const listed = sessions().sessions.find(({ id }) => id === sessionId);
+  const listed = sessionById(sessionId);
   // Some sessions, such as those of internal workers, can be open but are in no list.
   showRunOfOpenChat([listed ?? { id: sessionId, activity }]);
 }

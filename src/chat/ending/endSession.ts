@@ -1,7 +1,7 @@
 import { i18n } from '@/i18n/setup';
 import type { Agent } from '@/model/agent/agent';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { listedName } from '@/projects/session-row/untitled';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -40,7 +40,7 @@ export const endingSchedules =
   <Options extends unknown[]>(deleteSession: DeleteSession<Options>) =>
   (sessionId: string, ...options: Options): Promise<void> => {
     const { t } = i18n;
-    const session = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+    const session = sessionById(sessionId);
     const name = session ? listedName(session, t) : t('delete_session');
     return deleteWithSchedules(name, [sessionId], () => deleteSession(sessionId, ...options));
   };

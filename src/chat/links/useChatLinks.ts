@@ -3,7 +3,7 @@ import { useMemo } from 'react';
 import type { Chat } from '@/chat/chat';
 import { i18n } from '@/i18n/setup';
 import type { Session } from '@/model/session/session';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { followRoomLink } from '@/rooms/followRoomLink';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
@@ -26,9 +26,6 @@ const onPhone: ChatLinkTargets = {
   onLinkPress: followRoomLink,
 };
 
-const findListed = (sessionId: string): Session | undefined =>
-  useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
-
 /** Handles the links of a conversation that lead to the app's own screens. */
 export function useChatLinks(
   chat: Chat,
@@ -48,7 +45,7 @@ export function useChatLinks(
           session: chat.getState().session,
           userId: chat.session.accountId,
           // A listed session opens without a network too.
-          getSession: async (id) => findListed(id) ?? targets.getSession(id),
+          getSession: async (id) => sessionById(id) ?? targets.getSession(id),
           persistSession: accountRuntime.persistSession,
           open: (worker) => isWaiting() && targets.openWorker(worker),
           onUnavailable: () => showToast(i18n.t('worker_session_unavailable')),

@@ -8,7 +8,7 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { type Session, sessionSnapshotEqual } from '@/model/session/session';
 import { accessOf, type SessionAccess } from '@/model/session/sessionAccess';
-import { putListedSession, useSessionsStore } from '@/model/stores/sessionsStore';
+import { putListedSession, sessionById, useSessionsStore } from '@/model/stores/sessionsStore';
 import { isDiskFailure } from '@/platform/database/failures';
 import { askUntilAnswered, FETCH_RETRY, isFinal } from './askUntilAnswered';
 
@@ -78,7 +78,7 @@ export function createChatSessionContext(
   { accountId, sessionId, workspaceRoomId, workspaceAgentIdentityId }: ChatAddress,
   ports: ChatContextPorts,
 ) {
-  const listed = () => useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const listed = () => sessionById(sessionId);
   const access = () => useSessionsStore.getState().access[sessionId];
   const about = (session: Session | undefined, sessionState: Progress | 'missing') => ({
     session,

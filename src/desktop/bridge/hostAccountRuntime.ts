@@ -11,7 +11,7 @@ import {
   type RelayConnectivitySnapshot,
 } from '@/model/relay/relayConnectivity';
 import { useProjectsStore } from '@/model/stores/projectsStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { createChange } from '@/service/change';
 import type { AccountRuntime, RequestMachine } from '@/sync/account/accountRuntime';
 import {
@@ -87,7 +87,7 @@ function subscribeTo<Value>(get: () => Value, listener: (value: Value) => void):
  * the service doesn't know it yet.
  */
 async function changeSession(sessionId: string, change: SessionUpdate): Promise<void> {
-  const listed = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const listed = sessionById(sessionId);
   const isDraft = listed?.localCreationState === 'draft';
   const current = isDraft ? listed : await updateListedSession(sessionId, change);
   if (!current) return;
@@ -129,7 +129,7 @@ export const hostAccountRuntime: AccountRuntime = {
       await desktopAccountActions.reconcile();
       reconciledOver = connection;
     }
-    const listed = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+    const listed = sessionById(sessionId);
     // Lists leave out some sessions, such as those of internal workers.
     const session = listed ?? (await sessionAccountClient.getSession(sessionId));
     return session.activity ?? null;

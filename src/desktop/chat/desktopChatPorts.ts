@@ -6,7 +6,7 @@ import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { deleteDesktopSession } from '@/desktop/window/deleteSession';
 import { desktopShellWindowState } from '@/desktop/window/windowState/windowState';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { createSessionPromoter } from '@/sync/account/ensureLocalSession';
 import { desktopChatDataPort } from './desktopChatDataPort';
@@ -25,9 +25,7 @@ export const desktopChatPorts: ChatPorts = {
   readLocalHistory: (...wanted) => readDesktopChatHistory(personalSessionBodyStore, ...wanted),
   turnsIn: ({ length }) => Math.ceil(length / DESKTOP_MESSAGES_A_TURN),
   syncVisibleBody: desktopAccountActions.syncVisibleSessionBody,
-  ensureLocalSession: createSessionPromoter((sessionId) =>
-    useSessionsStore.getState().sessions.find(({ id }) => id === sessionId),
-  ),
+  ensureLocalSession: createSessionPromoter((sessionId) => sessionById(sessionId)),
   reading: {
     wantsOlder: (distanceFromTop, goesUp) => goesUp && distanceFromTop < 640,
     recall: ({ accountId, sessionId }) =>

@@ -126,6 +126,12 @@ export const useSessionsStore = create<SessionsStore>()((set) => ({
 
 useSessionsStore.subscribe(() => incrementRuntimeMetric('store.sessions_notifications'));
 
+/** The newest record of a session. Undefined if no list shows the session, as for internal workers. */
+export const sessionById = (
+  sessionId: string,
+  { sessions }: Pick<SessionsState, 'sessions'> = useSessionsStore.getState(),
+): Session | undefined => sessions.find(({ id }) => id === sessionId);
+
 /**
  * Adds a session that was requested alone, not as part of a list. If the session is already in the store,
  * the store keeps its own `activity`, because a newer one may have arrived during the request.

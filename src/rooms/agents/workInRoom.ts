@@ -7,13 +7,14 @@ import {
 import { tellLeftWork } from '@/chat/ending/tellLeftWork';
 import type { RoomMember } from '@/model/room/room';
 import type { Session } from '@/model/session/session';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import { assertSameAccount } from './assertSameAccount';
 import type { ParticipationAction } from './participation/actionTexts';
-import { endAgentRun, listedSession, shownRunId } from './participation/agentRun';
+import { endAgentRun, shownRunId } from './participation/agentRun';
 import type { RoomAgentPorts } from './roomAgentPorts';
 
 // What the person's own agent does in a room, and what ends when the agent leaves the room or starts over there.
@@ -39,7 +40,7 @@ export async function readWorkInRoom(
 ): Promise<OpenWork> {
   const sessionId = ownBinding?.kivoSessionId;
   if (!sessionId) return { schedules: 0 };
-  const session = listedSession(sessionId);
+  const session = sessionById(sessionId);
   return readOpenWork([sessionId], schedules, !!session && !!shownRunId(session));
 }
 

@@ -3,7 +3,7 @@ import { delay } from '@/model/async/delay';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Session } from '@/model/session/session';
 import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
   buildNotificationNavigationState,
@@ -72,7 +72,7 @@ async function findStored(sessionId: string): Promise<Session> {
 }
 
 async function findSession(sessionId: string): Promise<Session | undefined> {
-  const listed = useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
+  const listed = sessionById(sessionId);
   if (listed) return listed;
   // When a notification starts the app, the database needs time to open. So the service is asked meanwhile.
   return Promise.any([findStored(sessionId), sessionAccountClient.getSession(sessionId)]).catch(

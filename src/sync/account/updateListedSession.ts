@@ -1,12 +1,9 @@
 import type { Session } from '@/model/session/session';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById } from '@/model/stores/sessionsStore';
 import {
   type SessionUpdate,
   sessionAccountClient,
 } from '@/sync/account/clients/sessionAccountClient';
-
-const listed = (sessionId: string): Session | undefined =>
-  useSessionsStore.getState().sessions.find(({ id }) => id === sessionId);
 
 /**
  * Changes a session at the service, and returns its record from the list, so that the caller can show the
@@ -17,8 +14,8 @@ export async function updateListedSession(
   sessionId: string,
   change: SessionUpdate,
 ): Promise<Session | undefined> {
-  const before = listed(sessionId)?.titleRevision;
+  const before = sessionById(sessionId)?.titleRevision;
   await sessionAccountClient.updateSession(sessionId, change);
-  const now = listed(sessionId);
+  const now = sessionById(sessionId);
   return 'title' in change && now?.titleRevision !== before ? undefined : now;
 }

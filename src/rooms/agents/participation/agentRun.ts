@@ -9,7 +9,7 @@ import {
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { machineById } from '@/model/stores/machinesStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { type SessionsStore, sessionById } from '@/model/stores/sessionsStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
@@ -18,18 +18,12 @@ import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 
 const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
 
-/** The store's record of a session. Not every session of an agent has one. */
-export const listedSession = (
-  sessionId: string,
-  { sessions } = useSessionsStore.getState(),
-): Session | undefined => sessions.find(({ id }) => id === sessionId);
-
 /**
  * The store's copy of a loaded session, if there is one. Only this copy shows whether a run has begun or
  * ended since the session was loaded.
  */
-export const liveSession = (loaded: Session, store = useSessionsStore.getState()): Session =>
-  listedSession(loaded.id, store) ?? loaded;
+export const liveSession = (loaded: Session, store?: SessionsStore): Session =>
+  sessionById(loaded.id, store) ?? loaded;
 
 /** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
 export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
@@ -97,7 +91,7 @@ export async function endAgentRun(
 ): Promise<boolean> {
   try {
     await ensureMachinesLoaded();
-    const session = listedSession(sessionId) ?? (await sessions.getSession(sessionId));
+    const session = sessionById(sessionId) ?? (await sessions.getSession(sessionId));
     if (!(await isAgentRunning(session, runtime))) return true;
     const runId = shownRunId(session);
     // Without an id, the agent has just got a message and is about to work.
