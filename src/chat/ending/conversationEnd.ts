@@ -1,9 +1,8 @@
 import type { TFunction } from 'i18next';
 import { delay } from '@/model/async/delay';
 import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
-import type { ReadList } from '@/model/read/answers';
 import { isAliveSchedule, type Schedule } from '@/model/session/schedule';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById } from '@/model/stores/sessionsStore';
 import type { ScheduleClient } from '@/schedules/scheduleClient';
 import { countWorkersAtWork } from './workersAtWork';
 
@@ -14,8 +13,8 @@ import { countWorkersAtWork } from './workersAtWork';
 //     1. The question names the running task, and the numbers of scheduled tasks and of workers that still work
 //        (`readOpenWork`, `describeOpenWork`).
 //     2. After "yes", the running task is stopped, and then the scheduled tasks are deleted (`endOpenWork`).
-//     3. The conversation ends, even if step 2 was not confirmed.
-//     4. If it was not, the person reads what may still run (`describeLeftWork`).
+//     3. The conversation ends, even if the service has not confirmed step 2.
+//     4. Without this confirmation, the person reads what may still run (`describeLeftWork`).
 //
 // Only "Leave group" has to stop a running task: "Start over" is refused while a task runs, and machines clean up after
 // deleted sessions. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room. Workers
@@ -50,31 +49,32 @@ const DELETION_MS = 10_000;
  */
 const TRIES = 2;
 
-const isDraft = (sessionId: string): boolean =>
-  useSessionsStore
-    .getState()
-    .sessions.some(
-      ({ id, localCreationState }) => id === sessionId && localCreationState === 'draft',
-    );
+interface FoundSchedules {
+  tasks: Schedule[];
+  /** How many other tasks there are that this version of the app can't read, and so can't delete. */
+  unreadable: number;
+}
 
-/** The scheduled tasks that will still run. Fails if the service does not answer. */
+/** Finds the scheduled tasks that will still run. Fails if the service does not answer. */
 async function findSchedules(
   sessionIds: readonly string[],
   { list }: Schedules,
-): Promise<ReadList<Schedule>> {
+): Promise<FoundSchedules> {
   // The service does not know draft sessions.
-  const known = sessionIds.filter((sessionId) => !isDraft(sessionId));
+  const known = sessionIds.filter((id) => sessionById(id)?.localCreationState !== 'draft');
   const lists = await Promise.all(
     known.map((sessionId) =>
-      list({ sessionId }).catch((error): ReadList<Schedule> => {
-        // The service has deleted the session, or it is not the person's own.
+      list({ sessionId }).catch((error): Awaited<ReturnType<typeof list>> => {
+        // The service has deleted the session, or the session is not the person's own.
         if (isDenied(error)) return [];
         throw error;
       }),
     ),
   );
-  const dropped = lists.reduce((sum, read) => sum + (read.dropped ?? 0), 0);
-  return Object.assign(lists.flat().filter(isAliveSchedule), dropped && { dropped });
+  return {
+    tasks: lists.flat().filter(isAliveSchedule),
+    unreadable: lists.reduce((sum, { dropped = 0 }) => sum + dropped, 0),
+  };
 }
 
 /** Reads what the question about ending these conversations has to name. Never fails. */
@@ -84,35 +84,36 @@ export async function readOpenWork(
   isRunning = false,
 ): Promise<OpenWork> {
   const count = findSchedules(sessionIds, schedules).then(
-    ({ length, dropped = 0 }) => length + dropped,
+    ({ tasks, unreadable }) => tasks.length + unreadable,
     () => null,
   );
-  const [known, workers] = await Promise.all([
+  const [countInTime, workers] = await Promise.all([
     Promise.race([count, delay(QUESTION_DELAY_MS).then(() => null)]),
     countWorkersAtWork(sessionIds).catch(() => 0),
   ]);
-  return { isRunning, schedules: known, workers };
+  return { isRunning, schedules: countInTime, workers };
 }
 
 /** Returns whether all scheduled tasks of these conversations are certainly deleted. */
 async function deleteSchedules(
   sessionIds: readonly string[],
   schedules: Schedules,
-  tries = TRIES,
 ): Promise<boolean> {
-  const tasks = await findSchedules(sessionIds, schedules).catch(() => null);
-  const again = () => tries > 1 && deleteSchedules(sessionIds, schedules, tries - 1);
-  if (!tasks) return again();
-  const failures = await Promise.all(
-    tasks.map((task) =>
-      schedules.mutate(task, 'delete').then(
-        () => null,
-        (error) => (isRefusal(error, 'CONFLICT') ? 'changed' : 'unconfirmed'),
+  for (let attempt = 0; attempt < TRIES; attempt++) {
+    const found = await findSchedules(sessionIds, schedules).catch(() => null);
+    if (!found) continue;
+    const results = await Promise.all(
+      found.tasks.map((task) =>
+        schedules.mutate(task, 'delete').then(
+          () => 'deleted',
+          (error) => (isRefusal(error, 'CONFLICT') ? 'changed' : 'unconfirmed'),
+        ),
       ),
-    ),
-  );
-  if (tasks.dropped || failures.includes('unconfirmed')) return false;
-  return failures.includes('changed') ? again() : true;
+    );
+    if (found.unreadable > 0 || results.includes('unconfirmed')) return false;
+    if (!results.includes('changed')) return true;
+  }
+  return false;
 }
 
 /**

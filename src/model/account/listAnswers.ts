@@ -6,9 +6,9 @@ import { deepEqual } from '@/model/value/deepEqual';
 export type AccountList = 'machines' | 'projects' | 'sessions' | 'rooms' | 'agents';
 
 /**
- * What has come of the requests for a list since the sign-in. Unless this is "answered", an empty list on this
- * device does not mean that the account has nothing. After "failed", the screen offers to try again. "refused"
- * means that the account may not see its machines.
+ * Whether the service has sent a list since the sign-in. Unless this is "answered", an empty list on this device does
+ * not mean that the account has nothing. After "failed", the screen offers to try again. After "refused", which only
+ * happens with the machines, the screen says that the account may not see them.
  */
 export type ListAnswer = 'awaited' | 'failed' | 'refused' | 'answered';
 
@@ -39,7 +39,7 @@ export const isListFresh = (list: AccountList): boolean =>
  */
 export const markListsOutdated = (): void => ages.clear();
 
-/** After the first list, only another list changes the answer: the list on this device stays usable. */
+/** Once the service has sent the list, a failure or refusal changes nothing: the list on this device stays usable. */
 export function noteListAnswer(list: AccountList, answer: Exclude<ListAnswer, 'awaited'>): void {
   if (answer === 'answered') ages.set(list, startStopwatch());
   const current = listAnswers.getState()[list];
@@ -55,8 +55,8 @@ export function answerOf(
   answers: ListAnswers = listAnswers.getState(),
 ): ListAnswer {
   const wanted = lists.map((list) => answers[list]);
-  const open = (['refused', 'failed', 'awaited'] as const).find((each) => wanted.includes(each));
-  return open ?? 'answered';
+  const missing = (['refused', 'failed', 'awaited'] as const).find((each) => wanted.includes(each));
+  return missing ?? 'answered';
 }
 
 export const useListAnswer = (...lists: AccountList[]): ListAnswer =>
