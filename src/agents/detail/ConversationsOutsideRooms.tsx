@@ -61,7 +61,7 @@ interface Props {
   onOpen(sessionId: string): void;
 }
 
-/** Opens these conversations. Their details show the scheduled tasks. */
+/** Rows that open these conversations. There the person can answer the agent, and end its scheduled tasks. */
 export function ConversationsOutsideRooms({ conversations, onOpen }: Props) {
   const { t } = useTranslation();
   if (conversations.length === 0) return null;

@@ -148,12 +148,14 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
       const { agent, deleting } = getState();
       if (!agent || deleting || submission.getState().busy || !ports.isSignedIn()) return;
       setState({ deleting: true });
-      const tellEnd = await deleteAgentWorkspace(ports, agent).then(
-        () => () => isOpen && screen.onDeleted(),
-        (error) => () => screen.tellDeleteFailed(error),
+      const failure = await deleteAgentWorkspace(ports, agent).then(
+        () => null,
+        (error: unknown) => ({ error }),
       );
       setState({ deleting: false });
-      if (ports.isSignedIn()) tellEnd();
+      if (!ports.isSignedIn()) return;
+      if (failure) screen.tellDeleteFailed(failure.error);
+      else if (isOpen) screen.onDeleted();
     },
 
     async start(): Promise<void> {

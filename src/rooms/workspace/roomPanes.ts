@@ -42,22 +42,26 @@ export const findSameAgent = (
 export function followAgents(panes: RoomPanes, loaded: LoadedAgents): RoomPanes {
   const { activeSessionId, lastAgent } = panes;
   const { present, hasAsked, isSideBySide, closesRemoved } = loaded;
-  const isKept = !closesRemoved && (activeSessionId !== null || isSideBySide);
-  const removed = isKept && lastAgent ? { ...lastAgent, isRemoved: true } : undefined;
+  const isVisible = activeSessionId !== null || isSideBySide;
+  const removed =
+    lastAgent && isVisible && !closesRemoved ? { ...lastAgent, isRemoved: true } : undefined;
   const open = lastAgent
     ? (findSameAgent(present, lastAgent) ?? removed)
     : present.find(({ sessionId }) => sessionId === activeSessionId);
+  const isOpen = ({ sessionId }: RoomWorkspaceAgent) => sessionId === open?.sessionId;
 
-  const place = panes.agents.findIndex(({ sessionId }) => sessionId === open?.sessionId);
+  // The page of a removed agent keeps its place among the others.
+  const place = panes.agents.findIndex(isOpen);
   const agents = keptIfEqual(
     panes.agents,
     open?.isRemoved ? [...present.slice(0, place), open, ...present.slice(place)] : present,
   );
+  // The selected agent may be missing in a stored copy, and is then awaited until the service has answered.
   if (!open && activeSessionId && !hasAsked) return { agents, activeSessionId, lastAgent: null };
   return {
     agents,
     activeSessionId: activeSessionId && (open?.sessionId ?? null),
-    lastAgent: agents.find(({ sessionId }) => sessionId === open?.sessionId) ?? agents[0] ?? null,
+    lastAgent: agents.find(isOpen) ?? agents[0] ?? null,
   };
 }
 

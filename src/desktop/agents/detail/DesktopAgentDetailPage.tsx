@@ -74,12 +74,13 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
   const { availableWidth, measureRef } = useDesktopAvailableWidth();
   const split = useDesktopSplitWidth(accountId, 'agentNavigationWidth', availableWidth);
   const sessions = agent ? desktopAgentConversations(agent, contextRoomId) : [];
-  // At first, this is the agent's first room. The person may be writing there, so only the person changes to
-  // another room. The room also stays if the agent leaves it.
-  const [shown, show] = useState<{ roomId: string; isChosen: boolean } | null>(null);
+  // The room beside the agent's page. At first, this is the agent's first room. The person may be writing there,
+  // so only the person changes to another room. The room also stays if the agent leaves it.
+  const [shown, setShown] = useState<{ roomId: string; isChosen: boolean } | null>(null);
   const firstRoom = resolveDesktopAgentRoom(sessions.map(({ room }) => room.roomId));
-  if (!shown && firstRoom && !contextRoomId) show({ roomId: firstRoom, isChosen: false });
+  if (!shown && firstRoom && !contextRoomId) setShown({ roomId: firstRoom, isChosen: false });
   const shownRoom = shown?.roomId ?? null;
+  // After a click on the agent's row, typed letters wait for a conversation. Without a room, none will open.
   const hasNoRoom = !!agent && !shownRoom;
   useEffect(() => {
     if (hasNoRoom) conversationUse.stopWaiting();
@@ -115,7 +116,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
                   agent={agent}
                   sessions={sessions}
                   shownRoom={shownRoom}
-                  onChoose={(roomId) => request(() => show({ roomId, isChosen: true }))}
+                  onChoose={(roomId) => request(() => setShown({ roomId, isChosen: true }))}
                 />
               )}
             </>

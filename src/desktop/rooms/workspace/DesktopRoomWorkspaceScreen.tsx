@@ -1,13 +1,11 @@
 import { useFocusEffect, useIsFocused } from 'expo-router';
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
 import { SelectionCountContext } from '@/desktop/chat/SelectionCountContext';
-import { DesktopRoomAgentDetailsDialog } from '@/desktop/rooms/agents/DesktopRoomAgentDetailsDialog';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
-import { DesktopRoomDetailsDialog } from '@/desktop/rooms/management/DesktopRoomDetailsDialog';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import { uncoverSession } from '@/desktop/window/navigation/openWorkers';
 import { roomRowPresses } from '@/desktop/window/navigation/roomRowPresses';
@@ -25,7 +23,9 @@ import { DesktopRoomHeader } from './DesktopRoomHeader';
 import { DesktopRoomWorkspace } from './DesktopRoomWorkspace';
 import { createDesktopRoomWorkspaceData } from './desktopRoomWorkspaceData';
 import { getDesktopRoomWorkspaceMode } from './splitLayout';
+import { useDetailsDialog } from './useDetailsDialog';
 import { useLeaveDeletedRoom } from './useLeaveDeletedRoom';
+import { usePaneSelection } from './usePaneSelection';
 
 interface Props extends RoomWorkspaceEntrance {
   roomId: string;
@@ -69,22 +69,18 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   const { room, members, agents, activeSessionId, activeAgent, lastAgent, loadState } = state;
   const isSplit = hasSpaceForBoth && agents.length > 0;
   const shownAgent = isSplit ? lastAgent : activeAgent;
-  const isPageAwaited = !!activeSessionId && !activeAgent;
+  const isAgentAwaited = !!activeSessionId && !activeAgent;
 
-  // If two conversations are side by side, only the one that was selected last may take the cursor. The
-  // other one gets null as its selection count.
-  const [choice, setChoice] = useState({
-    sessionId: initialAgentSessionId ?? null,
-    selectionCount: 0,
+  const { selectionCountOf, noteSelection } = usePaneSelection({
+    initialSessionId: initialAgentSessionId,
+    activeSessionId,
+    isChosen,
+    presented,
   });
-  const selectionCountOf = (sessionId: string | null) =>
-    (isChosen || choice.selectionCount > 0) && choice.sessionId === sessionId
-      ? choice.selectionCount
-      : null;
   function choose(sessionId: string | null): void {
     workspace.select(sessionId);
     if (sessionId) uncoverSession(sessionId);
-    setChoice({ sessionId, selectionCount: choice.selectionCount + 1 });
+    noteSelection(sessionId);
   }
 
   const latest = useLatest({ choose, isOpen: presented && !embedded });
@@ -96,19 +92,8 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     [roomId, latest],
   );
 
-  // The pane that was used last gets the cursor when the person comes back from another page.
-  useEffect(() => {
-    if (!presented) setChoice((last) => ({ ...last, sessionId: activeSessionId }));
-  }, [presented, activeSessionId]);
-
+  const details = useDetailsDialog(roomId, agents);
   const header = useRef<View>(null);
-  const [details, setDetails] = useState<'room' | { agentIdentityId: string } | null>(null);
-  const openRoomDetails = () => setDetails('room');
-  const closeDetails = () => setDetails(null);
-  const agentInDetails = details !== 'room' && details?.agentIdentityId;
-  const isInRoom = (identity: string) =>
-    agents.some(({ agentIdentityId, isRemoved }) => agentIdentityId === identity && !isRemoved);
-  if (agentInDetails && !isInRoom(agentInDetails)) closeDetails();
   const rename = useDesktopRoomRename(roomId, room?.name ?? '', header);
   const { canManage } = resolveDesktopRoomPermissions(accountId, room, members);
 
@@ -119,13 +104,13 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
     <DesktopRoomHeader
       title={title}
       titleRef={header}
-      onOpenDetails={openRoomDetails}
+      onOpenDetails={() => details.open(null)}
       onRename={canManage ? rename.open : undefined}
     />
   );
   return (
     <View ref={measureRef} style={styles.screen} testID="desktop-room-screen">
-      {room && !isPageAwaited ? (
+      {room && !isAgentAwaited ? (
         <DesktopRoomWorkspace
           accountId={accountId}
           width={availableWidth}
@@ -158,7 +143,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
           onSelect={choose}
           // In a narrower window, only the selected pane stays.
           onUse={workspace.select}
-          onOpenDetails={(agent) => setDetails(agent ?? 'room')}
+          onOpenDetails={details.open}
         />
       ) : (
         <>
@@ -170,14 +155,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
           />
         </>
       )}
-      {details === 'room' && <DesktopRoomDetailsDialog roomId={roomId} onClose={closeDetails} />}
-      {agentInDetails && (
-        <DesktopRoomAgentDetailsDialog
-          roomId={roomId}
-          agentIdentityId={agentInDetails}
-          onClose={closeDetails}
-        />
-      )}
+      {details.dialog}
       {rename.dialog}
     </View>
   );
