@@ -1,4 +1,4 @@
-import { endingAgentSchedules } from '@/chat/ending/endSession';
+import { endingAgentSchedules } from '@/chat/ending/endingSchedules';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';

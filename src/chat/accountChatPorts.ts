@@ -15,7 +15,7 @@ import { getCachedAttachmentPreview } from '@/sync/previews/attachmentPreviews';
 import { bodyCatchUps } from '@/sync/replica/bodies/bodyCatchUps';
 import { syncVisiblePersonalSessionBody } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
 import type { ChatPorts } from './chat';
-import { endingSchedules } from './ending/endSession';
+import { endingSchedules } from './ending/endingSchedules';
 import { phoneReading } from './transcript/chatScroll';
 
 /**

@@ -98,7 +98,7 @@ async function startRun() {
         ({ agentIdentityId }) => agentIdentityId === choose(AGENTS, pick),
       );
       if (member)
-        await app.endingWorkInRoom(member, () => ports.rooms.removeMember(ROOM, member.id));
+        await app.endWorkAndRemove(member, () => ports.rooms.removeMember(ROOM, member.id));
     },
     removeElsewhere: (pick) =>
       sessionOf(pick) && control.removeRoomMember(ROOM, choose(AGENTS, pick) ?? ''),

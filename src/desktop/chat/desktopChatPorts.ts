@@ -1,5 +1,5 @@
 import type { ChatPorts } from '@/chat/chat';
-import { endingSchedules } from '@/chat/ending/endSession';
+import { endingSchedules } from '@/chat/ending/endingSchedules';
 import { DESKTOP_MESSAGES_A_TURN } from '@/chat/history/historyAmounts';
 import { phoneChatPorts } from '@/chat/phoneChatPorts';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';

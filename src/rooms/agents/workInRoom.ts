@@ -21,13 +21,15 @@ import type { RoomAgentPorts } from './roomAgentPorts';
 
 type Schedules = RoomAgentPorts['schedules'];
 
+const NO_WORK: OpenWork = { schedules: 0 };
+
 /** What an action on the agent ends besides the agent's conversation. */
 export async function workEndedBy(
   action: ParticipationAction,
   session: Session,
   schedules: Schedules,
 ): Promise<OpenWork> {
-  if (action === 'stop') return { schedules: 0 };
+  if (action === 'stop') return NO_WORK;
   // A restart is refused while a task runs.
   const isRunning = action === 'remove' && !!shownRunId(session);
   return readOpenWork([session.id], schedules, isRunning);
@@ -39,7 +41,7 @@ export async function readWorkInRoom(
   schedules: Schedules = scheduleClient,
 ): Promise<OpenWork> {
   const sessionId = ownBinding?.kivoSessionId;
-  if (!sessionId) return { schedules: 0 };
+  if (!sessionId) return NO_WORK;
   const session = sessionById(sessionId);
   return readOpenWork([sessionId], schedules, !!session && !!shownRunId(session));
 }
@@ -52,10 +54,10 @@ export const endWorkInRoom = (
   endOpenWork([sessionId], ports.schedules, () => endAgentRun(ports, sessionId));
 
 /**
- * For the list of all members, in which a room's owner also finds their own agents. If the member is one of these agents,
- * its work in the room is ended before `remove` is called.
+ * Removes a member with `remove`. If the member is one of the person's own agents, its work in the room is ended first.
+ * For the list of all members, where a room's owner finds their own agents too.
  */
-export async function endingWorkInRoom<Answer>(
+export async function endWorkAndRemove<Answer>(
   { ownBinding, displayAlias }: RoomMember,
   remove: () => Promise<Answer>,
 ): Promise<Answer> {

@@ -14,7 +14,7 @@ export { toAgentWorkspaceDraft } from '@/agents/form/agentDraft';
 export { keepUnsavedText } from '@/agents/form/unsavedText';
 export { createAgentList } from '@/agents/list/agentList';
 export { reasoningEffortChoice } from '@/chat/composer/reasoningEffortChoice';
-export { endingSchedules } from '@/chat/ending/endSession';
+export { endingSchedules } from '@/chat/ending/endingSchedules';
 export { openChat, sendWaitingMessages } from '@/chat/testing/openChat';
 export { subscribeHostEvents } from '@/desktop/host/events';
 export { sessionFilesFacet } from '@/desktop/host/files/sessionFilesFacet';
@@ -55,7 +55,7 @@ export {
   refreshSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
 export * as roomAgents from '@/rooms/agents/testing/models';
-export { endingWorkInRoom } from '@/rooms/agents/workInRoom';
+export { endWorkAndRemove } from '@/rooms/agents/workInRoom';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';
 export { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';

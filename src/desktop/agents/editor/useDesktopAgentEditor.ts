@@ -3,7 +3,7 @@ import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopAgentProjects } from '@/agents/form/availablePlaces';
 import { useUnsavedText } from '@/agents/form/unsavedText';
-import { endingAgentSchedules } from '@/chat/ending/endSession';
+import { endingAgentSchedules } from '@/chat/ending/endingSchedules';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import type { Agent } from '@/model/agent/agent';

@@ -1,6 +1,6 @@
 import { useAccountId } from '@/agents/agentPorts';
 import { resolveAgentListUiState } from '@/agents/list/agentListRules';
-import { endingAgentSchedules } from '@/chat/ending/endSession';
+import { endingAgentSchedules } from '@/chat/ending/endingSchedules';
 import { subscribeAgentRevisions } from '@/desktop/agents/subscribeAgentRevisions';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';

@@ -59,7 +59,7 @@ export const createDesktopParticipation = (
           ...screen,
           restart: restartDesktopRoomAgent,
           remove: removeDesktopRoomAgent,
-          readOpenWork: (action, session) => workEndedBy(action, session, scheduleClient),
+          workEndedBy: (action, session) => workEndedBy(action, session, scheduleClient),
           tellLeftWork(agentName, left) {
             if (snapshots.isSignedIn()) tellLeftWork(agentName, left);
           },

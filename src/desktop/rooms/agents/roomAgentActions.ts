@@ -35,7 +35,7 @@ export interface RoomAgentActionPorts {
   remove: typeof removeDesktopRoomAgent;
   stop(session: Session, runId: string | undefined): Promise<void>;
   /** Returns what the action ends besides the agent's conversation. */
-  readOpenWork(action: ParticipationAction, session: Session): Promise<OpenWork>;
+  workEndedBy(action: ParticipationAction, session: Session): Promise<OpenWork>;
   tellLeftWork(agentName: string, left: LeftWork): void;
   onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
@@ -147,7 +147,7 @@ export function createRoomAgentActions(
       const mayAsk = () => !getState().isBlocked && isCurrent() && canManage();
       if (!data || !mayAsk()) return;
       const isWanted = questions.begin();
-      const openWork = await ports.readOpenWork(action, data.session);
+      const openWork = await ports.workEndedBy(action, data.session);
       if (!isWanted() || !mayAsk()) return;
       const { room, agent, member, binding, session } = data;
       target = {

@@ -1,7 +1,7 @@
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { endingWorkInRoom } from '@/rooms/agents/workInRoom';
+import { endWorkAndRemove } from '@/rooms/agents/workInRoom';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
@@ -86,7 +86,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       const member = getState().members.find(({ id }) => id === membershipId);
       if (!member || !checkCanManage() || !isRemovable(member)) return false;
       return change('removeMember', () =>
-        endingWorkInRoom(member, () => client.removeMember(roomId, membershipId)),
+        endWorkAndRemove(member, () => client.removeMember(roomId, membershipId)),
       );
     },
 
