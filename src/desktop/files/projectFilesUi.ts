@@ -152,11 +152,12 @@ export function reduceProjectFilesUiState(
       if (branch === before) return state;
       const isForbidden =
         action.type === 'client_state' && action.state.availability === 'permission_denied';
+      // While the open file is being read, it stays: the failure of this request will replace it.
+      const closesPreview = isForbidden && preview?.projectId === projectId && !preview.loading;
       return {
         ...state,
         branches: { ...branches, [projectId]: branch },
-        preview:
-          isForbidden && preview?.projectId === projectId && !preview.loading ? null : preview,
+        preview: closesPreview ? null : preview,
       };
     }
   }

@@ -3,8 +3,8 @@ import { machineHref } from '@/machines/machineRoutes';
 import type { Claim } from '@/machines/pairing/pairingClaim';
 
 /**
- * Opens the scanner from a screen on which machines are added. `from` is that screen's own route parameter. It is
- * "create-project" if a new project needs the machine.
+ * Opens the scanner from a screen that adds machines. `from` is this screen's own route parameter: "create-project" if
+ * a new project needs the machine, otherwise nothing.
  */
 export const openPairingScanner = (from?: string): void =>
   router.navigate({ pathname: '/(main)/scan', params: { from: from ?? 'add-machine' } });

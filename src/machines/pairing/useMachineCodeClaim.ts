@@ -13,20 +13,21 @@ import { machineAccountClient } from '@/sync/account/clients/machineAccountClien
 import { reloadMachines } from '@/sync/account/reloadMachines';
 import { useModel } from '@/ui/useModel';
 
-/** Nobody expects a room while adding a machine, so the app asks before it opens one. */
 async function openInvitation(link: InvitationLink): Promise<void> {
+  if (link.kind === 'share') {
+    // With `from`, this screen closes too when the person accepts the invitation (`leavePairing`).
+    router.navigate(`${invitationHref(link)}?from=add-machine`);
+    return;
+  }
   const { t } = i18n;
-  const isWanted =
-    link.kind === 'share' ||
-    (await confirm({
-      title: t('setup_room_link'),
-      message: t('setup_room_link_hint'),
-      confirmLabel: t('confirm'),
-      cancelLabel: t('cancel'),
-    }));
-  if (!isWanted) return;
-  const href = invitationHref(link);
-  router.navigate(typeof href === 'string' ? `${href}?from=add-machine` : href);
+  // Nobody expects a room while adding a machine.
+  const isWanted = await confirm({
+    title: t('setup_room_link'),
+    message: t('setup_room_link_hint'),
+    confirmLabel: t('confirm'),
+    cancelLabel: t('cancel'),
+  });
+  if (isWanted) router.navigate(invitationHref(link));
 }
 
 type Options = Pick<MachineCodeCalls, 'read' | 'onConfirmed' | 'waitsForList'>;

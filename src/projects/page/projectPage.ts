@@ -60,7 +60,7 @@ export function createProjectPage(
   const { runtime } = services;
   const key = buildProjectKey(machineId, workDir);
   /** The sessions that are being deleted. The page hides them at once, and shows them again if this fails. */
-  const leaving = new Set<string>();
+  const beingDeleted = new Set<string>();
   const store = createStore(() => derive());
   const resolutions = currentOnly();
   let ends: (() => void)[] = [];
@@ -69,7 +69,8 @@ export function createProjectPage(
     const { sessions: all, loading } = useSessionsStore.getState();
     const machine = machineById(machineId);
     const listed = sessionsByProject(all).get(key) ?? NO_SESSIONS;
-    const sessions = leaving.size > 0 ? listed.filter(({ id }) => !leaving.has(id)) : listed;
+    const sessions =
+      beingDeleted.size > 0 ? listed.filter(({ id }) => !beingDeleted.has(id)) : listed;
     const records = keptIfSame(
       held?.records,
       useProjectsStore
@@ -129,12 +130,12 @@ export function createProjectPage(
     async deleteSession(sessionId: string): Promise<boolean> {
       const wasLast = store.getState().sessions.length <= 1;
       const accountId = useAuthStore.getState().user?.id ?? '';
-      leaving.add(sessionId);
+      beingDeleted.add(sessionId);
       refresh();
       try {
         await deleteSessionAndDrafts(runtime, accountId, sessionId);
       } finally {
-        leaving.delete(sessionId);
+        beingDeleted.delete(sessionId);
         refresh();
       }
       return wasLast;

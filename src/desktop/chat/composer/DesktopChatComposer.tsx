@@ -31,6 +31,7 @@ interface Props {
   chat: Chat;
   textInputRef: RefObject<TextInput | null>;
   placeholder: string;
+  /** From `useOpening`. When it changes, the composer may take the cursor. */
   opening: number | null;
   onPreviewUpload(task: ChatUploadTask): void;
   showToast(message: string): void;

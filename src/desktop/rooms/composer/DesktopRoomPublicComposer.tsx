@@ -49,6 +49,7 @@ interface Props extends RoomComposerInputs {
   membership: RoomMembership | null;
   /** Whether the composer is visible. When another pane covers it, a running dictation ends. */
   isShown: boolean;
+  /** From `useOpening`. When it changes, the composer may take the cursor. */
   opening: number | null;
   /** Files that are dropped on this view are attached. */
   dropTarget: RefObject<object | null>;

@@ -44,8 +44,10 @@ const START: RoomAccessState = {
   error: null,
 };
 
-const isDead = (error: unknown): boolean => apiErrorStatus(error) === 410;
-const isMissing = (error: unknown): boolean => apiErrorStatus(error) === 404;
+/** Whether the invitation has expired or was revoked. */
+const isDeadInvitation = (error: unknown): boolean => apiErrorStatus(error) === 410;
+const hasNoInvitation = (error: unknown): boolean =>
+  isDeadInvitation(error) || apiErrorStatus(error) === 404;
 
 /** The model of `RoomAccessGate`: how a person without access gets into a room. */
 export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts) {
@@ -77,11 +79,11 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       }
     } catch (error) {
       if (!isWanted()) return;
-      if (!isDead(error) && !isMissing(error)) {
+      if (!hasNoInvitation(error)) {
         setState({ phase: 'failed' });
         return;
       }
-      setState({ hasDeadInvitation: isDead(error) });
+      setState({ hasDeadInvitation: isDeadInvitation(error) });
     }
     setState({ phase: 'scoped' });
     await loadRoomName();
@@ -92,7 +94,7 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
    * returns true.
    */
   function handleFailure(error: unknown): boolean {
-    const isLost = isDead(error) || isMissing(error);
+    const isLost = hasNoInvitation(error);
     if (isLost) {
       setState(({ invitation, hasDeadInvitation }) => ({
         phase: 'scoped',
