@@ -1,5 +1,5 @@
-import { ProjectFolder, type ProjectFolderState } from '@/files/project-fs/projectFolder';
 import type { RequestProjectFs } from '@/files/project-fs/projectFsClient';
+import { ProjectPathClient, type ProjectTreeState } from '@/files/project-fs/projectPathClient';
 import { endAll } from '@/model/screen/whenever';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
@@ -18,7 +18,7 @@ export interface ProjectClientPorts {
 }
 
 interface ProjectClientEvents {
-  changed(projectId: string, state: ProjectFolderState): void;
+  changed(projectId: string, state: ProjectTreeState): void;
   /** The project or its machine was removed, and with it the project's client. */
   projectRemoved(projectId: string): void;
   /** The machine can be reached again, so the files can be requested. */
@@ -26,12 +26,9 @@ interface ProjectClientEvents {
   accountChanged(): void;
 }
 
-/**
- * Keeps a client (`ProjectFolder`) for each project whose files are open, until the project, machine or account
- * changes.
- */
+/** Keeps a client for each project whose files are open, until the project, machine or account changes. */
 export function createProjectClients(ports: ProjectClientPorts, events: ProjectClientEvents) {
-  const clients = new Map<string, ProjectFolder>();
+  const clients = new Map<string, ProjectPathClient>();
   const connectionWatches = new Map<string, () => void>();
   let accountId = ports.accountId();
   let authGeneration = 0;
@@ -82,12 +79,12 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
     existing: (projectId: string) => clients.get(projectId),
 
     /** Returns the project's client, created if needed. Null if the project is not on that machine. */
-    of({ projectId, machineId }: ProjectTarget): ProjectFolder | null {
+    of({ projectId, machineId }: ProjectTarget): ProjectPathClient | null {
       const existing = clients.get(projectId);
       if (existing) return existing;
       const context = contextOf(projectId);
       if (context?.machine.id !== machineId) return null;
-      const client = new ProjectFolder(ports.request, context);
+      const client = new ProjectPathClient(ports.request, context);
       clients.set(projectId, client);
       client.subscribe((state) => events.changed(projectId, state));
       // If this computer loses its connection, a failed request makes the client "offline", but the machine's

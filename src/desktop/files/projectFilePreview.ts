@@ -4,7 +4,6 @@ import {
   decodeBase64Chunks,
   PROJECT_PREVIEW_MAX_BYTES,
 } from '@/files/project-fs/decodeBase64Chunks';
-import type { ProjectEntry, ProjectFolder } from '@/files/project-fs/projectFolder';
 import {
   isStaleRequest,
   ProjectFsClientError,
@@ -12,6 +11,7 @@ import {
   rejectionOf,
 } from '@/files/project-fs/projectFsError';
 import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
+import type { ProjectEntry, ProjectPathClient } from '@/files/project-fs/projectPathClient';
 import { currentOnly } from '@/model/async/currentOnly';
 import { getAppActivity } from '@/platform/appState';
 import type { DesktopSavedFile, saveDesktopFileStream } from '@/platform/desktopHost/files';
@@ -60,7 +60,7 @@ function isWhole(chunks: readonly ProjectFsReadChunk[]): boolean {
 }
 
 async function readAll(
-  client: ProjectFolder,
+  client: ProjectPathClient,
   { path, size = 0 }: ProjectEntry,
   isCurrent: () => boolean,
 ) {
@@ -108,7 +108,11 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
   }
 
   /** The version of a file that stays visible while the newest version is read. */
-  function earlierVersion(client: ProjectFolder, projectId: string, file: ProjectEntry): ReadFile {
+  function earlierVersion(
+    client: ProjectPathClient,
+    projectId: string,
+    file: ProjectEntry,
+  ): ReadFile {
     const shown = preview();
     if (shown?.projectId === projectId && shown.file.path === file.path) {
       const { chunks, content, data, error } = shown;
@@ -120,7 +124,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
 
   /** Reads the open file, and shows it if it differs from what is shown. */
   async function read(
-    client: ProjectFolder,
+    client: ProjectPathClient,
     { requestId, file, ...before }: Omit<ProjectFilePreview, 'loading'>,
   ): Promise<void> {
     const isLatest = reads.begin();
@@ -145,7 +149,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
      * changed.
      */
     async open(
-      client: ProjectFolder,
+      client: ProjectPathClient,
       projectId: string,
       file: ProjectEntry,
       returnFocusTestId?: string,
@@ -161,7 +165,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
      * Called when the open file may have changed. Reads the file again. If the file is large, or if the app is in the
      * background, a line above the file says instead that it may have changed.
      */
-    async update(client: ProjectFolder): Promise<void> {
+    async update(client: ProjectPathClient): Promise<void> {
       const shown = preview();
       if (!shown) return;
       const size = shown.chunks.at(-1)?.totalSize;
@@ -185,7 +189,7 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
 
     /** Reads the file again, directly into the copy that the person saves. Null if the person cancels. */
     save(
-      client: ProjectFolder,
+      client: ProjectPathClient,
       { requestId, file }: ProjectFilePreview,
     ): Promise<DesktopSavedFile | null> {
       return ports.saveStream(

@@ -1,11 +1,11 @@
 import { createStore } from 'zustand/vanilla';
-import { PROJECT_FOLDER, type ProjectEntry } from '@/files/project-fs/projectFolder';
 import {
   isStaleRequest,
   MACHINE_OFFLINE,
   ProjectFsClientError,
   rejectionOf,
 } from '@/files/project-fs/projectFsError';
+import { PROJECT_FOLDER, type ProjectEntry } from '@/files/project-fs/projectPathClient';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -55,18 +55,15 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   });
   let requests = 0;
 
-  async function run(
-    projectId: string,
-    target: string,
-    work: () => Promise<unknown>,
-  ): Promise<void> {
+  /** Sends a request about the folder at this path, and shows its progress and failure there. */
+  async function run(projectId: string, path: string, work: () => Promise<unknown>): Promise<void> {
     const request = ++requests;
-    dispatch({ type: 'request_started', projectId, target, request });
+    dispatch({ type: 'request_started', projectId, target: path, request });
     const error = await work().then(
       () => undefined,
       (failure) => (isStaleRequest(failure) ? undefined : rejectionOf(failure)),
     );
-    dispatch({ type: 'request_ended', projectId, target, request, error });
+    dispatch({ type: 'request_ended', projectId, target: path, request, error });
   }
 
   /** Lists the project's folder again, and all open folders in it. */
@@ -95,7 +92,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     if (client) await run(target.projectId, path, () => client.list(path, cursor));
   }
 
-  const listed = ({ projectId }: ProjectTarget, path: string) =>
+  const listedFolder = ({ projectId }: ProjectTarget, path: string) =>
     branchOf(projectId)?.clientState?.folders[path];
 
   async function openFile(
@@ -153,17 +150,17 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       const { projectId } = target;
       dispatch({ type: 'toggle_directory', projectId, path });
       const isOpen = branchOf(projectId)?.expandedDirectories[path];
-      if (isOpen && !listed(target, path)) void list(target, path, 0);
+      if (isOpen && !listedFolder(target, path)) void list(target, path, 0);
     },
 
     loadMore(target: ProjectTarget, path: string): void {
-      const cursor = listed(target, path)?.nextCursor;
+      const cursor = listedFolder(target, path)?.nextCursor;
       if (cursor != null) void list(target, path, cursor);
     },
 
     retry(target: ProjectTarget, path: string): void {
       const isReady = branchOf(target.projectId)?.clientState?.availability === 'ready';
-      const folder = listed(target, path);
+      const folder = listedFolder(target, path);
       if (isReady && (folder || path !== PROJECT_FOLDER)) {
         void list(target, path, folder?.nextCursor ?? 0);
       } else {

@@ -1,9 +1,9 @@
+import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import {
   PROJECT_FOLDER,
   type ProjectEntry,
-  type ProjectFolderState,
-} from '@/files/project-fs/projectFolder';
-import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
+  type ProjectTreeState,
+} from '@/files/project-fs/projectPathClient';
 import { keptIfSame } from '@/model/value/keptIfSame';
 
 /** Folders are named by their paths in the project. */
@@ -13,7 +13,7 @@ export interface ProjectFilesBranch {
   /** The number of the newest running request for each folder. */
   pendingTargets: Readonly<Record<string, number>>;
   errors: Readonly<Record<string, ProjectFsRejection>>;
-  clientState: ProjectFolderState | null;
+  clientState: ProjectTreeState | null;
 }
 
 export interface ProjectFilePreview {
@@ -47,7 +47,7 @@ type BranchAction =
   | { type: 'toggle_directory'; path: string }
   | { type: 'request_started'; target: string; request: number }
   | { type: 'request_ended'; target: string; request: number; error?: ProjectFsRejection }
-  | { type: 'client_state'; state: ProjectFolderState };
+  | { type: 'client_state'; state: ProjectTreeState };
 
 type PreviewAction =
   | { type: 'preview_started'; preview: Omit<ProjectFilePreview, 'loading'> }

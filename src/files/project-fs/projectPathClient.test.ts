@@ -8,7 +8,7 @@ import {
   refusal,
 } from '@/files/testing/machineWithProjects';
 import { writeFiles } from '../../../local-service/demo/demoFiles';
-import { ProjectFolder } from './projectFolder';
+import { ProjectPathClient } from './projectPathClient';
 import type { ProjectFsContext } from './resolveContext';
 
 const context: ProjectFsContext = {
@@ -18,12 +18,12 @@ const context: ProjectFsContext = {
   project: projectRecord('app'),
 };
 
-async function textOf(folder: ProjectFolder, path: string): Promise<string> {
+async function textOf(folder: ProjectPathClient, path: string): Promise<string> {
   const chunk = await folder.read(path, 0, 1000);
   return Buffer.from(chunk.dataBase64, 'base64').toString();
 }
 
-const namesIn = (folder: ProjectFolder, path = '') =>
+const namesIn = (folder: ProjectPathClient, path = '') =>
   folder.getState().folders[path]?.entries.map(({ name }) => name);
 
 const failure = (code: string) => ({ detail: { code } });
@@ -32,7 +32,7 @@ const failure = (code: string) => ({ detail: { code } });
 async function openFolder(files: Record<string, string>) {
   const inApp = Object.entries(files).map(([path, text]) => [`app/${path}`, text]);
   const machine = await machineWithProjects(Object.fromEntries(inApp));
-  const folder = new ProjectFolder(machine.request, context);
+  const folder = new ProjectPathClient(machine.request, context);
   await folder.open();
   machine.asked();
   const answer = machine.request.getMockImplementation() ?? expect.fail();

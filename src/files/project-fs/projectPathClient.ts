@@ -27,7 +27,7 @@ interface ListedFolder {
   nextCursor: number | null;
 }
 
-export interface ProjectFolderState {
+export interface ProjectTreeState {
   availability: Exclude<ProjectFsAvailability, 'loading' | 'error'>;
   /** The folders that were listed, by their paths. */
   folders: Readonly<Record<string, ListedFolder>>;
@@ -53,14 +53,14 @@ const REFUSALS = {
 const LEASE_ENDED = new Set(['handle_expired', 'handle_invalid']);
 
 /**
- * Lists and reads the folder of one project. Callers name files by their paths.
+ * Lists and reads the files of one project. Callers name the files by their paths.
  *
- * `ProjectFsClient` names them by handles, which are valid only under one lease. The machine ends a lease after a
- * while, for example when the computer sleeps. Then a new lease is opened, the file is found again by its path,
- * and the request is repeated. What was listed stays in the state meanwhile.
+ * The machine itself names them by handles, which are valid only under one lease. It ends a lease after a while, for
+ * example when the computer sleeps. Then a new lease is opened, the file is found again by its path, and the request is
+ * repeated. What was listed stays in the state meanwhile.
  */
-export class ProjectFolder {
-  private readonly store = createStore<ProjectFolderState>(() => ({
+export class ProjectPathClient {
+  private readonly store = createStore<ProjectTreeState>(() => ({
     availability: 'unavailable',
     folders: {},
   }));
