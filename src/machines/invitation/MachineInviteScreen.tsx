@@ -26,7 +26,7 @@ import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 
 interface Props {
-  /** Called when the account has got access to the machine. */
+  /** Called when the account has got access to the machine. `from` is the page's route parameter. */
   openMachine?(machineId: string, from?: string): void;
   /** Shown in the upper right corner. */
   corner?: ReactNode;

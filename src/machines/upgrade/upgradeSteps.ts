@@ -57,7 +57,7 @@ export interface Upgrade {
 export type UpgradeEvent =
   | { type: 'opened'; version: string; record: MachineUpgradeState | undefined }
   | { type: 'retried' }
-  /** The machine's version has changed. Somebody may have upgraded it in its terminal. */
+  /** The machine's version has changed. If no upgrade has begun here, somebody has upgraded it in its terminal. */
   | { type: 'versionChanged' }
   | { type: 'lookedUp'; latest: string; version: string }
   | { type: 'pressed'; online: boolean; version: string }

@@ -43,11 +43,11 @@ export function createParticipationActions(
   const { setState } = store;
   let isAsking = false;
 
+  // The person is told even if the panel has closed: no other screen shows the failure, or what may still run.
   function alert(title: PlainMessageKey, message: PlainMessageKey): void {
     if (ports.isSignedIn()) screen.alert(title, message);
   }
 
-  /** The person is told even if the panel has closed: no other screen shows what may still run. */
   function tellLeft(agentName: string, left: LeftWork): void {
     if (ports.isSignedIn()) screen.tellLeftWork(agentName, left);
   }
@@ -57,8 +57,7 @@ export function createParticipationActions(
     try {
       await stopAgentRun(session, runId, ports.runtime);
     } catch (error) {
-      // The person is told even if the panel has closed, because the agent may still be working.
-      if (ports.isSignedIn()) screen.alert('agent_task_stop_title', stopFailure(error));
+      alert('agent_task_stop_title', stopFailure(error));
     }
   }
 

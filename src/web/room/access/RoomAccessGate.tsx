@@ -34,7 +34,6 @@ interface Props {
 /** Shown instead of a room to which this browser has no access. */
 export function RoomAccessGate({ roomId, onReopen }: Props) {
   const { t } = useTranslation();
-  const styles = useStyles();
   const pageTitle = `${t('room_invite_title')} · ${t('app_name')}`;
   useEffect(() => declarePrivatePage(pageTitle), [pageTitle]);
 
@@ -96,15 +95,7 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
       {isGuest && (
         <>
           {state.hasDeadInvitation ? (
-            <>
-              <Words
-                title={t('room_invite_unavailable_title')}
-                text={t('room_invite_unavailable_body')}
-              />
-              <Text step="secondary" tone="secondary" style={styles.members}>
-                {t('room_access_members')}
-              </Text>
-            </>
+            <DeadInvitation />
           ) : (
             <Words
               title={
@@ -183,6 +174,20 @@ function Words({ title, text }: { title: string; text?: string }) {
         </Text>
       ) : null}
     </View>
+  );
+}
+
+/** Says that the invitation can't be used, and who can get into the room without one. */
+function DeadInvitation() {
+  const { t } = useTranslation();
+  const styles = useStyles();
+  return (
+    <>
+      <Words title={t('room_invite_unavailable_title')} text={t('room_invite_unavailable_body')} />
+      <Text step="secondary" tone="secondary" style={styles.members}>
+        {t('room_access_members')}
+      </Text>
+    </>
   );
 }
 
