@@ -1,5 +1,5 @@
 import type { TFunction } from 'i18next';
-import { describeOpenWork, type OpenWork } from '@/chat/ending/conversationEnd';
+import { describeOpenWork, NO_OPEN_WORK, type OpenWork } from '@/chat/ending/conversationEnd';
 import { i18n } from '@/i18n/setup';
 import type { Room, RoomMember } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
@@ -52,7 +52,7 @@ export function describeRoomConfirmation(
       const title = t('spaces_member_remove_confirm');
       if (principalType === 'agent') {
         const question = t('spaces_agent_remove_confirm_title', { name });
-        const { openWork = { schedules: 0 } } = change;
+        const { openWork = NO_OPEN_WORK } = change;
         return {
           label,
           ...aboutRoom(question, describeOpenWork(t, openWork)),

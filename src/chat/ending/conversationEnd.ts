@@ -31,6 +31,8 @@ export interface OpenWork {
   workers?: number;
 }
 
+export const NO_OPEN_WORK: OpenWork = { schedules: 0 };
+
 /** What may still run after a conversation has ended, because a stop or a deletion was not confirmed. */
 export type LeftWork = readonly ('run' | 'schedules')[];
 

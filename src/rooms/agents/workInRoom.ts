@@ -1,6 +1,7 @@
 import {
   endOpenWork,
   type LeftWork,
+  NO_OPEN_WORK,
   type OpenWork,
   readOpenWork,
 } from '@/chat/ending/conversationEnd';
@@ -21,15 +22,13 @@ import type { RoomAgentPorts } from './roomAgentPorts';
 
 type Schedules = RoomAgentPorts['schedules'];
 
-const NO_WORK: OpenWork = { schedules: 0 };
-
 /** What an action on the agent ends besides the agent's conversation. */
 export async function workEndedBy(
   action: ParticipationAction,
   session: Session,
   schedules: Schedules,
 ): Promise<OpenWork> {
-  if (action === 'stop') return NO_WORK;
+  if (action === 'stop') return NO_OPEN_WORK;
   // A restart is refused while a task runs.
   const isRunning = action === 'remove' && !!shownRunId(session);
   return readOpenWork([session.id], schedules, isRunning);
@@ -41,7 +40,7 @@ export async function readWorkInRoom(
   schedules: Schedules = scheduleClient,
 ): Promise<OpenWork> {
   const sessionId = ownBinding?.kivoSessionId;
-  if (!sessionId) return NO_WORK;
+  if (!sessionId) return NO_OPEN_WORK;
   const session = sessionById(sessionId);
   return readOpenWork([sessionId], schedules, !!session && !!shownRunId(session));
 }
