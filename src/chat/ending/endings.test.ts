@@ -1,6 +1,7 @@
 import fc from 'fast-check';
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { started } from '@/agents/testing/agentFixtures';
+import { waitsForPerson } from '@/model/session/session';
 import { ROOM, roomWorld } from '@/rooms/agents/testing/roomWorld';
 import { checkRuns, timeFor } from '@/sync/testing/checkRuns';
 import { badNetwork, choose } from '@/sync/testing/seededRun';
@@ -23,6 +24,7 @@ const plans = fc.record({
       name: fc.constantFrom(
         'addTask',
         'addTask',
+        'ask',
         'restart',
         'remove',
         'removeFromMembers',
@@ -46,14 +48,20 @@ async function startRun() {
   const world = await roomWorld({ inRoom: AGENTS });
   const { control, phone, ports, models, bindingOf, sessionsOf } = world;
   const { app } = phone;
-  /** The tasks of which the person has read that they may still run. */
+  const waitingSessions = () =>
+    control
+      .sessions(ports.accountId)
+      .filter(({ activity, deletedAt }) => !deletedAt && waitsForPerson(activity))
+      .map(({ id }) => id);
+  /** The tasks and waiting sessions of which the person has read that they may still run. */
   const told = new Set<string>();
   const noteTold = () => {
-    for (const { id } of control.activeSchedules()) told.add(id);
+    for (const id of [...control.activeSchedules().map((task) => task.id), ...waitingSessions()])
+      told.add(id);
   };
   app.drawnDialogs.subscribe(({ stack }) => {
     // Without loaded texts, a dialog shows the keys.
-    if (stack.at(-1)?.message?.includes('ending_left_schedules')) noteTold();
+    if (stack.at(-1)?.message?.includes('ending_left_')) noteTold();
   });
   const agentPorts = app.accountAgentPorts(ports.accountId);
   const deleteSession = app.endingSchedules(app.accountRuntime.deleteSession);
@@ -72,7 +80,7 @@ async function startRun() {
         {
           confirm: async () => true,
           alert() {},
-          tellLeftWork: (_, left) => left.includes('schedules') && noteTold(),
+          tellLeftWork: (_, left) => left.length > 0 && noteTold(),
           onBusy() {},
         },
       ),
@@ -89,6 +97,13 @@ async function startRun() {
     addTask(pick) {
       const sessionId = sessionOf(pick);
       if (sessionId && deletions === 0) control.addSchedule({ sessionId, prompt: `${pick}` });
+    },
+    ask(pick) {
+      const sessionId = sessionOf(pick);
+      const activity = { runId: `run ${pick}`, runPhase: 'waiting_approval' } as const;
+      if (!sessionId || deletions > 0) return;
+      control.addMessage(sessionId, { id: `ask ${pick}`, ts: Date.now(), payload: 'May I?' });
+      control.setActivity(sessionId, activity);
     },
     restart: (pick) => choose(panels, pick)?.actions.request('restart'),
     remove: (pick) => choose(panels, pick)?.actions.request('remove'),
@@ -119,23 +134,32 @@ async function startRun() {
     ...world,
     step: (name: string, pick: number) => steps[name]?.(pick),
 
-    /** The active tasks to which no screen leads, and of which the person has read nothing. */
-    async lostTasks() {
+    /** The active tasks and waiting questions to which no screen leads, and of which the person has read nothing. */
+    async lostWork() {
       const agents = await ports.agents.listAgents();
       const links = agents.flatMap(({ sessions }) => sessions);
       const withoutRoom = links.filter(({ room }) => !room).map(({ id }) => id);
       const page = started(app.createConversationsWithTasks(withoutRoom, app.scheduleClient));
       await phone.pass(1000);
       const shown = [...page.getState(), ...links.flatMap(({ id, room }) => (room ? [id] : []))];
-      return control
+      const lostTasks = control
         .activeSchedules()
         .filter(({ id, sessionId }) => !told.has(id) && !shown.includes(sessionId));
+      // An agent's page lists a conversation without a room if this device knows that it waits.
+      const known = app.useSessionsStore.getState().sessions;
+      const lostQuestions = waitingSessions().filter(
+        (id) =>
+          !told.has(id) &&
+          !links.some((link) => link.id === id && link.room) &&
+          !known.some((session) => session.id === id && waitsForPerson(session.activity)),
+      );
+      return [...lostTasks, ...lostQuestions];
     },
   };
 }
 
 test(
-  'however conversations end, a screen leads to each active task, or the person has read that it may still run',
+  'however conversations end, a screen leads to each active task and waiting question, or the person has read that it may still run',
   async () => {
     const property = fc.asyncProperty(plans, async ({ networkSeed, disturbed, steps }) => {
       const run = await startRun();
@@ -149,7 +173,7 @@ test(
       phone.setOnline(true);
       control.clearFaults();
       await phone.pass(400_000);
-      expect(await run.lostTasks()).toEqual([]);
+      expect(await run.lostWork()).toEqual([]);
       phone.close();
     });
     await checkRuns(property, numRuns);
