@@ -5,7 +5,7 @@ import type { RootTabRoute } from '@/shell/tabs/mobileRootTab';
 /** The routes for signed-in people. A table without one of the root tabs doesn't compile. */
 export type AppRouteTable = RouteTable & Record<`(main)/${RootTabRoute}`, RouteTable[string]>;
 
-/** Old links to a session's connection with another chat app open a page that says that these are gone. */
+/** Sessions can't be connected to other chat apps, such as WeChat. Old links to such connections open this page. */
 const retired = () =>
   require('@/chat/retired/RetiredExternalChannelScreen').RetiredExternalChannelScreen;
 
