@@ -401,6 +401,38 @@ test("the text follows the chosen size, and pictures come from the app's cache",
   await soon(() => distanceFromBottom(chat)).toBe(0);
 });
 
+test('in a table, a word is broken only if the words of all columns do not fit side by side', async () => {
+  const { page, chat } = await openChat();
+  const rule = '\n|-|-|-|-|\n';
+  const text = 'Sends the weekly newsletter to everybody who has subscribed to it';
+  const file = 'src/components/PhoneLoginForm.tsx';
+  const tables = [
+    `|id|campaign|登录页|n|${rule}|1|\`onboarding\`|2|${text}|`,
+    `|id|${file}|${file}|n|${rule}|1|2026-01-31|2|${text}|`,
+  ];
+  const messages = conversation('m', [user('Go'), agent(tables.join('\n\n'))]);
+  await show(page, { messages });
+  await chat.locator('table').nth(1).waitFor();
+  const shown = await chat.locator('table').evaluateAll((all) =>
+    all.map((table) => {
+      const textIn = document.createRange();
+      const isBroken = (cell: Element) => {
+        textIn.selectNodeContents(cell);
+        return textIn.getBoundingClientRect().height > 30;
+      };
+      const cells = [...table.querySelectorAll('th, td')].slice(0, -1);
+      return {
+        fits: table.getBoundingClientRect().right <= innerWidth - 16,
+        broken: cells.filter(isBroken).map((cell) => cell.textContent),
+      };
+    }),
+  );
+  expect(shown).toEqual([
+    { fits: true, broken: [] },
+    { fits: true, broken: [file, file] },
+  ]);
+});
+
 test('a page that has navigated away or was killed returns with its conversation and scroll position', async () => {
   const { page, chat } = await openChat('recording=long');
   await wheel(page, -300);
