@@ -331,6 +331,24 @@ export async function saveDesktopFileStream(
   return lastSaved;
 }
 
+/**
+ * For a file to which a program may still be writing. If the file grows while it is read, the pages end at the
+ * size that it had at first.
+ */
+export function upToFirstSize(
+  readNext: (offset: number, limit: number) => Promise<DesktopFilePage>,
+): typeof readNext {
+  let totalSize: number | undefined;
+  return async (offset, limit) => {
+    const page = await readNext(offset, limit);
+    totalSize ??= page.totalSize;
+    if (!(page.totalSize > totalSize)) return page;
+    const bytes = page.bytes.subarray(0, totalSize - offset);
+    const end = offset + bytes.length;
+    return { offset: page.offset, bytes, totalSize, nextOffset: end < totalSize ? end : null };
+  };
+}
+
 export async function saveDesktopFileBytes(
   suggestedName: string,
   bytes: Uint8Array,
