@@ -349,8 +349,8 @@ export async function saveDesktopFileBytes(
 }
 
 /**
- * Returns false if no file was saved, or if the latest attempt was cancelled or has failed. The app's pages
- * remember the file that they have saved, and call its own `showInFolder`.
+ * Returns false if no file was saved, or if the latest attempt was cancelled or has failed. The
+ * app's pages keep the file that `saveDesktopFileStream` returns, and call its `showInFolder`.
  */
 export async function showLastDesktopSavedFileInFolder(): Promise<boolean> {
   if (!lastSaved) return false;
