@@ -229,6 +229,8 @@ export async function pickDesktopFile(files = requireFiles()): Promise<DesktopPi
   return choice.canceled ? null : pickedFile(files, ofKind(choice.item, 'file'));
 }
 
+// The app doesn't call the next three functions. What a person drops on the window comes from `platform/fileDrop`.
+
 /** Null when the person cancels, undefined if the host can't open directories. */
 export async function pickDesktopDirectory(
   files = requireFiles(),
@@ -346,7 +348,10 @@ export async function saveDesktopFileBytes(
   return saveDesktopFileStream(suggestedName, slice, {}, files);
 }
 
-/** Returns false if no file was saved, or if the latest attempt was cancelled or has failed. */
+/**
+ * Returns false if no file was saved, or if the latest attempt was cancelled or has failed. The
+ * app's pages keep the file that `saveDesktopFileStream` returns, and call its `showInFolder`.
+ */
 export async function showLastDesktopSavedFileInFolder(): Promise<boolean> {
   if (!lastSaved) return false;
   await lastSaved.showInFolder();
