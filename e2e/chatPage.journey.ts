@@ -246,9 +246,9 @@ test('while a very long answer grows and when it ends, its elements are kept and
     expect(top).toBeCloseTo(before[index] ?? 0, 0);
 });
 
-test('of 45 tool calls, 20 more are shown with each press, and they stay open while others arrive', async () => {
+test('of 41 tool calls, 20 more are shown with each press, and they stay open while others arrive', async () => {
   const { page, chat } = await openChat();
-  const calls = Array.from({ length: 46 }, (_, index) => shell(`step ${index}`, 'ok'));
+  const calls = Array.from({ length: 42 }, (_, index) => shell(`step ${index}`, 'ok'));
   const messages = conversation('m', [user('Go'), ...calls]);
   await show(page, { messages: messages.slice(0, -1), runPhase: 'tool_running' });
   const title = chat.locator('.tool-group > summary');
@@ -258,17 +258,17 @@ test('of 45 tool calls, 20 more are shown with each press, and they stay open wh
   await soon(shown).toBe(20);
   await chat.getByText('Show 20 more tools').click();
   expect(await shown()).toBe(40);
-  await chat.getByText('Show 5 more tools').click();
-  expect([await shown(), await chat.locator('.tool-group-more').count()]).toEqual([45, 0]);
+  await chat.getByText('Show 1 more tool', { exact: true }).click();
+  expect([await shown(), await chat.locator('.tool-group-more').count()]).toEqual([41, 0]);
 
   await chat.locator('.tool-group-item > summary').last().click();
   await show(page, { messages });
-  expect([await shown(), await title.innerText()]).toEqual([46, '46 tools']);
+  expect([await shown(), await title.innerText()]).toEqual([42, '42 tools']);
   await show(page, { activeToolCallCount: 50 });
   expect(await title.innerText()).toBe('50 tools');
   await show(page, { runPhase: 'idle' });
-  expect(await title.innerText()).toBe('46 tools');
-  expect(await chat.getByText('step 44').isVisible()).toBe(true);
+  expect(await title.innerText()).toBe('42 tools');
+  expect(await chat.getByText('step 40').isVisible()).toBe(true);
 
   // Scrolls the title into view without a gesture, as a screen reader does.
   await title.scrollIntoViewIfNeeded();
