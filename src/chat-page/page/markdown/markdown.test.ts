@@ -215,7 +215,7 @@ describe("GitHub's extensions", () => {
     ],
     [
       '| a | b |\n| - | -: |\n| $|x|$ | c \\| d |',
-      '<table style="--columns:2"><thead><tr><th data-word="$|x|$" style="--others:1">a</th>' +
+      '<table style="--columns:2"><thead><tr><th data-word="$|x|$" style="--others:5">a</th>' +
         '<th data-word="b" style="--others:5" align="right">b</th></tr></thead>' +
         '<tbody><tr><td>‹|x|›</td><td align="right">c | d</td></tr></tbody></table>',
     ],
