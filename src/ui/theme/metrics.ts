@@ -1,6 +1,7 @@
 import type { TextStyle, ViewStyle } from 'react-native';
 import { surface } from '@/platform/surface';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { desktopNarrowColumn, desktopPageColumn } from '@/ui/desktop/workspaceMetrics';
 import type { ThemeColors } from './theme';
 
 type ColorName = keyof ThemeColors;
@@ -8,7 +9,14 @@ type ColorName = keyof ThemeColors;
 /** `ground` is always the colour of a background. */
 interface Metrics {
   /** For a screen with sections and cards. */
-  page: { ground: ColorName; maxWidth: number; gap: number; paddingBottom: number };
+  page: {
+    ground: ColorName;
+    maxWidth: number;
+    /** For long texts. */
+    narrowWidth: number;
+    gap: number;
+    paddingBottom: number;
+  };
   card: { ground: ColorName; border: ColorName; radius: number; machineRadius: number };
   section: { title: 'metadata' | 'desktop.sectionTitle'; inset: number };
   row: {
@@ -54,7 +62,13 @@ interface Metrics {
 }
 
 const onPhone: Metrics = {
-  page: { ground: 'groupedBackground', maxWidth: 640, gap: 20, paddingBottom: 16 },
+  page: {
+    ground: 'groupedBackground',
+    maxWidth: 640,
+    narrowWidth: 640,
+    gap: 20,
+    paddingBottom: 16,
+  },
   card: { ground: 'groupedSurface', border: 'border', radius: 14, machineRadius: 18 },
   section: { title: 'metadata', inset: 16 },
   row: {
@@ -95,7 +109,13 @@ const { iconButtonSize, standardControlHeight, radiusControl, radiusContainer } 
   desktopControlMetrics;
 
 const onDesktop: Metrics = {
-  page: { ground: 'bg', maxWidth: 1072, gap: 16, paddingBottom: 40 },
+  page: {
+    ground: 'bg',
+    maxWidth: desktopPageColumn.maxWidth,
+    narrowWidth: desktopNarrowColumn.maxWidth,
+    gap: 16,
+    paddingBottom: 40,
+  },
   card: {
     ground: 'bg',
     border: 'groupedSeparator',
