@@ -14,6 +14,8 @@ interface Metrics {
     maxWidth: number;
     /** For long texts. */
     narrowWidth: number;
+    /** For the rows of a list that fills the page. */
+    row: ViewStyle;
     gap: number;
     paddingBottom: number;
   };
@@ -66,6 +68,7 @@ const onPhone: Metrics = {
     ground: 'groupedBackground',
     maxWidth: 640,
     narrowWidth: 640,
+    row: {},
     gap: 20,
     paddingBottom: 16,
   },
@@ -113,6 +116,7 @@ const onDesktop: Metrics = {
     ground: 'bg',
     maxWidth: desktopPageColumn.maxWidth,
     narrowWidth: desktopNarrowColumn.maxWidth,
+    row: { width: '100%', maxWidth: desktopPageColumn.maxWidth, alignSelf: 'center' },
     gap: 16,
     paddingBottom: 40,
   },
