@@ -44,9 +44,9 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   );
   const tree = useSidebarTree(accountId, fileRowsFor);
   const { items, branches, projectSessions, view } = tree;
-  const openPlace = useSidebarPlace(projectSessions);
-  const { pathname, ...place } = openPlace;
-  const { toast, showToast, hideToast } = useToast();
+  const currentPlace = useSidebarPlace(projectSessions);
+  const { pathname, ...place } = currentPlace;
+  const { toast, toastCount, showToast, hideToast } = useToast();
 
   useOpenActiveSection(pathname, view.change);
   const { projectKey, sessionId } = place;
@@ -58,7 +58,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
 
   const actions = useSidebarActions({
     tree,
-    openPlace,
+    currentPlace,
     dialogs,
     showToast,
     openRoom,
@@ -95,12 +95,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
         testID="desktop-sidebar-navigation-list"
       />
       <SidebarFooter machines={tree.machines} />
-      <Toast
-        message={toast?.message ?? ''}
-        type={toast?.type}
-        visible={!!toast}
-        onHide={hideToast}
-      />
+      {toast && <Toast key={toastCount} visible {...toast} onHide={hideToast} />}
     </View>
   );
 }

@@ -30,7 +30,7 @@ export function ClientVersionSection(props: Props) {
   return (
     <>
       <Section title={t('desktop_machine_client_version_title')} testID="desktop-machine-client">
-        <Row title={describeVersion(machine, t)} titleTone={isBlocked ? 'warning' : undefined} />
+        <Row title={describeVersion(machine, t)} titleTone={isBlocked ? 'warning' : 'secondary'} />
         {isOwner && isUpgradedHere && (
           <Row
             title={t('machine_auto_upgrade_title')}

@@ -86,7 +86,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
                   compact
                   label={t('refresh_agents')}
                   busy={isDetecting}
-                  onPress={tools.search}
+                  onPress={tools.refreshWithNotice}
                   testID="desktop-machine-tools-search"
                 />
               )
@@ -159,6 +159,7 @@ function AgentRow({ row, busy, disabled, onPress }: AgentRowProps) {
       title={row.name}
       detail={version && `v${version}`}
       value={busy ? undefined : t(toolStatusKey(row))}
+      valueTone={needsAction ? 'warning' : 'secondary'}
       busy={busy}
       disabled={disabled}
       onPress={onPress}

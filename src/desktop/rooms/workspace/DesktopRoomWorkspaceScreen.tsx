@@ -144,7 +144,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
                 />
               </SelectionCountContext>
             ) : (
-              isSplit && <LoadState state="loading" style={styles.loading} />
+              isSplit && <LoadState state="loading" />
             )
           }
           agents={agents}
@@ -182,7 +182,6 @@ function useHasAgentIn(roomId: string, accountId: string): boolean {
 }
 
 const useStyles = themedStyles((colors) => ({
-  loading: { flex: 1 },
   screen: { flex: 1, backgroundColor: colors.bg },
   header: { borderBottomWidth: StyleSheet.hairlineWidth, borderColor: colors.groupedSeparator },
 }));
