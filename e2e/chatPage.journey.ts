@@ -246,9 +246,9 @@ test('while a very long answer grows and when it ends, its elements are kept and
     expect(top).toBeCloseTo(before[index] ?? 0, 0);
 });
 
-test('of 45 tool calls, 20 more are shown with each press, and they stay open while others arrive', async () => {
+test('of 41 tool calls, 20 more are shown with each press, and they stay open while others arrive', async () => {
   const { page, chat } = await openChat();
-  const calls = Array.from({ length: 46 }, (_, index) => shell(`step ${index}`, 'ok'));
+  const calls = Array.from({ length: 42 }, (_, index) => shell(`step ${index}`, 'ok'));
   const messages = conversation('m', [user('Go'), ...calls]);
   await show(page, { messages: messages.slice(0, -1), runPhase: 'tool_running' });
   const title = chat.locator('.tool-group > summary');
@@ -258,17 +258,17 @@ test('of 45 tool calls, 20 more are shown with each press, and they stay open wh
   await soon(shown).toBe(20);
   await chat.getByText('Show 20 more tools').click();
   expect(await shown()).toBe(40);
-  await chat.getByText('Show 5 more tools').click();
-  expect([await shown(), await chat.locator('.tool-group-more').count()]).toEqual([45, 0]);
+  await chat.getByText('Show 1 more tool', { exact: true }).click();
+  expect([await shown(), await chat.locator('.tool-group-more').count()]).toEqual([41, 0]);
 
   await chat.locator('.tool-group-item > summary').last().click();
   await show(page, { messages });
-  expect([await shown(), await title.innerText()]).toEqual([46, '46 tools']);
+  expect([await shown(), await title.innerText()]).toEqual([42, '42 tools']);
   await show(page, { activeToolCallCount: 50 });
   expect(await title.innerText()).toBe('50 tools');
   await show(page, { runPhase: 'idle' });
-  expect(await title.innerText()).toBe('46 tools');
-  expect(await chat.getByText('step 44').isVisible()).toBe(true);
+  expect(await title.innerText()).toBe('42 tools');
+  expect(await chat.getByText('step 40').isVisible()).toBe(true);
 
   // Scrolls the title into view without a gesture, as a screen reader does.
   await title.scrollIntoViewIfNeeded();
@@ -399,6 +399,38 @@ test("the text follows the chosen size, and pictures come from the app's cache",
   await soon(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth)).toBe(960);
   await chat.locator('.attachment-thumb-failed').getByText('a-photo-that-is-damaged.png').waitFor();
   await soon(() => distanceFromBottom(chat)).toBe(0);
+});
+
+test('in a table, a word is broken only if the words of all columns do not fit side by side', async () => {
+  const { page, chat } = await openChat();
+  const rule = '\n|-|-|-|-|\n';
+  const text = 'Sends the weekly newsletter to everybody who has subscribed to it';
+  const file = 'src/components/PhoneLoginForm.tsx';
+  const tables = [
+    `|id|campaign|登录页|n|${rule}|1|\`onboarding\`|2|${text}|`,
+    `|id|${file}|${file}|n|${rule}|1|2026-01-31|2|${text}|`,
+  ];
+  const messages = conversation('m', [user('Go'), agent(tables.join('\n\n'))]);
+  await show(page, { messages });
+  await chat.locator('table').nth(1).waitFor();
+  const shown = await chat.locator('table').evaluateAll((all) =>
+    all.map((table) => {
+      const textIn = document.createRange();
+      const isBroken = (cell: Element) => {
+        textIn.selectNodeContents(cell);
+        return textIn.getBoundingClientRect().height > 30;
+      };
+      const cells = [...table.querySelectorAll('th, td')].slice(0, -1);
+      return {
+        fits: table.getBoundingClientRect().right <= innerWidth - 16,
+        broken: cells.filter(isBroken).map((cell) => cell.textContent),
+      };
+    }),
+  );
+  expect(shown).toEqual([
+    { fits: true, broken: [] },
+    { fits: true, broken: [file, file] },
+  ]);
 });
 
 test('a page that has navigated away or was killed returns with its conversation and scroll position', async () => {

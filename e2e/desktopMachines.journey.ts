@@ -89,6 +89,32 @@ test('an invitation link is shown even if the list of invitations fails, and two
   await waitForText(page, 'Remote access is on');
 });
 
+test('the upgrade closes when this page can no longer start it, and stays closed', async () => {
+  let launcher = 'global-cli';
+  const { page, control } = await openApp({
+    path: `/machine/${HOME.machineId}`,
+    signedIn: true,
+    language: 'en',
+    arrange: (_, page) =>
+      page.route('**/this-computer', async (route) => {
+        const response = await route.fetch();
+        await route.fulfill({ response, json: { ...(await response.json()), launcher } });
+      }),
+  });
+  /** The page asks for the launcher again when the list of machines changes. */
+  const changeLauncher = (next: string) => {
+    launcher = next;
+    control.reinstallMachine(HOME.machineId);
+  };
+  await at(page, 'desktop-machine-upgrade').click();
+  await at(page, 'desktop-upgrade').waitFor();
+  changeLauncher('desktop');
+  await waitForText(page, 'The local Client update method is not confirmed.');
+  changeLauncher('global-cli');
+  await at(page, 'desktop-machine-upgrade').waitFor();
+  expect(await page.getByTestId('desktop-upgrade').count()).toBe(0);
+});
+
 test("Escape closes only an AI tool's guide, and shows the list of tools again", async () => {
   const path = `/machine-agents?machineId=${HOME.machineId}`;
   const { page } = await openApp({ path, signedIn: true, language: 'en', demo: true });

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import { join, resolve } from 'node:path';
+import type { Language } from '@/model/text/language';
 import { type Control, controlRoutes, createControl, DEMO_PHONE } from './control';
 import { addDemoData } from './demo/demoData';
 import { HOME_AGENTS } from './demo/installedAgents';
@@ -28,7 +29,7 @@ export interface LocalServiceOptions {
   /** Adds projects, sessions, rooms and agents to look at, and lets the agents answer slowly. */
   demo?: boolean;
   /** The language of the demo's texts. Chinese by default, like the app. */
-  language?: 'zh' | 'en';
+  language?: Language;
   /**
    * The address of the page for guests. If it is set, invitations lead to this service, which redirects to
    * the page.
@@ -78,7 +79,7 @@ export async function startLocalService(options: LocalServiceOptions = {}): Prom
   const account = state.accounts.add(DEMO_PHONE, { id: HOME.userId, name: '林晓' });
   state.addMachine(account, { id: HOME.machineId, name: 'MacBook Pro', ...HOME_AGENTS });
   if (demo) {
-    const say: Say = (chinese, english) => (options.language === 'en' ? english : chinese);
+    const say: Say = (zh, en) => ({ zh, en })[options.language ?? 'zh'];
     await addDemoData(state, account, HOME.machineId, folder, !options.folder, say);
   }
 

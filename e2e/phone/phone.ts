@@ -1,4 +1,5 @@
 import type { Page } from 'playwright-core';
+import type { Language } from '@/model/text/language';
 import type { Control } from '../../local-service/control';
 import type { LocalService } from '../../local-service/server';
 import type { Truthy } from './host/until';
@@ -15,7 +16,7 @@ export interface PhoneStart {
 }
 
 export interface PhoneOpening extends PhoneStart {
-  language?: 'zh' | 'en';
+  language?: Language;
   /** Documents that the device has stored in an earlier run. */
   stored?: Record<string, string>;
   signedIn?: boolean;

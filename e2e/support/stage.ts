@@ -1,6 +1,7 @@
 import { setTimeout as pause } from 'node:timers/promises';
 import { fileURLToPath } from 'node:url';
 import type { BrowserContextOptions, Page } from 'playwright-core';
+import type { Language } from '@/model/text/language';
 import type { Surface } from '@/platform/surface';
 import { type LocalService, startLocalService } from '../../local-service/server';
 import { type BrowserOptions, type Device, joinBrowser } from './browser';
@@ -9,7 +10,7 @@ import { serveFolder } from './serveFolder';
 
 export interface Opening {
   path?: string;
-  language?: 'zh' | 'en';
+  language?: Language;
   theme?: 'light' | 'dark' | 'system';
   /** The colour scheme of the device. */
   systemTheme?: 'light' | 'dark';

@@ -1,9 +1,10 @@
+import { LANGUAGES } from '../../src/model/text/language.ts';
 import { surfaces } from './surfaces.mjs';
 
 export const usage = `npm run screenshots <route> … [word] …
 
   /profile /chat/sess_login   routes of the demo account (its ids: local-service/demo/demoData.ts)
-  zh en   light dark          languages and themes; "all" stands for the four
+  ${LANGUAGES.join(' ')}   light dark          languages and themes; "all" stands for all of them
   ${surfaces.join(' ')}       surfaces
   360x640                     sizes of the window
   signed-out
@@ -18,7 +19,7 @@ const kinds = [
   ['path', (word) => word.startsWith('/'), '/'],
   ['surface', (word) => surfaces.includes(word), 'phone'],
   ['size', (word) => /^[1-9]\d*x[1-9]\d*$/.test(word), undefined],
-  ['language', (word) => word === 'zh' || word === 'en', 'zh'],
+  ['language', (word) => LANGUAGES.includes(word), 'zh'],
   ['theme', (word) => word === 'light' || word === 'dark', 'light'],
 ];
 
@@ -26,7 +27,7 @@ const isStep = (word) => /^(press|type)=/.test(word);
 
 /** Returns one screenshot for each combination of the words after the command. */
 export function shotsOf(given) {
-  const words = given.flatMap((word) => (word === 'all' ? ['zh', 'en', 'light', 'dark'] : word));
+  const words = given.flatMap((word) => (word === 'all' ? [...LANGUAGES, 'light', 'dark'] : word));
   const unknown = words.find(
     (word) => word !== 'signed-out' && !isStep(word) && !kinds.some(([, is]) => is(word)),
   );

@@ -37,7 +37,7 @@ function readSources(surface) {
     ...devices.map((name) => `src/platform/${name}`),
   ]);
   return [...files]
-    .filter((name) => /^src\/(?!i18n\/(zh|en)\/).*(?<!\.test)\.tsx?$/.test(name))
+    .filter((name) => /^src\/(?!i18n\/.+\/).*(?<!\.test)\.tsx?$/.test(name))
     .map((name) => readFileSync(path.join(root, name), 'utf8'));
 }
 
@@ -62,9 +62,10 @@ export function findNamedKeys(sources) {
     [key, key.replace(/_(one|other)$/, '')].some((name) => words.has(name) || isBuilt.test(name));
 }
 
-function readCatalog(file, name) {
-  const { outputFiles } = build(file, { format: 'iife', globalName: 'catalog' });
-  return vm.runInNewContext(`${outputFiles[0].text};catalog`, { process })[name];
+/** The value that a TypeScript file exports under this name. */
+function readExport(file, name) {
+  const { outputFiles } = build(file, { format: 'iife', globalName: 'exported' });
+  return vm.runInNewContext(`${outputFiles[0].text};exported`, { process })[name];
 }
 
 /** The keys of other texts that a text includes, such as `$t(people_count, …)`. */
@@ -78,9 +79,9 @@ export function buildShownTexts(surface) {
   const name = surface === 'browser' ? 'web' : 'app';
   const sources = readSources(surface);
   return new Map(
-    ['zh', 'en'].map((language) => {
+    readExport('src/model/text/language.ts', 'LANGUAGES').map((language) => {
       const file = path.join(root, `src/i18n/${language}/${name}.ts`);
-      const texts = readCatalog(file, name);
+      const texts = readExport(file, name);
       const isNamed = findNamedKeys([...sources, ...quotedKeys(texts)]);
       const shown = Object.fromEntries(Object.entries(texts).filter(([key]) => isNamed(key)));
       const generated = path.join(root, `src/i18n/${language}.${surface}.generated.js`);

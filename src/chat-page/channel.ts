@@ -91,16 +91,23 @@ export type ChatWebViewInitialScroll =
 /** Within this distance of the end, in page pixels, the reader counts as being at the newest message. */
 export const NEAR_BOTTOM_PX = 150;
 
+/** What the agent is doing. */
+export interface ChatWebViewRun {
+  runPhase: RunPhase;
+  /** The current run, or the last one if the agent is idle. */
+  runId?: string;
+  /** How many tools the run has used so far, as the machine has counted them. */
+  activeToolCallCount?: number;
+}
+
 /** From the app to the page. */
 export type ChatWebViewCommand =
-  | {
+  | ({
       type: 'init';
       theme: ChatWebViewTheme;
       messages: ChatWebViewMessage[];
-      runPhase: RunPhase;
-      activeToolCallCount?: number;
       initialScroll: ChatWebViewInitialScroll;
-    }
+    } & ChatWebViewRun)
   | { type: 'clear' }
   | { type: 'prependMessages'; messages: ChatWebViewMessage[] }
   | { type: 'addMessage'; message: ChatWebViewMessage }
@@ -142,7 +149,7 @@ export type ChatWebViewCommand =
       previewUrl: string | null;
       previewSize?: PictureSize;
     }
-  | { type: 'setRunPhase'; runPhase: RunPhase; activeToolCallCount?: number }
+  | ({ type: 'setRunPhase' } & ChatWebViewRun)
   /** The ids of all workers that wait for the person. The newest card of each says so. */
   | { type: 'setWaitingWorkers'; workerIds: readonly string[] }
   | { type: 'setTheme'; theme: ChatWebViewTheme }

@@ -1,5 +1,5 @@
+import type { ChatWebViewRun } from '@/chat-page/channel';
 import type { ChatMessage } from '@/model/message/chatMessage';
-import type { RunPhase } from '@/model/session/session';
 import type { ChatScrollPosition, ReadingPlace } from '@/storage/documents/scrollPositions';
 import type { ThemeColors } from '@/ui/theme/theme';
 
@@ -19,14 +19,11 @@ export interface AttachmentPreviewRequest {
   mimeType: string;
 }
 
-export interface ChatWebViewProps {
+export interface ChatWebViewProps extends ChatWebViewRun {
   /**
    * Oldest first. A changed message has to be a new object, because the same object is not compared again.
    */
   messages: readonly ChatMessage[];
-  runPhase: RunPhase;
-  /** How many tools the running turn has used so far, as the machine has counted them. */
-  activeToolCallCount?: number;
   isLoading: boolean;
   /** The names of the speakers, for a screen reader. */
   userName?: string;

@@ -1,6 +1,7 @@
 import type {
   ChatWebViewCommand,
   ChatWebViewInitialScroll,
+  ChatWebViewRun,
   ChatWebViewTheme,
   DetailedToolCall,
 } from '@/chat-page/channel';
@@ -12,14 +13,11 @@ import {
 } from '@/chat-page/chatMsgToWeb';
 import type { Attachment } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
-import type { RunPhase } from '@/model/session/session';
 import { deepEqual } from '@/model/value/deepEqual';
 
-export interface ShownConversation {
+export interface ShownConversation extends ChatWebViewRun {
   /** Oldest first. */
   messages: readonly ChatMessage[];
-  runPhase: RunPhase;
-  activeToolCallCount?: number;
 }
 
 export interface WantedConversation extends ShownConversation {
@@ -39,9 +37,10 @@ export function conversationCommands(
   shown: ShownConversation | null,
   wanted: WantedConversation,
 ): { commands: ChatWebViewCommand[]; shown: ShownConversation | null } {
-  const { messages, runPhase, activeToolCallCount, isLoading, theme } = wanted;
+  const { messages, runPhase, runId, activeToolCallCount, isLoading, theme } = wanted;
+  const run = { runPhase, runId, activeToolCallCount };
   const init = (initialScroll: ChatWebViewInitialScroll) => {
-    const whole = { theme, messages: messages.map(chatMsgToWeb), runPhase, activeToolCallCount };
+    const whole = { theme, messages: messages.map(chatMsgToWeb), ...run };
     return { commands: [{ type: 'init' as const, ...whole, initialScroll }], shown: wanted };
   };
 
@@ -57,8 +56,12 @@ export function conversationCommands(
 
   const commands = messages === shown.messages ? [] : listChanges(shown.messages, messages);
   if (!commands) return init(wanted.readingScroll);
-  if (runPhase !== shown.runPhase || activeToolCallCount !== shown.activeToolCallCount) {
-    commands.push({ type: 'setRunPhase', runPhase, activeToolCallCount });
+  if (
+    runPhase !== shown.runPhase ||
+    runId !== shown.runId ||
+    activeToolCallCount !== shown.activeToolCallCount
+  ) {
+    commands.push({ type: 'setRunPhase', ...run });
   }
   return { commands, shown: wanted };
 }

@@ -1,13 +1,13 @@
+import { nextLanguage } from '@/model/text/language';
 import { createPreference } from '@/storage/documents/preference';
 import { app as english } from './en/app';
-import { addTexts, i18n } from './setup';
+import { addAllTexts, i18n } from './setup';
 import { app as chinese } from './zh/app';
 
 const chosenLanguage = createPreference('lang', (stored) => stored ?? '');
 
-// The bundle contains all texts in both languages, so no screen has to wait for its texts.
-addTexts('zh', chinese);
-addTexts('en', english);
+// The bundle contains all texts in all languages, so no screen has to wait for its texts.
+addAllTexts({ zh: chinese, en: english });
 
 export async function restoreLanguage(): Promise<void> {
   const stored = await chosenLanguage.load();
@@ -22,7 +22,7 @@ export const persistLang = chosenLanguage.choose;
 export { i18n };
 
 export async function toggleLanguage(): Promise<void> {
-  const language = i18n.language === 'zh' ? 'en' : 'zh';
+  const language = nextLanguage(i18n.language);
   await i18n.changeLanguage(language);
   await persistLang(language);
 }

@@ -1,7 +1,10 @@
+import type { Language } from '@/model/text/language';
 import type { en } from './en';
 import type { zh } from './zh';
 
-type Catalog = typeof zh;
+type ForEachLanguage<Texts extends Record<Language, object>> = Texts;
+
+type Catalogs = ForEachLanguage<{ zh: typeof zh; en: typeof en }>;
 
 /**
  * Reduces the type of a text to its placeholders. Without the wording in the types, the compiler stays fast
@@ -14,9 +17,9 @@ type Form<Text, Marks extends string = ''> = Text extends `${string}{{${infer Na
     : Marks;
 
 /**
- * Contains only keys that exist in both languages, so that an English screen never shows a Chinese text.
+ * Contains only keys that exist in all languages, so that an English screen never shows a Chinese text.
  */
-type Forms = { [Key in keyof Catalog & keyof typeof en]: Form<Catalog[Key]> };
+type Forms = { [Key in keyof Catalogs[keyof Catalogs]]: Form<Catalogs['zh'][Key]> };
 
 /** Every key that can be passed to `t`. */
 type MessageKey = keyof Forms;

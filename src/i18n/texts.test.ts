@@ -1,12 +1,15 @@
 import { readdirSync } from 'node:fs';
+import { createRequire } from 'node:module';
 import { basename } from 'node:path';
 import { describe, expect, test } from 'vitest';
+import { LANGUAGES, type Language } from '@/model/text/language';
 import { i18n } from './catalogs';
 import { en } from './en';
 import { zh } from './zh';
 
-const chinese: Record<string, string> = zh;
-const english: Record<string, string> = en;
+const catalogs: Record<Language, Record<string, string>> = { zh, en };
+const chinese = catalogs.zh;
+const translations = LANGUAGES.filter((language) => language !== 'zh');
 
 /** The keys in each file of a language, even if `index.ts` does not import the file. */
 async function keysByTopic(language: string) {
@@ -19,22 +22,21 @@ async function keysByTopic(language: string) {
   return topics;
 }
 
-describe('topics', async () => {
-  const topics = { zh: await keysByTopic('zh'), en: await keysByTopic('en') };
+describe('topics', () => {
+  test.each(LANGUAGES)(
+    'each key of %s is in exactly one file, and in the catalog',
+    async (name) => {
+      const filed = [...(await keysByTopic(name)).values()].flat();
+      expect(filed.sort()).toEqual(Object.keys(catalogs[name]).sort());
+    },
+  );
 
-  test.each([
-    ['zh', zh],
-    ['en', en],
-  ] as const)('each key of %s is in exactly one file, and in the catalog', (language, catalog) => {
-    const filed = [...topics[language].values()].flat();
-    expect(filed.sort()).toEqual(Object.keys(catalog).sort());
-  });
+  test.each(translations)('a text of %s is in the same file as its Chinese one', async (name) => {
+    const [topics, chineseTopics] = [await keysByTopic(name), await keysByTopic('zh')];
+    expect([...topics.keys()]).toEqual([...chineseTopics.keys()]);
 
-  test('an English text is in the same file as its Chinese one', () => {
-    expect([...topics.en.keys()]).toEqual([...topics.zh.keys()]);
-
-    const astray = [...topics.en].flatMap(([topic, keys]) => {
-      const twins = new Set(topics.zh.get(topic));
+    const astray = [...topics].flatMap(([topic, keys]) => {
+      const twins = new Set(chineseTopics.get(topic));
       return keys.filter((key) => !twins.has(key) && !twins.has(key.replace(/_(one|other)$/, '')));
     });
     expect(astray).toEqual([]);
@@ -54,15 +56,22 @@ test('no Chinese texts are empty except for these', () => {
   ]);
 });
 
-test('an English text has the same placeholders as the Chinese one', () => {
+test.each(translations)('a text of %s has the same placeholders as the Chinese one', (name) => {
   const placeholders = (text = '') => [...new Set(text.match(/\{\{\w+\}\}/g))].sort().join();
-  const differing = Object.keys(english).filter((key) => {
+  const texts = catalogs[name];
+  const differing = Object.keys(texts).filter((key) => {
     const twin = chinese[key] ?? chinese[key.replace(/_(one|other)$/, '')];
     // The text for the singular may have "one" instead of the placeholder.
-    const text = key in chinese ? english[key] : `${english[key]}{{count}}`;
+    const text = key in chinese ? texts[key] : `${texts[key]}{{count}}`;
     return twin === undefined || placeholders(text) !== placeholders(twin);
   });
   expect(differing).toEqual([]);
+});
+
+test('iOS also shows its own texts, such as "Paste", in every language of the app', () => {
+  const appConfig = createRequire(import.meta.url)('../../app.config.js');
+  const names: string[] = appConfig({ config: { ios: {} } }).ios.infoPlist.CFBundleLocalizations;
+  expect(names.map((name) => name.split('-')[0])).toEqual([...LANGUAGES]);
 });
 
 describe('Chinese typography', () => {

@@ -1,13 +1,12 @@
+import { LANGUAGES, type Language } from '@/model/text/language';
 import { surface } from '@/platform/surface';
 import { PUBLIC_SITE_URL } from '@/service/settings';
-
-export type WebLanguage = 'zh' | 'en';
 
 const cookieName = 'vantorel_language_v2';
 
 /** All pages of the public site use the same language, so the cookie is set for their common domain. */
 export function languageCookie(
-  language: WebLanguage,
+  language: Language,
   page: { hostname: string; protocol: string },
   publicDomain: string,
 ): string {
@@ -22,15 +21,15 @@ export function languageCookie(
   ].join('; ');
 }
 
-export function languageFromCookies(cookies: string): WebLanguage | null {
+export function languageFromCookies(cookies: string): Language | null {
   const entry = cookies.split(/;\s*/).find((cookie) => cookie.startsWith(`${cookieName}=`));
   const language = entry?.slice(cookieName.length + 1);
-  return language === 'zh' || language === 'en' ? language : null;
+  return LANGUAGES.find((known) => known === language) ?? null;
 }
 
 const hasCookies = surface === 'browser' && typeof document !== 'undefined';
 
-export function readWebLanguagePreference(): WebLanguage | null {
+export function readWebLanguagePreference(): Language | null {
   try {
     return hasCookies ? languageFromCookies(document.cookie) : null;
   } catch {
@@ -38,7 +37,7 @@ export function readWebLanguagePreference(): WebLanguage | null {
   }
 }
 
-export function persistWebLanguagePreference(language: WebLanguage): void {
+export function persistWebLanguagePreference(language: Language): void {
   try {
     if (!hasCookies) return;
     // biome-ignore lint/suspicious/noDocumentCookie: not every browser has the newer `cookieStore`

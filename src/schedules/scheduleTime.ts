@@ -1,7 +1,10 @@
 import type { Schedule } from '@/model/session/schedule';
+import { type Language, languageOf } from '@/model/text/language';
 import { serviceNow } from '@/service/http/serviceClock';
 
 const CLOCK = { hour: '2-digit', minute: '2-digit', hourCycle: 'h23' } as const;
+
+const LOCALES: Record<Language, string> = { zh: 'zh-CN', en: 'en-US' };
 
 const DAY_MS = 86_400_000;
 
@@ -17,11 +20,10 @@ export function scheduleRowTime(
 ): string {
   if (rule.kind !== 'once') return timeDescription;
   const { at } = rule;
-  const locale = language.toLowerCase().startsWith('zh') ? 'zh-CN' : 'en-US';
   const yearOf = (time: number, zone?: string) =>
     new Intl.DateTimeFormat('en-US', { year: 'numeric', timeZone: zone }).format(time);
   const isOwnZone = offsetAt(at, timeZone) === -new Date(at).getTimezoneOffset();
-  return new Intl.DateTimeFormat(locale, {
+  return new Intl.DateTimeFormat(LOCALES[languageOf(language) ?? 'en'], {
     ...CLOCK,
     month: 'numeric',
     day: 'numeric',

@@ -7,7 +7,23 @@ import { getChatGestureOptions, getRoomWorkspaceBackGestureOptions } from '@/ui/
 
 const rootTab = { animation: 'none', gestureEnabled: false } as const;
 const call = { animation: 'fade_from_bottom', gestureEnabled: false } as const;
-const pushed = getChatGestureOptions(os);
+
+/** On an iPhone, a swipe from anywhere on these screens goes back. */
+const pushedScreens = [
+  'agents/[agentId]/index',
+  'project',
+  'machines',
+  'machine/[machineId]',
+  'machine-agents',
+  'wechat-rpa',
+  ...['details', 'manage', 'members', 'invite'].map((page) => `spaces/${page}`),
+  ...['agent-add', 'agent-settings', 'agent-settings-mode'].map((page) => `spaces/${page}`),
+  'chat/[sessionId]/index',
+  'chat/[sessionId]/preview',
+  ...['conversation', 'index', 'prompt', 'wechat-rpa'].map(
+    (page) => `chat/[sessionId]/external-channel/${page}`,
+  ),
+];
 
 /**
  * The screens for signed-in people, in the route group "(main)". A screen that is not listed here slides in
@@ -22,18 +38,11 @@ export function MainStack({ screenLayout }: Pick<ComponentProps<typeof Stack>, '
       {Object.values(rootTabs).map(({ route }) => (
         <Stack.Screen key={route} name={route} options={rootTab} />
       ))}
-      <Stack.Screen name="project" options={pushed} />
-      <Stack.Screen name="room-workspace" options={getRoomWorkspaceBackGestureOptions(os)} />
-      <Stack.Screen name="chat/[sessionId]/index" options={pushed} />
-      <Stack.Screen name="chat/[sessionId]/preview" options={pushed} />
-      <Stack.Screen name="voice-chief" options={call} />
-      {['conversation', 'index', 'prompt', 'wechat-rpa'].map((page) => (
-        <Stack.Screen
-          key={page}
-          name={`chat/[sessionId]/external-channel/${page}`}
-          options={pushed}
-        />
+      {pushedScreens.map((name) => (
+        <Stack.Screen key={name} name={name} options={getChatGestureOptions(os)} />
       ))}
+      <Stack.Screen name="room-workspace" options={getRoomWorkspaceBackGestureOptions(os)} />
+      <Stack.Screen name="voice-chief" options={call} />
     </Stack>
   );
 }

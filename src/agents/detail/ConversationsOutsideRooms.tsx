@@ -8,6 +8,7 @@ import type { Agent, AgentSessionLink } from '@/model/agent/agent';
 import { getSessionLiveActivity, type Session, waitsForPerson } from '@/model/session/session';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { joinFacts } from '@/model/text/joinFacts';
+import { listedName } from '@/projects/session-row/untitled';
 import { useListedRooms } from '@/rooms/useListedRooms';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { Row } from '@/ui/list/Row';
@@ -72,7 +73,7 @@ export function ConversationsOutsideRooms({ conversations, onOpen }: Props) {
           <Row
             key={id}
             icon="chatbubbles-outline"
-            title={title || t('untitled_conversation')}
+            title={listedName({ title }, t)}
             detail={detail}
             onPress={() => onOpen(id)}
             testID={`conversation-outside-rooms-${id}`}

@@ -68,11 +68,11 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
       case 'init':
         applyTheme(command.theme);
         previews.forget();
-        conversation.setRun(command.runPhase, command.activeToolCallCount);
+        conversation.setRun(command);
         open(command.messages, command.initialScroll);
         break;
       case 'clear':
-        conversation.setRun('idle');
+        conversation.setRun({ runPhase: 'idle' });
         open([], { kind: 'bottom' });
         break;
       case 'prependMessages':
@@ -87,7 +87,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
         break;
       case 'setRunPhase':
         if (command.runPhase !== 'streaming_text') streaming.finishAll();
-        conversation.setRun(command.runPhase, command.activeToolCallCount);
+        conversation.setRun(command);
         drawSoon();
         break;
       case 'setWaitingWorkers':

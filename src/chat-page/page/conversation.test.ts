@@ -23,16 +23,29 @@ it('a finished turn stays folded when the next run is reported before the messag
   const conversation = new Conversation();
   const states: boolean[] = [];
   const note = () => states.push(conversation.isTurnOpen());
-  conversation.setRun('thinking');
+  conversation.setRun({ runPhase: 'thinking', runId: 'first' });
   conversation.replace([message('a', 10)]);
   note();
-  for (const phase of ['idle', 'thinking', 'tool_running'] as const) {
-    conversation.setRun(phase);
+  conversation.setRun({ runPhase: 'idle', runId: 'first' });
+  note();
+  for (const runPhase of ['thinking', 'tool_running'] as const) {
+    conversation.setRun({ runPhase, runId: 'next' });
     note();
   }
   conversation.add([message('b', 20)]);
   note();
   expect(states).toEqual([true, false, false, false, true]);
+});
+
+it('a run that counted as over after a long silence shows its steps again when it goes on', () => {
+  const conversation = new Conversation();
+  conversation.replace([message('a', 10)]);
+  conversation.setRun({ runPhase: 'thinking', runId: 'run' });
+  conversation.add([message('b', 20)]);
+  conversation.setRun({ runPhase: 'idle', runId: 'run' });
+  expect(conversation.isTurnOpen()).toBe(false);
+  conversation.setRun({ runPhase: 'thinking', runId: 'run' });
+  expect(conversation.isTurnOpen()).toBe(true);
 });
 
 it('the newest report on a waiting worker is marked, and only the rows that change are drawn again', () => {

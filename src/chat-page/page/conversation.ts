@@ -1,4 +1,4 @@
-import type { ChatWebViewMessage } from '@/chat-page/channel';
+import type { ChatWebViewMessage, ChatWebViewRun } from '@/chat-page/channel';
 import { reportedWorkerId } from '@/chat-page/page/message/messageText';
 import type { ConversationState } from '@/chat-page/page/message/rendering';
 import type { RunPhase } from '@/model/session/session';
@@ -10,6 +10,7 @@ export class Conversation implements ConversationState {
   private versions = new WeakMap<ChatWebViewMessage, number>();
   private lastVersion = 0;
   private runPhase: RunPhase = 'idle';
+  private runId?: string;
   /** The id of the last message before the current run. Undefined if it is unknown. */
   private lastBeforeRun?: string;
   private activeToolCallCount?: number;
@@ -41,11 +42,15 @@ export class Conversation implements ConversationState {
     return this.lastVersion;
   }
 
-  setRun(runPhase: RunPhase = 'idle', activeToolCallCount = 0): void {
+  setRun({ runPhase, runId, activeToolCallCount = 0 }: ChatWebViewRun): void {
+    // A run of which nothing was heard for minutes counts as over. If it goes on, its messages are already on
+    // the page.
+    const goesOn = runId !== undefined && runId === this.runId;
     // Only in its first phase, "thinking", a run is sure to have no messages on the page yet.
-    if (this.runPhase === 'idle')
+    if (this.runPhase === 'idle' && !goesOn)
       this.lastBeforeRun = runPhase === 'thinking' ? this.messages.at(-1)?.id : undefined;
     this.runPhase = runPhase;
+    this.runId = runId;
     this.activeToolCallCount = activeToolCallCount > 0 ? activeToolCallCount : undefined;
   }
 

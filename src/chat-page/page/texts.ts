@@ -33,8 +33,6 @@ const defaults = {
   processMessages: '__COUNT__ 条消息',
   processTools: '__COUNT__ 个工具',
   processMessagesWithTools: '__MESSAGES__ 条消息 · __TOOLS__ 个工具',
-  oneMessage: '1 条消息',
-  oneTool: '1 个工具',
   wechatDeliveryKicker: '微信发送状态',
   wechatDeliveryFailedTitle: '未能自动发送到微信',
   wechatDeliveryTimeoutTitle: '你持续使用电脑超过 10 分钟，未能自动发送',
@@ -48,14 +46,16 @@ const defaults = {
 };
 
 export type PageTextKey = keyof typeof defaults;
-export type PageTexts = Record<PageTextKey, string>;
+/** A key with "One" at its end has the text for a count of 1. */
+export type PageTexts = Record<PageTextKey, string> & Partial<Record<`${PageTextKey}One`, string>>;
 
 /** A text of the page. Placeholders such as "__COUNT__" are replaced by the numbers. */
 export function pageText(
   key: PageTextKey,
   counts: { count?: number; messages?: number; tools?: number } = {},
 ): string {
-  let text = pageSettings().texts?.[key] || defaults[key];
+  const { texts = {} } = pageSettings();
+  let text = (counts.count === 1 && texts[`${key}One`]) || texts[key] || defaults[key];
   for (const [name, count] of Object.entries(counts)) {
     text = text.replaceAll(`__${name.toUpperCase()}__`, String(count));
   }

@@ -1,3 +1,5 @@
+import { type Language, languageOf } from '@/model/text/language';
+
 export const FILE_SELECTION_AI_ACTIONS = [
   {
     id: 'improve',
@@ -62,7 +64,12 @@ export interface FileSelectionQuoteRequest extends FileSelection {
   endLine?: number;
 }
 
-const isChinese = (language: string) => language.toLowerCase().startsWith('zh');
+const TEXTS: Record<Language, { task: 'taskZh' | 'taskEn'; quoted: string; note: string }> = {
+  zh: { task: 'taskZh', quoted: '引用文件：', note: '用户补充：' },
+  en: { task: 'taskEn', quoted: 'Quoted file: ', note: 'User note:' },
+};
+
+const textsIn = (language: string) => TEXTS[languageOf(language) ?? 'en'];
 
 export const getFileSelectionAiAction = (id: string): FileSelectionAiAction =>
   FILE_SELECTION_AI_ACTIONS.find((action) => action.id === id) ?? FILE_SELECTION_AI_ACTIONS[0];
@@ -72,12 +79,12 @@ export function buildFileSelectionAiPrompt(
   { actionId, filePath, selectedText }: Omit<FileSelectionAiRequest, 'filename'>,
   language = 'zh',
 ): string {
-  const { taskZh, taskEn } = getFileSelectionAiAction(actionId);
+  const task = getFileSelectionAiAction(actionId)[textsIn(language).task];
   const fence = selectedText.includes('```') ? '````' : '```';
   return [
     `请编辑文件：${filePath}`,
     '',
-    `任务：${isChinese(language) ? taskZh : taskEn}。`,
+    `任务：${task}。`,
     '',
     '要求：',
     '1. 直接修改文件本身，不要只在对话里回复修改后的文字。',
@@ -100,9 +107,7 @@ export function buildFileSelectionQuoteDraft(
   const lines = line ? `:${line}${endLine > line ? `-${endLine}` : ''}` : '';
   const location = filePath + lines;
   const code = location.includes('`') ? `\`\` ${location} \`\`` : `\`${location}\``;
-  const [label, note] = isChinese(language)
-    ? ['引用文件：', '用户补充：']
-    : ['Quoted file: ', 'User note:'];
+  const { quoted: label, note } = textsIn(language);
   const quoted = selectedText
     .trim()
     .split(/\r?\n/)

@@ -24,7 +24,7 @@ function fileNameOf(title: string): string {
   return `${start || 'chat'}-${new Date().toISOString().replace(/[:.]/g, '-')}.png`;
 }
 
-/** Makes one picture of the whole conversation and offers it in the share sheet. */
+/** Makes one picture of the whole conversation and offers it in the share sheet. The chat has no button for it. */
 export function createLongScreenshot(
   inputs: () => LongScreenshotInputs,
   { t, alert, share }: Device,

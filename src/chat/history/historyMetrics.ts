@@ -1,3 +1,5 @@
+// Counts failures while the app runs. The app itself never reads these counts.
+
 let revisionGaps = 0;
 const errors = new Map<string, number>();
 

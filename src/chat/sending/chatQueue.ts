@@ -252,6 +252,7 @@ export function createChatQueue(
       });
     },
 
+    /** No button calls this. A waiting message can only be deleted or promoted. */
     handleBeginEditQueued(id: string): void {
       const entry = findEntry(id);
       if (!entry || store.getState().editingQueueMessageId) return;

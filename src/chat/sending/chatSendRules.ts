@@ -15,6 +15,18 @@ const PREVIEW_LENGTH = 80;
 export const shouldKeepPendingRunAfterAck = (deliveryState: string): boolean =>
   !isTerminalDeliveryState(deliveryState);
 
+type Previewed = Pick<ChatMessage, 'content' | 'attachments'>;
+
+export function buildSessionPreview(message: Previewed | null | undefined): string | undefined {
+  if (!message) return undefined;
+  const options = { maxLength: PREVIEW_LENGTH };
+  return buildSessionMessagePreview(message.content, message.attachments, options) || undefined;
+}
+
+// The app doesn't call the functions below. The agent has begun with a sent message when its machine reports a
+// run: see `restoreRunPhase` in `model/stores/chatStore.ts`. The dots below a conversation follow
+// `shouldShowTypingIndicator` in `chat-page/page/message/rendering.ts`.
+
 export function isExternalOwnerQueueAccepted(payload: unknown): boolean {
   const { queued, deliveryMode } = (payload ?? {}) as Record<string, unknown>;
   return queued === true && deliveryMode === 'external_owner_queue';
@@ -35,14 +47,6 @@ export function shouldShowBottomWorkingIndicator(
   // A reply that grows on the screen already shows that the agent is working.
   if (runPhase === 'streaming_text') return messages.at(-1)?.role !== 'agent';
   return ['thinking', 'tool_running', 'waiting_approval', 'waiting_user_input'].includes(runPhase);
-}
-
-type Previewed = Pick<ChatMessage, 'content' | 'attachments'>;
-
-export function buildSessionPreview(message: Previewed | null | undefined): string | undefined {
-  if (!message) return undefined;
-  const options = { maxLength: PREVIEW_LENGTH };
-  return buildSessionMessagePreview(message.content, message.attachments, options) || undefined;
 }
 
 export const buildLatestSessionPreview = (messages: readonly Previewed[]): string | undefined =>

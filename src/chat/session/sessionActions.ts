@@ -98,6 +98,7 @@ export function createChatSessionActions(
       if (session && (await dialogs.confirmDeletion(session))) await handleDeleteSession();
     },
 
+    // The chat has no buttons for the next two actions. Only the lists of sessions have them.
     handleTogglePin(): void {
       const { session } = chat.getState();
       closeDetails();

@@ -40,7 +40,7 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
   const toolCalls = useModelState(chat.session, ({ session }) => session?.activity?.toolCallCount);
   const storedPosition = useMemo(() => chat.scroll.storedPosition(), [chat]);
   const { initialScrollPosition = storedPosition } = page;
-  const { isLoading, messages, runPhase, loadFailed } = shown;
+  const { isLoading, messages, runPhase, runId, loadFailed } = shown;
 
   const offerImageOptions = (path: string) =>
     alert(t('image_options'), undefined, [
@@ -67,6 +67,7 @@ export function ChatTranscriptView(props: ChatTranscriptViewProps) {
         {...page}
         messages={messages}
         runPhase={runPhase}
+        runId={runId}
         isLoading={isLoading}
         userName={userName}
         agentName={agentName}

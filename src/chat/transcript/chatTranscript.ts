@@ -27,6 +27,8 @@ export interface TranscriptState {
   messages: readonly ChatMessage[];
   /** The phase of the last turn. The turn counts as running until its last words are shown. */
   runPhase: RunPhase;
+  /** The current run, or the last one if the agent is idle. */
+  runId?: string;
   /** Whether the agent is at work. Stays true between two messages of a queue. */
   isTyping: boolean;
   /** True until the conversation is drawn for the first time. */
@@ -111,7 +113,8 @@ export function createChatTranscript(
   }
 
   function draw(): void {
-    const { messages, runPhase, loading, sessionLoadFailed } = useChatStore.getState();
+    const { messages, runPhase, currentRunId, loading, sessionLoadFailed } =
+      useChatStore.getState();
     if (!history.getState().isPresented || !chat.isShown() || loading) return;
     const shown = store.getState();
     // When a turn is finished, its steps are folded and only the answer stays. So the turn counts as
@@ -122,6 +125,7 @@ export function createChatTranscript(
     const next: TranscriptState = {
       messages: shape(messages),
       runPhase: isEnding ? 'streaming_text' : runPhase,
+      runId: currentRunId ?? shown.runId,
       isTyping: isAtWork(),
       isLoading: false,
       loadFailed: sessionLoadFailed,

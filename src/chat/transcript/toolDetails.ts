@@ -7,7 +7,7 @@ import type { ChatMessage } from '@/model/message/chatMessage';
 import * as read from '@/model/read/fields';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readable } from '@/model/screen/screenModel';
-import { personalSyncIdentity } from '@/model/session/sessionSync';
+import { personalSyncIdentity, SESSION_TOOL_DETAIL_LIMITS } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { boundedDepth } from '@/model/value/boundedDepth';
 
@@ -19,7 +19,6 @@ type Details = Partial<DetailedToolCall>;
  */
 type ToolDetailOverlays = ReadonlyMap<string, Details & { asked: number }>;
 
-const MAX_BYTES = 32_768;
 const NO_CONNECTION = /not connected|disconnect|network|timeout/i;
 
 const keyOf = (messageId: string, index: number, call: DetailedToolCall) =>
@@ -35,7 +34,13 @@ export function buildToolDetailRequest(
   if (!sessionId || !daemonInstallationId || !toolCallId) return undefined;
   if (read.count(detailRevision) === undefined) return undefined;
   const identity = personalSyncIdentity(daemonInstallationId);
-  return { ...identity, sessionId, toolCallId, detailRevision, maxBytes: MAX_BYTES };
+  return {
+    ...identity,
+    sessionId,
+    toolCallId,
+    detailRevision,
+    maxBytes: SESSION_TOOL_DETAIL_LIMITS.defaultMaxBytes,
+  };
 }
 
 const readAnswer = read.recordOrEmpty<

@@ -7,6 +7,7 @@ import {
 } from '@/chat/notices/weChatRpaDelivery';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
 import type { ChatMessage } from '@/model/message/chatMessage';
+import { readExternalChannel } from '@/model/read/readSession';
 import { HOME } from '../../../local-service/server';
 import { loadPicture } from './loadPicture';
 import { presentAgentUpstreamError, withCachedPreviews } from './messagePresentation';
@@ -93,14 +94,17 @@ it('marks the replies that wait for WeChat; of two with the same key the first c
 
 it.each([
   [{ wechatRpaPendingReplyCount: 3 }, ['failed:x'], 'mixed', { pending: 3, issue: 1 }],
-  [{ wechatRpaPendingReplyCount: 3 }, [], 'pending', { count: 3 }],
+  [{ wechatRpaPendingReplyCount: '3' }, [], 'pending', { count: 3 }],
+  [{ wechatRpaPendingReplyCount: 2.7 }, [], 'pending', { count: 2 }],
+  [{ wechatRpaPendingReplyCount: -3 }, [], null, {}],
   [{}, ['failed', 'manual_review', 'sent'], 'issue', { count: 2 }],
   [{ wechatRpaRuntimeState: 'cooldown' }, [], 'runtime_paused', {}],
   [{ wechatRpaRuntimeState: 'running' }, [], null, {}],
   [{ type: 'feishu' }, ['failed'], null, {}],
 ])('sums up %j with deliveries %j', (channel, statuses, title, options) => {
   const messages = statuses.map((status) => agent(status, { channelDelivery: { status } }));
-  const summary = summarizeWeChatRpaDeliveryNotice({ type: 'wechat-rpa', ...channel }, messages);
+  const reported = readExternalChannel({ type: 'wechat-rpa', ...channel });
+  const summary = summarizeWeChatRpaDeliveryNotice(reported, messages);
   if (title)
     expect(summary).toMatchObject({ titleKey: `wechat_delivery_notice_${title}`, options });
   else expect(summary).toBeNull();

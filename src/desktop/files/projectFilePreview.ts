@@ -14,7 +14,11 @@ import type { ProjectFsReadChunk, ProjectFsRejection } from '@/files/project-fs/
 import type { ProjectEntry, ProjectPathClient } from '@/files/project-fs/projectPathClient';
 import { currentOnly } from '@/model/async/currentOnly';
 import { getAppActivity } from '@/platform/appState';
-import type { DesktopSavedFile, saveDesktopFileStream } from '@/platform/desktopHost/files';
+import {
+  type DesktopSavedFile,
+  type saveDesktopFileStream,
+  upToFirstSize,
+} from '@/platform/desktopHost/files';
 import {
   NOT_READ,
   type ProjectFilePreview,
@@ -194,10 +198,10 @@ export function createProjectFilePreview(ports: PreviewPorts, { preview, dispatc
     ): Promise<DesktopSavedFile | null> {
       return ports.saveStream(
         file.name,
-        async (offset, limitBytes) => {
+        upToFirstSize(async (offset, limitBytes) => {
           const chunk = await client.read(file.path, offset, limitBytes);
           return { ...chunk, bytes: bytesOf(chunk) };
-        },
+        }),
         { isCurrent: () => preview()?.requestId === requestId },
       );
     },

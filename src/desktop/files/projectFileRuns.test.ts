@@ -21,11 +21,14 @@ const PROJECTS = ['alpha', 'beta'];
 const PATHS = ['/README.md', '/docs/README.md', '/long.md'];
 const FILES = PROJECTS.flatMap((project) => PATHS.map((path) => project + path));
 
+const FIRST_VERSION = 1000;
+
 /**
- * Each version has its own length. If a file changes during a read, but keeps its length, no client can notice it.
+ * Each version is shorter than the one before. If a file keeps its length, no client can notice that it changes during
+ * a read. If it only grows, a copy is saved all the same, because a program may still be writing to it.
  */
 const textOf = (file: string, version: number) =>
-  `${file} ${version}\n`.repeat(file.endsWith('long.md') ? 20_000 + version : 1);
+  `${file} ${version}\n`.repeat(file.endsWith('long.md') ? 20_000 - version : 1);
 
 /** Returns the version of a text. Fails if the text is not a whole version of this file. */
 function versionIn(text: string, file: string): number {
@@ -56,12 +59,12 @@ const diskOf = (parts: Buffer[]) =>
 /** Two projects with the same file names, on a machine whose answers arrive when the test wants. */
 async function startRun() {
   const { home, request, endLeases } = await machineWithProjects(
-    Object.fromEntries(FILES.map((file) => [file, textOf(file, 1)])),
+    Object.fromEntries(FILES.map((file) => [file, textOf(file, FIRST_VERSION)])),
   );
   useMachinesStore.getState().setMachines([machineRecord()]);
   useProjectsStore.getState().setProjects(PROJECTS.map(projectRecord));
-  const versions = new Map(FILES.map((file) => [file, 1]));
-  let newest = 1;
+  const versions = new Map(FILES.map((file) => [file, FIRST_VERSION]));
+  let newest = FIRST_VERSION;
   let running = 0;
   let losesAnswers = false;
   const held: (() => void)[] = [];

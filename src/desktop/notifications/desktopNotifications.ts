@@ -2,6 +2,7 @@ import { type RoomBusEvent, subscribeRoomEvents } from '@/model/room/roomEvents'
 import { endAll } from '@/model/screen/whenever';
 import { type SessionChange, subscribeSessionChanges } from '@/model/session/sessionChanges';
 import { isAttentionRead } from '@/model/session/sessionList';
+import { type Language, languageOf } from '@/model/text/language';
 import { type DesktopNotification, getDesktopControlBridge } from '@/platform/desktopHost/bridge';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { createMuting, type MutingClient } from './muting';
@@ -13,25 +14,26 @@ type Texts = Record<Kind, Pick<DesktopNotification, 'title' | 'body'>>;
  * The texts of notifications. They are not in `i18n/`, because they are shown by the operating system and
  * not by the app.
  */
-const ENGLISH: Texts = {
-  'room.message': {
-    title: 'New group message',
-    body: 'A group has a new message. Click to view it.',
+const TEXTS: Record<Language, Texts> = {
+  zh: {
+    'room.message': { title: '群聊有新消息', body: '群聊中有一条新消息，点击查看。' },
+    'session.completed': { title: '任务已完成', body: 'Agent 已完成任务，点击查看。' },
+    'agent.attention': { title: '任务需要处理', body: 'Agent 任务需要你处理，点击查看。' },
   },
-  'session.completed': {
-    title: 'Task completed',
-    body: 'An Agent task finished. Click to view it.',
+  en: {
+    'room.message': {
+      title: 'New group message',
+      body: 'A group has a new message. Click to view it.',
+    },
+    'session.completed': {
+      title: 'Task completed',
+      body: 'An Agent task finished. Click to view it.',
+    },
+    'agent.attention': {
+      title: 'Task needs attention',
+      body: 'An Agent task needs your attention. Click to view it.',
+    },
   },
-  'agent.attention': {
-    title: 'Task needs attention',
-    body: 'An Agent task needs your attention. Click to view it.',
-  },
-};
-
-const CHINESE: Texts = {
-  'room.message': { title: '群聊有新消息', body: '群聊中有一条新消息，点击查看。' },
-  'session.completed': { title: '任务已完成', body: 'Agent 已完成任务，点击查看。' },
-  'agent.attention': { title: '任务需要处理', body: 'Agent 任务需要你处理，点击查看。' },
 };
 
 const build = (
@@ -40,7 +42,7 @@ const build = (
   language: string,
 ): DesktopNotification => ({
   kind,
-  ...(/^en/i.test(language) ? ENGLISH : CHINESE)[kind],
+  ...TEXTS[languageOf(language) ?? 'zh'][kind],
   target,
 });
 

@@ -2,6 +2,7 @@ import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Pressable, ScrollView, useWindowDimensions, View } from 'react-native';
 import { toggleLanguage } from '@/i18n/catalogs';
+import { type Language, languageOf, nextLanguage } from '@/model/text/language';
 import { LegalLine } from '@/sign-in/LegalLine';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { keyboardRing } from '@/ui/desktop/focusRing';
@@ -70,21 +71,29 @@ export function DesktopLoginFrame({ title, redirectTo, children }: Props) {
   );
 }
 
+/** `switchTo` is what a screen reader says when a press on the button leads to this language. */
+const LANGUAGE_NAMES: Record<Language, { name: string; switchTo: string }> = {
+  zh: { name: '中文', switchTo: 'Switch to Chinese' },
+  en: { name: 'EN', switchTo: '切换为英文' },
+};
+
 function LanguageButton() {
   const { colors } = useTheme();
   const styles = useStyles();
-  const isChinese = useTranslation().i18n.language === 'zh';
+  const { language } = useTranslation().i18n;
+  const current = LANGUAGE_NAMES[languageOf(language) ?? 'en'];
+  const next = LANGUAGE_NAMES[nextLanguage(language)];
 
   return (
     <Pressable
       role="button"
-      accessibilityLabel={isChinese ? '切换为英文' : 'Switch to Chinese'}
+      accessibilityLabel={next.switchTo}
       onPress={toggleLanguage}
       style={[styles.language, keyboardRing(colors.brand)]}
       {...{ dataSet: { ...keepsWindow.dataSet, desktopNoDrag: 'true' } }}
     >
       <Text step="desktop.control" tone="secondary">
-        {isChinese ? '中文 / EN' : 'EN / 中文'}
+        {`${current.name} / ${next.name}`}
       </Text>
     </Pressable>
   );

@@ -117,6 +117,7 @@ const sanitizeTestIdPart = (text: string): string =>
     .replace(/[^a-z0-9]+/g, '-')
     .replace(/^-|-$/g, '') || 'file';
 
+/** On the phone this is always true, so `FileRow` doesn't ask. */
 export const shouldShowFileRowActions = (row: {
   web: boolean;
   hovered: boolean;

@@ -3,7 +3,10 @@ import { Text } from '@/ui/Text';
 
 export const getMarkdownWysiwygThemeCss = (): string => '';
 
-/** Shown on the phone, which has no visual editor. */
+/**
+ * Stands in for a visual editor, which the phone lacks. The file panel never shows this: it edits markdown as text
+ * (`files/panel/edit/`).
+ */
 export function MarkdownWysiwygEditor() {
   return (
     <View style={styles.place}>

@@ -290,7 +290,7 @@ describe('transfers', () => {
   });
 
   const EXPORT = 'fs.export.markdown-pdf';
-  const NO_COMPONENT = 'Download failed: a.md (PDF export needs setup)';
+  const NO_COMPONENT = 'Download failed: a.md (PDF export component is required)';
   test.each([
     [['Cancel'], [], [], undefined],
     [['Markdown source'], [], ['a.md'], 'a.md was saved to Downloads'],

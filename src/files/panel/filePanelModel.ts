@@ -257,6 +257,7 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
       forget: preview.forget,
     }),
 
+    // Nothing calls the next two functions, because the phone's preview has no menu for selected text.
     askAboutSelection(actionId: string, { text }: { text: string }): void {
       const request = selected(text);
       if (request) inputs().onSelectionAiAction?.({ ...request, actionId });

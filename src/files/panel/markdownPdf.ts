@@ -12,8 +12,11 @@ export interface PdfPorts extends PanelPorts {
 }
 
 export class MarkdownPdfSetupRequiredError extends Error {
-  constructor(readonly setup: Record<string, unknown>) {
-    super('pdf_component_missing');
+  constructor(
+    message: string,
+    readonly setup: Record<string, unknown>,
+  ) {
+    super(message);
   }
 }
 
@@ -47,7 +50,9 @@ async function exportPdf({ send, t, setNotice }: PanelPorts, file: NamedFile, ro
     (error) => {
       const lacksSetup =
         error instanceof MachineRefusal && isMarkdownPdfSetupPayload(error.payload);
-      throw lacksSetup ? new MarkdownPdfSetupRequiredError(error.payload) : error;
+      throw lacksSetup
+        ? new MarkdownPdfSetupRequiredError(t('pdf_component_missing'), error.payload)
+        : error;
     },
   );
   const pdf = readMadeFile(answer, name.replace(/\.[^.]*$/, '.pdf'));
@@ -72,7 +77,7 @@ export async function exportPdfWithSetup(
     const title = t('pdf_setup_required_title');
     const message = t('pdf_setup_required_message', { name: file.name });
     const choice = await ask(ports, title, message, t('pdf_setup_auto_repair'));
-    if (!choice) throw new Error(title);
+    if (!choice) throw error;
     if (choice === 'source') return file;
   }
   setNotice({ type: 'info', message: t('pdf_setup_repairing') });

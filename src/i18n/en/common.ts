@@ -57,6 +57,10 @@ export const common = {
   failure_no_space: 'There is not enough storage space',
   failure_no_space_on_machine: 'The computer is out of storage space',
 
+  // Within another text
+  attention_count: '{{count}} need attention',
+  attention_count_one: '{{count}} needs attention',
+
   // Names
   app_name: 'Vantorel',
   unknown: 'Unknown',

@@ -99,6 +99,7 @@ export const files = {
   export_pdf_failed: 'PDF export failed',
   exporting_pdf: 'Exporting PDF for {{name}}…',
   pdf_setup_required_title: 'PDF export needs setup',
+  pdf_component_missing: 'PDF export component is required',
   pdf_setup_required_message:
     '{{name}} needs a PDF export component on this machine. Vantorel can download a managed Chromium browser without sudo, then retry.',
   pdf_setup_auto_repair: 'Auto repair',

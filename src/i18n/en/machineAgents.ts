@@ -14,8 +14,8 @@ export const machineAgents = {
   machine_agents_count_short_one: '{{count}} Agent',
   machine_agents_summary: '{{count}} AI tools',
   machine_agents_summary_one: '{{count}} AI tool',
-  machine_agents_summary_attention: '{{count}} AI tools · {{attentionCount}} need attention',
-  machine_agents_summary_attention_one: '{{count}} AI tool · {{attentionCount}} needs attention',
+  machine_agents_summary_attention:
+    '$t(machine_agents_summary, {"count": {{count}} }) · $t(attention_count, {"count": {{attentionCount}} })',
   machine_agents_summary_offline: 'Machine offline · {{count}} AI tools',
   machine_agents_summary_offline_one: 'Machine offline · {{count}} AI tool',
   machine_agent_refresh_failed: 'Could not refresh Agent detection. Try again.',

@@ -6,6 +6,8 @@ export const machineSharing = {
   machine_share_summary_private: 'Only you can use this machine',
   machine_share_summary_people: 'Shared with {{names}} and {{count}} people',
   machine_share_summary_people_one: 'Shared with {{names}}',
+  machine_share_summary: 'Shared with {{count}} people',
+  machine_share_summary_one: 'Shared with {{count}} person',
   machine_share_summary_pending: '{{count}} invites awaiting acceptance',
   machine_share_summary_pending_one: '{{count}} invite awaiting acceptance',
   machine_share_risk:

@@ -110,6 +110,8 @@ export const roomSettings = {
   spaces_browser_session_revoke_all: 'End all web access',
   spaces_browser_session_revoke_all_confirm:
     'This will immediately end all {{count}} web authorizations for this group. Your App and group membership are not affected.',
+  spaces_browser_session_revoke_all_confirm_one:
+    'This will immediately end your web authorization for this group. Your App and group membership are not affected.',
   spaces_browser_session_empty: 'There is no active web access for this group.',
   spaces_browser_login_started: 'Started {{time}} · {{relative}}',
   spaces_browser_login_auto_logout: 'Ends automatically after at most 8 hours, at {{time}}',

@@ -6,6 +6,7 @@ export const scan = {
   scan_hint:
     'Scan a Vantorel QR code to join a group chat, add or accept a shared machine, or confirm login',
   scan_choose_image: 'Choose QR from Photos',
+  scan_photo_permission: 'Allow photo access to choose a QR code image',
   scan_image_invalid: 'No supported Vantorel QR code was found in this image',
   scan_image_failed: 'Could not read this image. Choose a clearer QR code image.',
   scan_camera_unavailable: 'The camera is unavailable. You can choose a QR image from Photos.',

@@ -33,6 +33,7 @@ export const settings = {
   profile_nickname_save_failed: 'Could not save nickname. Please try again.',
   profile_avatar_choose: 'Choose photo',
   profile_avatar_save_failed: 'Could not upload this photo. Choose another image and try again.',
+  profile_avatar_photo_permission: 'Photo access is required to choose a profile photo.',
 
   // Account
   account_security_load_failed: 'Unable to load signed-in devices. Try again later.',

@@ -10,7 +10,8 @@ export const wechat = {
   wechat_delivery_copy_original: 'Copy original',
   wechat_delivery_notice_pending: '{{count}} WeChat message(s) waiting to send',
   wechat_delivery_notice_issue: '{{count}} WeChat delivery item(s) need attention',
-  wechat_delivery_notice_mixed: '{{pending}} waiting to send, {{issue}} need attention',
+  wechat_delivery_notice_mixed:
+    '{{pending}} waiting to send, $t(attention_count, {"count": {{issue}} })',
   wechat_delivery_notice_runtime_paused: 'WeChat channel yielded computer control',
   wechat_delivery_notice_retrying: 'WeChat channel will try again shortly',
   wechat_delivery_notice_tap: 'Tap to jump to the delivery status message',

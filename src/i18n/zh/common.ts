@@ -67,6 +67,9 @@ export const common = {
   failure_no_space: '存储空间不足',
   failure_no_space_on_machine: '电脑的存储空间不足',
 
+  // Within another text
+  attention_count: '{{count}} 个需要处理',
+
   // Names
   app_name: 'Vantorel',
   version: '版本',

@@ -49,6 +49,7 @@ export const desktop = {
   desktop_create_project_cancel_hint: '取消保留原工作区 · 不会创建会话或启动 Agent',
   desktop_session_unavailable: '这个对话不可用，可能已被删除或尚未同步。',
   desktop_composer_sending: '发送中…',
+  desktop_composer_wait_upload: '请等待附件上传完成',
   desktop_composer_upload_failed: '有附件上传失败，移除后才能发送',
   desktop_composer_enter_message: '输入消息或添加附件后即可发送',
   desktop_file_download: '下载',

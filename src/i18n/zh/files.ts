@@ -117,6 +117,7 @@ export const files = {
   export_pdf_failed: 'PDF 导出失败',
   exporting_pdf: '正在将 {{name}} 导出为 PDF…',
   pdf_setup_required_title: '需要安装 PDF 导出组件',
+  pdf_component_missing: '缺少 PDF 导出组件',
   pdf_setup_required_message:
     '{{name}} 需要这台机器安装 PDF 导出组件。Vantorel可以下载一个托管 Chromium 浏览器，无需 sudo，然后自动重试。',
   pdf_setup_required_prompt: '导出 {{name}} 需要先安装 PDF 组件。是否现在安装？',

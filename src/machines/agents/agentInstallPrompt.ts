@@ -56,6 +56,7 @@ export function buildAgentInstallPrompt(type: string): string {
   ]);
 }
 
+/** The app has another prompt for agents that are not built in: `machines/tools/MachineAgentHelp.tsx`. */
 export function buildCatalogAgentInstallPrompt(agent: { name: string; website?: string }): string {
   return buildPrompt(agent.name, [
     agent.website ? `官方页面：${agent.website}` : '请从该 Agent 的官方渠道查找安装说明。',

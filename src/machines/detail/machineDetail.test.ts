@@ -103,14 +103,18 @@ const tools = {
 test.each([
   [{}, 'No installed Agents found'],
   [tools, '4 AI tools · 2 need attention'],
+  [{ ...tools, agents: tools.agents.slice(1) }, '4 AI tools · 1 needs attention'],
   [{ ...tools, online: false }, 'Machine offline · 4 AI tools'],
 ])('the tools of a machine are summed up (%#)', (fields, summary) => {
   expect(describeInstalledAgents({ ...studio, ...fields }, t)).toBe(summary);
 });
 
-test('of several people who share a machine, two are named', () => {
-  const sharing = { sharedCount: 3, sharedWith: ['A', 'B', 'C'], pendingShareCount: 1 };
+test.each([
+  [3, ['A', ' ', 'B', 'C'], 'Shared with A、B and 3 people'],
+  [2, ['', ''], 'Shared with 2 people'],
+])('of %i people who share a machine, up to two with a name are named', (count, names, text) => {
+  const sharing = { sharedCount: count, sharedWith: names, pendingShareCount: 1 };
   expect(describeSharing({ ...studio, ...sharing }, t)).toBe(
-    'Shared with A、B and 3 people · 1 invite awaiting acceptance',
+    `${text} · 1 invite awaiting acceptance`,
   );
 });

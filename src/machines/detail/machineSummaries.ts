@@ -35,12 +35,18 @@ export function describeInstalledAgents(machine: Machine, t: TFunction): string 
 }
 
 export function describeSharing(machine: Machine, t: TFunction): string {
-  const { sharedCount: count = 0, sharedWith = [], pendingShareCount = 0 } = machine;
-  const people =
-    count > 0
-      ? t('machine_share_summary_people', { names: sharedWith.slice(0, 2).join('、'), count })
-      : t('machine_share_summary_private');
+  const { pendingShareCount = 0 } = machine;
+  const people = describePeople(machine, t);
   return pendingShareCount > 0
     ? `${people} · ${t('machine_share_summary_pending', { count: pendingShareCount })}`
     : people;
+}
+
+function describePeople({ sharedCount: count = 0, sharedWith = [] }: Machine, t: TFunction) {
+  if (count === 0) return t('machine_share_summary_private');
+  // People who have set no name are only counted.
+  const names = sharedWith.filter((name) => name.trim()).slice(0, 2);
+  return names.length > 0
+    ? t('machine_share_summary_people', { names: names.join('、'), count })
+    : t('machine_share_summary', { count });
 }

@@ -1,6 +1,6 @@
 import { SIGN_IN_TOKEN } from '@/machines/pairing/machineCode';
-import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
+import { isMachineAccountUnauthorized } from '@/sync/account/clients/machineAccountClient';
 
 /** The service's answer to a claimed code. It doesn't always name the machine. */
 export interface Claim {
@@ -23,7 +23,7 @@ export function createPairingClaim(claimPair: (token: string) => Promise<Claim>)
       if (isUnconfirmed(error)) {
         return SIGN_IN_TOKEN.test(token) ? 'device_sign_in_unconfirmed' : 'failure_unconfirmed';
       }
-      return apiErrorStatus(error) === 401 ? ('pair_auth_expired' as const) : refusal;
+      return isMachineAccountUnauthorized(error) ? ('pair_auth_expired' as const) : refusal;
     },
   };
 }

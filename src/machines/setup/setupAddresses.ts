@@ -1,4 +1,4 @@
-import { publicAddress } from '@/service/http/serverAddress';
+import { getDocsUrl, publicAddress } from '@/service/http/serverAddress';
 
 export const setupAddresses = {
   /** The document that the AI on a computer is asked to read. */
@@ -9,7 +9,7 @@ export const setupAddresses = {
     return publicAddress('/skill.md');
   },
   get VANTOREL_MANUAL_INSTALL_URL() {
-    return publicAddress('/docs#manual-install');
+    return `${getDocsUrl()}#manual-install`;
   },
 };
 

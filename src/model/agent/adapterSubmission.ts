@@ -1,3 +1,5 @@
+// The app itself submits no adapters, and calls nothing in this file.
+
 export const ADAPTER_SUBMISSION_FILENAME = 'adapter.mjs';
 export const ADAPTER_SUBMISSION_CONTENT_TYPE = 'text/javascript; charset=utf-8';
 export const ADAPTER_SUBMISSION_MAX_BYTES = 262_144;

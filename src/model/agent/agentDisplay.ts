@@ -42,6 +42,9 @@ const AGENTS: Record<string, AgentStyle> = {
 };
 
 export const AGENT_DISPLAY_NAME = perType((agent) => agent.name);
+
+// The app shows an agent's type only by its name. It uses none of the following badges and colours.
+
 export const AGENT_ABBREV = perType((agent) => agent.badge);
 export const AGENT_HEX = perType((agent) => agent.hex);
 

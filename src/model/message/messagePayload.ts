@@ -294,7 +294,10 @@ export function buildApprovalPendingPayload(input: ApprovalPendingInput): string
   return JSON.stringify(payload);
 }
 
-/** Returns the readable text of a payload of any type. An object without such a text is returned as JSON. */
+/**
+ * Returns the readable text of a payload of any type. An object without such a text is returned as JSON. The text in
+ * a conversation comes from `envelopeToChatMessage` in `chatMessage.ts`.
+ */
 export function extractPayloadText(payload: string | null | undefined): string {
   if (!payload) return '';
   const structured = parseStructuredMessagePayload(payload);

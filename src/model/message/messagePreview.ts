@@ -87,7 +87,11 @@ export function buildSessionMessagePreview(
   return description && `[${description}]`;
 }
 
-/** The preview of any payload in a list. Empty if the payload has no text that people can read. */
+/**
+ * The preview of any payload in a list. Empty if the payload has no text that people can read. The app makes no
+ * previews from payloads: a session's record comes with its preview, and the app makes only that of a message that it
+ * sends (`buildSessionPreview` in `chat/sending/chatSendRules.ts`).
+ */
 export function extractPreviewText(payload: string | null | undefined): string {
   if (!payload) return '';
   if (isApprovalPendingPayload(payload)) return APPROVAL_PREVIEW_TEXT;

@@ -47,7 +47,10 @@ export function normalizeProjectMatchPath(path: string): string {
   return unified === '/' || unified === '~' ? unified : withoutTrailingSeparators(unified);
 }
 
-/** The spellings under which sessions of one project may have stored their directory. */
+/**
+ * The spellings under which sessions of one project may have stored their directory. The app doesn't need them,
+ * because it finds a project's sessions by `buildProjectKey`.
+ */
 export function projectSessionPathCandidates(path: string): string[] {
   const normalized = normalizeProjectMatchPath(path);
   if (normalized === '/' || normalized === '~') return [normalized];

@@ -54,6 +54,12 @@ export const readManagerConfig = read.record<SessionManagerConfig>({
   defaultWorkerModelId: read.orNull(read.text),
 });
 
+/** Also reads a text such as "3", and rounds a fraction down. */
+const roughCount: read.Reader<number> = (value) =>
+  typeof value === 'number' || typeof value === 'string'
+    ? read.count(Math.max(0, Math.floor(Number(value))))
+    : undefined;
+
 export const readExternalChannel = read.record<SessionExternalChannel>({
   type: read.textOrEmpty,
   configured: read.nullable(read.flag),
@@ -66,7 +72,7 @@ export const readExternalChannel = read.record<SessionExternalChannel>({
       reasonCode: read.text,
     }),
   ),
-  wechatRpaPendingReplyCount: read.count,
+  wechatRpaPendingReplyCount: roughCount,
   wechatRpaRuntimeState: read.text,
 });
 

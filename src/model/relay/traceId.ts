@@ -5,6 +5,7 @@ export function generateTraceId(random: () => number = Math.random): string {
   return id;
 }
 
+// The app neither sets nor reads this id. Each request gets its own from `generateTraceId`.
 let currentTraceId: string | null = null;
 
 export function getCurrentTraceId(): string | null {

@@ -1,5 +1,6 @@
 // When somebody mentions an agent in another chat app, the agent gets that conversation as a text. Each app
-// describes its messages differently, so most fields here can have any type.
+// describes its messages differently, so most fields here can have any type. This app makes no such texts, and calls
+// nothing in this file.
 
 export interface ExternalAttachment {
   name?: unknown;

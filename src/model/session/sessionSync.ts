@@ -162,7 +162,10 @@ export const SESSION_TOOL_DETAIL_LIMITS = {
  */
 export const CODEX_DESKTOP_SEND_UNAVAILABLE = 'codex_desktop_send_unavailable';
 
-/** The required capabilities that a machine does not have. */
+/**
+ * The required capabilities that a machine does not have. The app doesn't check them: it loads conversations from
+ * every machine that passes `canServeBodies` in `sync/replica/bodies/machineCapabilities.ts`.
+ */
 export function getMissingSessionSyncCapabilities(
   capabilities: readonly string[] | null | undefined,
 ): string[] {

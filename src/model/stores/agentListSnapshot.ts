@@ -27,6 +27,9 @@ export function clearAgentListSnapshots(): void {
   notify();
 }
 
+// The app doesn't call the functions below, because it makes a new list for each account: see
+// `agents/list/agentList.ts`.
+
 /** After another account has signed in, returns a new state, which begins with the agents in `fallback`. */
 export const switchAgentListAccount = (
   state: AgentListSnapshot,

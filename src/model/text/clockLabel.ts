@@ -1,5 +1,7 @@
+import { type Language, languageOf } from '@/model/text/language';
+
 const DAY_MS = 86_400_000;
-const DAY_WORDS = {
+const DAY_WORDS: Record<Language, { yesterday: string; weekdays: string[] }> = {
   zh: { yesterday: '昨天', weekdays: ['周日', '周一', '周二', '周三', '周四', '周五', '周六'] },
   en: { yesterday: 'Yesterday', weekdays: ['Sun', 'Mon', 'Tue', 'Wed', 'Thu', 'Fri', 'Sat'] },
 };
@@ -21,7 +23,7 @@ export function formatSessionClockTime(
   if (at.toDateString() === day.toDateString()) {
     return `${twoDigits(at.getHours())}:${twoDigits(at.getMinutes())}`;
   }
-  const { yesterday, weekdays } = DAY_WORDS[language.startsWith('en') ? 'en' : 'zh'];
+  const { yesterday, weekdays } = DAY_WORDS[languageOf(language) ?? 'zh'];
   day.setDate(day.getDate() - 1);
   if (at.toDateString() === day.toDateString()) return yesterday;
   if (now - at.getTime() < 7 * DAY_MS) return weekdays[at.getDay()] ?? '';

@@ -23,6 +23,8 @@ test.each<[string, string, unknown[]]>([
 it('a command with usual line breaks and indentation has no gap', () => {
   const command = `for a in *; do\n\n\n\n${' '.repeat(36)}echo "$a"\ndone`;
   expect(commandParts(command)).toEqual([command]);
+  const deep = `for a in *; do\n\n${' '.repeat(40)}echo "$a"\ndone`;
+  expect(commandParts(deep).join('')).toBe(deep);
 });
 
 it('blanks between two short commands are never shown as more than 42 characters', () => {
@@ -36,7 +38,7 @@ it('blanks between two short commands are never shown as more than 42 characters
   fc.assert(
     fc.property(run, (blanks) => {
       const parts = commandParts(FIRST + blanks + LAST);
-      expect(parts.filter((part) => typeof part !== 'string')).toHaveLength(1);
+      expect(parts.map(textOf)).not.toContain('');
       expect(parts.map(textOf).join('')).toBe(FIRST + blanks + LAST);
       // Two line breaks and an indentation of at most 40 characters are drawn.
       const drawn = parts.filter((part) => typeof part === 'string').join('');

@@ -36,6 +36,7 @@ export function commandParts(command: string): (string | Gap)[] {
 
 function partsOfGap(blanks: string): (string | Gap)[] {
   const [, before = '', text = '', after = ''] = ENDS.exec(blanks) ?? [];
+  if (!text) return [blanks];
   const emptyLines = blanks.split('\n').length - 2;
   const gap: Gap =
     emptyLines > 3

@@ -12,6 +12,7 @@ import {
   saveDesktopFileBytes,
   saveDesktopFileStream,
   showLastDesktopSavedFileInFolder,
+  upToFirstSize,
 } from '@/platform/desktopHost/files';
 
 const ok = async (value: unknown): Promise<never> => ({ ok: true, value }) as never;
@@ -132,6 +133,31 @@ const nested = (levels: number) =>
       at + 1 < levels ? [`d${at + 2}`] : [],
     ]),
   );
+
+test('of a file that grows while it is saved, the copy has the first part; a file that shrinks is refused', async () => {
+  const { files, saved } = host({});
+  const read = (sizeAt: (offset: number) => number) =>
+    upToFirstSize(async (offset) => ({
+      offset,
+      bytes: pattern(100),
+      nextOffset: offset + 100,
+      totalSize: sizeAt(offset),
+    }));
+  await saveDesktopFileStream(
+    'a.log',
+    read((offset) => 250 + offset),
+    {},
+    files,
+  );
+  expect(saved).toHaveLength(250);
+  const shrinking = saveDesktopFileStream(
+    'a.log',
+    read((offset) => 250 - offset),
+    {},
+    files,
+  );
+  await expect(shrinking).rejects.toThrow('desktop_file_size_changed');
+});
 
 test("saving fails when the size of the source changes, and the incomplete file can't be shown in its folder", async () => {
   const { files } = host({});

@@ -229,6 +229,8 @@ export async function pickDesktopFile(files = requireFiles()): Promise<DesktopPi
   return choice.canceled ? null : pickedFile(files, ofKind(choice.item, 'file'));
 }
 
+// The app doesn't call the next three functions. What a person drops on the window comes from `platform/fileDrop`.
+
 /** Null when the person cancels, undefined if the host can't open directories. */
 export async function pickDesktopDirectory(
   files = requireFiles(),
@@ -331,6 +333,24 @@ export async function saveDesktopFileStream(
   return lastSaved;
 }
 
+/**
+ * For a file to which a program may still be writing. If the file grows while it is read, the pages end at the
+ * size that it had at first.
+ */
+export function upToFirstSize(
+  readNext: (offset: number, limit: number) => Promise<DesktopFilePage>,
+): typeof readNext {
+  let totalSize: number | undefined;
+  return async (offset, limit) => {
+    const page = await readNext(offset, limit);
+    totalSize ??= page.totalSize;
+    if (!(page.totalSize > totalSize)) return page;
+    const bytes = page.bytes.subarray(0, totalSize - offset);
+    const end = offset + bytes.length;
+    return { offset: page.offset, bytes, totalSize, nextOffset: end < totalSize ? end : null };
+  };
+}
+
 export async function saveDesktopFileBytes(
   suggestedName: string,
   bytes: Uint8Array,
@@ -346,7 +366,10 @@ export async function saveDesktopFileBytes(
   return saveDesktopFileStream(suggestedName, slice, {}, files);
 }
 
-/** Returns false if no file was saved, or if the latest attempt was cancelled or has failed. */
+/**
+ * Returns false if no file was saved, or if the latest attempt was cancelled or has failed. The
+ * app's pages keep the file that `saveDesktopFileStream` returns, and call its `showInFolder`.
+ */
 export async function showLastDesktopSavedFileInFolder(): Promise<boolean> {
   if (!lastSaved) return false;
   await lastSaved.showInFolder();

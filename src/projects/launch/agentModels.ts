@@ -75,7 +75,10 @@ export function modelInUse(models: Models, chosenId: ModelId, t: TFunction): Mod
   };
 }
 
-/** Leaves out the agent's name if the model's name contains it. */
+/**
+ * Leaves out the agent's name if the model's name contains it. Where the app shows an agent with its model, it shows
+ * both names: see `projects/launch/ProjectDefaultsCard.tsx`.
+ */
 export function buildAgentModelLabel(agentLabel: string, modelLabel?: string | null): string {
   if (!modelLabel) return agentLabel;
   const namesAgent = modelLabel.toLowerCase().includes(agentLabel.trim().toLowerCase());

@@ -187,6 +187,7 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
       choose({ selectedModel: modelId ?? undefined });
     },
 
+    // Nothing calls the functions below, because a launch on the phone offers no choice of mode or folder.
     handleSessionModeSelect(sessionMode: SessionMode): void {
       const { machine, selectedAgent } = store.getState();
       if (sessionMode === 'manager' && !supportsManagerMode(machine, selectedAgent)) return;

@@ -13,6 +13,8 @@ import { UnreadCountBadge } from '@/ui/status/CountBadge';
 import { spokenUnread } from '@/ui/status/countBadgeText';
 import { tellFailed } from '@/ui/status/tellFailed';
 import { Text } from '@/ui/Text';
+import { MiddleEllipsisText } from '@/ui/text/MiddleEllipsisText';
+import { SHRINKS_FIRST } from '@/ui/text/shrinksFirst';
 import { getPinnedSurfaceColor, getPressedSurfaceColor } from '@/ui/theme/rowSurfaces';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -36,8 +38,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
     row.machineState === 'offline'
       ? t('machine_not_online_named', { machine: row.machineName })
       : (status ?? (isWorking && t('working')));
-  // The title is the folder's name, often with the machine's name in front.
-  const machinePrefix = title.slice(0, title.length - dirName.length).trimEnd();
+  const nameTone = isWorking ? 'brand' : 'secondary';
 
   const remove = async () => {
     if (!(await confirmProjectRemoval(t, title))) return;
@@ -79,19 +80,21 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
         />
       </View>
       <View style={styles.title}>
-        {machinePrefix ? (
-          <Text tone={isWorking ? 'brand' : 'secondary'} numberOfLines={1} style={styles.machine}>
-            {machinePrefix}
-          </Text>
-        ) : null}
-        <Text
-          tone={isWorking ? 'brand' : status ? 'secondary' : 'primary'}
-          numberOfLines={1}
-          ellipsizeMode="middle"
-          style={styles.name}
-        >
-          {visibleName(dirName)}
-        </Text>
+        {title !== dirName && (
+          <>
+            <Text
+              tone={nameTone}
+              numberOfLines={1}
+              style={row.machineName.length > 4 ? styles.longMachineName : styles.machineName}
+            >
+              {visibleName(row.machineName)}
+            </Text>
+            <Text tone={nameTone}>·</Text>
+          </>
+        )}
+        <MiddleEllipsisText tone={isWorking || status ? nameTone : 'primary'} style={styles.name}>
+          {dirName}
+        </MiddleEllipsisText>
       </View>
       {status ? (
         <Text step="metadata" tone="muted">
@@ -124,9 +127,10 @@ const useStyles = themedStyles((colors) => ({
   pinnedTile: { backgroundColor: colors.bg },
   workingTile: { backgroundColor: colors.brandLight },
   title: { flex: 1, flexDirection: 'row', gap: 5 },
-  // In a narrow row the machine's name is shortened first, since the folder's name tells the rows
-  // apart.
-  machine: { flexShrink: 1000, minWidth: 36 },
+  // In a narrow row the machine's name is cut first, because the folder's name tells the rows apart. But a
+  // machine's name of up to four letters is never cut.
+  machineName: { flexShrink: 0 },
+  longMachineName: { flexShrink: SHRINKS_FIRST, minWidth: 44 },
   name: { flexShrink: 1, fontWeight: '500' },
   separator: {
     position: 'absolute',

@@ -87,7 +87,7 @@ export function createProjectPage(
       sessions,
       localIndexLoading: loading,
       otherUnreadCount: getOtherProjectsUnreadCount(all, { machineId, workDir }, counts),
-      machineLabel: machine?.name.trim() || group?.machineName || '',
+      machineLabel: machine?.name.trim() || group?.machineName || machineId,
       directoryLabel: group?.dirName || getProjectDirName(workDir) || workDir,
     };
   }

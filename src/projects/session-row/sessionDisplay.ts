@@ -200,6 +200,7 @@ function getToolLine(activity: SessionActivity | null, options: SessionListSumma
   return counted || running;
 }
 
+/** The rows show the `metaLabel` of `buildSessionDisplay` instead. */
 export function getSessionListMetaLabel(row: {
   machineName?: string | null;
   agentLabel?: string | null;

@@ -2,14 +2,12 @@ import type { TFunction } from 'i18next';
 import type { Session } from '@/model/session/session';
 
 /**
- * Shown in place of a session's missing title. `list` and `header` are keys of texts; `quickSwitcher`
- * is the text itself, which is the same in every language.
- * The chat of a manager's worker shows the worker's id instead.
+ * The text that is shown in place of a session's missing title. The chat of a manager's worker shows the
+ * worker's id instead.
  */
 export const UNTITLED = {
   list: 'new_conversation',
   header: 'untitled_conversation',
-  quickSwitcher: 'Untitled conversation',
 } as const;
 
 /** The session's name in lists, and in questions about the session. */

@@ -63,7 +63,8 @@ export function RoomInviteQr({ value, roomName, purpose = 'invite', hint }: Prop
   const outline = useMemo(() => shareInviteQrOutline(value), [value]);
   const drawing = useRef<Svg>(null);
   const [width, setWidth] = useState(WIDEST);
-  const [isSaved, setSaved] = useState(false);
+  const [savedValue, setSavedValue] = useState<string | null>(null);
+  const isSaved = savedValue === value;
   const isSaving = useRef(false);
   if (!outline) return null;
 
@@ -80,7 +81,7 @@ export function RoomInviteQr({ value, roomName, purpose = 'invite', hint }: Prop
       isSaving.current = true;
       const failure = await saveInviteCard(png, purpose);
       if (failure) tell(failure);
-      else setSaved(true);
+      else setSavedValue(value);
       isSaving.current = false;
     }, pictureSize);
 

@@ -1,4 +1,3 @@
-import { Fragment } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RoomJoinPolicy } from '@/model/room/room';
 import { LoadState } from '@/ui/status/LoadState';
@@ -27,10 +26,10 @@ export function RoomShareContent({ roomName, joinPolicy, ...share }: Props) {
   }
   const { url, purpose, hintKey } = target;
   return (
-    // The `key` resets the marks "saved" and "copied" when the link changes.
-    <Fragment key={url}>
+    <>
       <RoomInviteQr value={url} roomName={roomName} purpose={purpose} hint={t(hintKey)} />
-      <RoomShareLink url={url} purpose={purpose} roomName={roomName} />
-    </Fragment>
+      {/* The `key` removes the mark "copied" when the link changes. */}
+      <RoomShareLink key={url} url={url} purpose={purpose} roomName={roomName} />
+    </>
   );
 }

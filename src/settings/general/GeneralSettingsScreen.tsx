@@ -2,6 +2,7 @@ import { useIsFocused, useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { toggleLanguage } from '@/i18n/catalogs';
+import { languageOf } from '@/model/text/language';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -24,7 +25,6 @@ export function GeneralSettingsScreen() {
   useEscapeKey(useIsFocused(), goBack);
   const { size } = useChatFontSize();
   const { mode, setTheme } = useTheme();
-  const isChinese = i18n.language === 'zh';
 
   return (
     <Screen
@@ -52,7 +52,7 @@ export function GeneralSettingsScreen() {
         <Row
           icon="globe-outline"
           title={t('language')}
-          value={t(isChinese ? 'lang_zh' : 'lang_en')}
+          value={t(`lang_${languageOf(i18n.language) ?? 'en'}`)}
           onPress={toggleLanguage}
           testID="settings-language"
         />

@@ -74,8 +74,8 @@ function Search({ fieldRef, onOpen }: SearchProps) {
   const hasNoRecords = sessions.length + projects.length + machines.length === 0;
   const [search, setSearch] = useState('');
   const items = useMemo(
-    () => listQuickSwitcherItems({ sessions, projects, machines }, search),
-    [sessions, projects, machines, search],
+    () => listQuickSwitcherItems({ sessions, projects, machines }, search, t),
+    [sessions, projects, machines, search, t],
   );
 
   return (

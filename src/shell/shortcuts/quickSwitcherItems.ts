@@ -1,3 +1,4 @@
+import type { TFunction } from 'i18next';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import {
@@ -8,7 +9,7 @@ import {
 } from '@/model/project/projectGroups';
 import type { Session } from '@/model/session/session';
 import { joinFacts } from '@/model/text/joinFacts';
-import { UNTITLED } from '@/projects/session-row/untitled';
+import { listedName } from '@/projects/session-row/untitled';
 import { quickSwitcherTexts as texts } from '@/shell/shortcuts/shortcutTexts';
 
 export type QuickSwitcherItem = { title: string; subtitle: string } & (
@@ -26,17 +27,24 @@ interface Account {
 }
 
 /** Sessions, then projects by their latest activity, then machines. */
-export function listQuickSwitcherItems(account: Account, search: string): QuickSwitcherItem[] {
+export function listQuickSwitcherItems(
+  account: Account,
+  search: string,
+  t: TFunction,
+): QuickSwitcherItem[] {
   const machineNames = new Map(account.machines.map(({ id, name }) => [id, name]));
   const sessions = filterProjectSessions(account.sessions);
   const projects = sortProjects(groupSessionsIntoProjects(sessions, account.projects));
 
   const items: QuickSwitcherItem[] = [
-    ...sessions.slice(0, MOST.sessions).map(({ id, title, machineId, machineName, workDir }) => ({
+    ...sessions.slice(0, MOST.sessions).map((session) => ({
       kind: 'session' as const,
-      id,
-      title: title || UNTITLED.quickSwitcher,
-      subtitle: joinFacts(machineNames.get(machineId) || machineName, workDir),
+      id: session.id,
+      title: listedName(session, t),
+      subtitle: joinFacts(
+        machineNames.get(session.machineId) || session.machineName,
+        session.workDir,
+      ),
     })),
     ...projects.slice(0, MOST.projects).map((project) => ({
       kind: 'project' as const,

@@ -97,6 +97,7 @@ export const getChatDraft = drafts.get;
 export const getChatDrafts = drafts.all;
 export const removeChatDraft = drafts.remove;
 export const clearChatDraftAccount = drafts.clearAccount;
+/** Not used: `unsentWriting.ts` says when drafts are deleted. */
 export const clearAllChatDrafts = drafts.clear;
 export const hasChatDrafts = drafts.hasAccount;
 

@@ -279,6 +279,7 @@ export const isChatSessionDeleted = (sessionId: string): boolean => deletedSessi
 
 export const clearChatOutboundAccount = outbound.clearAccount;
 
+/** Not used: `unsentWriting.ts` says when unsent messages are deleted. */
 export async function clearAllChatOutboundMessages(): Promise<void> {
   deletedSessions.clear();
   await outbound.clear();

@@ -121,6 +121,7 @@ export const subscribeRoomDrafts = drafts.subscribe;
 export const getRoomDraft = drafts.get;
 export const removeRoomDraft = drafts.remove;
 export const clearRoomDraftAccount = drafts.clearAccount;
+/** Not used: `unsentWriting.ts` says when drafts are deleted. */
 export const clearAllRoomDrafts = drafts.clear;
 export const hasRoomDrafts = drafts.hasAccount;
 

@@ -98,7 +98,10 @@ export function createRoomMessageStore(opener: () => Promise<Database>) {
       return readPayloads(rows, readRoomMessage).reverse();
     },
 
-    /** A message replaces stored messages with the same id or the same sequence. */
+    /**
+     * A message replaces stored messages with the same id or the same sequence. The app stores messages with
+     * `saveRoomProgress`, together with the window.
+     */
     async saveRoomMessages(
       accountId: string,
       roomId: string,

@@ -72,7 +72,7 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
       });
     },
 
-    /** Replaces the whole record, so the caller passes a complete one. */
+    /** Replaces the whole record. The app uses `changeRoomSummary`, which keeps what was stored meanwhile. */
     async upsertRoomSummary(accountId: string, room: RoomSummary): Promise<void> {
       await write(
         `INSERT OR REPLACE INTO room_summaries (accountId, roomId, updatedAt, payload)

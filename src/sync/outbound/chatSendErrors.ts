@@ -23,12 +23,15 @@ export function ensureChatSendAccepted(
   if (!response?.ok) throw new ChatSendRejectedError(response?.error || 'Chat send failed');
 }
 
-export const isEphemeralDesktopSendFailure = (error: unknown): boolean =>
-  error instanceof ChatSendRejectedError && error.message === CODEX_DESKTOP_SEND_UNAVAILABLE;
-
 /** Whether the machine certainly has not received the message, so that its text can return to the composer. */
 export const shouldRestoreComposerAfterSendError = (error: unknown): boolean =>
   error instanceof ChatSendRejectedError || !OUTCOME_UNKNOWN.test(errorMessage(error));
+
+// The app doesn't call the functions below. Its text for a refused message comes from `describeFailure`, and
+// `isEphemeralFailure` in `chat-page/chatMsgToWeb.ts` recognises a message that can be sent again later.
+
+export const isEphemeralDesktopSendFailure = (error: unknown): boolean =>
+  error instanceof ChatSendRejectedError && error.message === CODEX_DESKTOP_SEND_UNAVAILABLE;
 
 export function classifyChatSendError(
   relayState: RelayConnectionState,

@@ -11,7 +11,10 @@ export interface MachineRelay {
   send(frame: RelayRequestFrame): Promise<RelayResponseFrame>;
 }
 
-/** Returns a hook that calls `subscribeToMachine` while the screen is mounted. */
+/**
+ * Returns a hook that calls `subscribeToMachine` while the screen is mounted. The app's screens use
+ * `accountRuntime.followMachine` instead, which also works on the desktop.
+ */
 export function createUseRelay(getManager: () => RelayManager | null) {
   // biome-ignore lint/correctness/noComponentHookFactories: called once, when a module loads
   return function useRelay(

@@ -36,6 +36,7 @@ export const buildPersonalBodyReplicaMachineSignal = (machines: readonly Machine
     [...(machine.sessionSyncCapabilities ?? [])].sort().join('\u0003'),
   ]);
 
+/** The replica doesn't compare sessions. It follows `publishPersonalBodyReplicaTargetChange`. */
 export const buildPersonalBodyReplicaSessionSignal = (sessions: readonly Session[]): string =>
   signalOf(sessions, (session) => [
     session.id,

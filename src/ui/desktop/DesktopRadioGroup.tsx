@@ -21,6 +21,8 @@ interface Props<Id extends string> {
   disabled?: boolean;
   required?: boolean;
   onChange(id: Id): void;
+  /** Called when the person presses an option. The arrow keys only call `onChange`. */
+  onPick?(): void;
   testID?: string;
 }
 
@@ -70,7 +72,10 @@ export function DesktopRadioGroup<Id extends string>(props: Props<Id>) {
           disabled={disabled}
           onFocus={() => setFocusedId(id)}
           onBlur={() => setFocusedId(null)}
-          onPress={() => onChange(id)}
+          onPress={() => {
+            onChange(id);
+            props.onPick?.();
+          }}
           style={({ hovered }: PressableStateCallbackType & { hovered?: boolean }) => [
             styles.option,
             index > 0 && styles.divided,

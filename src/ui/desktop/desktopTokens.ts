@@ -26,6 +26,7 @@ export const desktopTypography = {
   code: { fontSize: 13, lineHeight: 19, fontWeight: '400' },
 } as const satisfies Record<string, TextStyle>;
 
+/** The kit takes its distances from `ui/theme/metrics.ts`. */
 export const desktopSpacing = {
   unit: 4,
   pageGutter: 24,

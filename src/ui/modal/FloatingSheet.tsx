@@ -14,6 +14,8 @@ const MARGIN = 10;
 interface Props {
   visible: boolean;
   title: string;
+  /** By default, the sheet is as high as its content. */
+  height?: number;
   onClose(): void;
   /** Called when the sheet has left the screen. */
   onDismiss?(): void;
@@ -27,7 +29,7 @@ interface Props {
   children: ReactNode;
 }
 
-/** A card at the lower edge, as high as its content, above the dimmed screen. */
+/** A card at the lower edge, above the dimmed screen. */
 export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
@@ -42,7 +44,11 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
     >
       {/* The margin is for the system's bar. It is not added to the height of an open keyboard, which covers the bar. */}
       <AboveKeyboard style={[styles.layer, { marginBottom: Math.max(bottom - MARGIN, 0) }]}>
-        <View accessibilityViewIsModal style={styles.sheet} testID={testID}>
+        <View
+          accessibilityViewIsModal
+          style={[styles.sheet, { height: sheet.height }]}
+          testID={testID}
+        >
           <View style={styles.handle} />
           <View style={styles.header}>
             <Text role="heading" step="navigationTitle" numberOfLines={2} style={styles.title}>
@@ -59,7 +65,11 @@ export function FloatingSheet({ visible, title, onClose, testID, ...sheet }: Pro
             </AccessibleButton>
           </View>
           {sheet.header ? <View style={styles.body}>{sheet.header}</View> : null}
-          <ScrollView keyboardShouldPersistTaps="handled" contentContainerStyle={styles.body}>
+          <ScrollView
+            keyboardShouldPersistTaps="handled"
+            contentContainerStyle={styles.body}
+            testID={`${testID}-scroll`}
+          >
             {sheet.children}
           </ScrollView>
           {sheet.footer}

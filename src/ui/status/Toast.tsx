@@ -7,15 +7,19 @@ import { useLatest } from '@/ui/useLatest';
 export type ToastType = 'error' | 'success' | 'info';
 export type ToastState = { message: string; type: ToastType } | null;
 
-/** The toast of a screen. A new message replaces the old one. */
+/**
+ * The toast of a screen. A new message replaces the old one. With `toastCount` as the key of the `Toast`, a message
+ * that equals the shown one is shown from the start again.
+ */
 export function useToast() {
   const [toast, setToast] = useState<ToastState>(null);
-  const showToast = useCallback(
-    (message: string, type: ToastType = 'error') => setToast({ message, type }),
-    [],
-  );
+  const [toastCount, setToastCount] = useState(0);
+  const showToast = useCallback((message: string, type: ToastType = 'error') => {
+    setToast({ message, type });
+    setToastCount((count) => count + 1);
+  }, []);
   const hideToast = useCallback(() => setToast(null), []);
-  return { toast, showToast, hideToast };
+  return { toast, toastCount, showToast, hideToast };
 }
 
 export interface ToastProps {

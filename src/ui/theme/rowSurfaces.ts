@@ -15,6 +15,10 @@ interface RowLook {
   isPressed?: boolean;
 }
 
+/**
+ * The rows of sessions choose their colours themselves: `projects/session-row/MobileHomeSessionItem.tsx` on the phone,
+ * `desktop/sidebar/rows/SessionItem.tsx` on the desktop.
+ */
 export function getSessionItemSurfaceColor({ colors, isDark, ...row }: RowLook): string {
   // The last two digits are the opacity, 15 %.
   if (row.isActive) return `${colors.brand}26`;

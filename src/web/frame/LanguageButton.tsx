@@ -1,5 +1,6 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { type Language, nextLanguage } from '@/model/text/language';
 import { alert } from '@/platform/dialogs';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Spinner } from '@/ui/status/Spinner';
@@ -7,11 +8,11 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { switchWebLanguage, webLanguage } from '@/web/frame/webTexts';
 
-/** The button's label in each language. It names the other language. */
-export const languageSwitch = {
-  zh: { language: 'EN', languageLabel: 'Switch to English' },
-  en: { language: '中', languageLabel: '切换到中文' },
-} as const;
+/** What the button says for the language that it switches to. */
+export const languageSwitch: Record<Language, { language: string; languageLabel: string }> = {
+  zh: { language: '中', languageLabel: '切换到中文' },
+  en: { language: 'EN', languageLabel: 'Switch to English' },
+};
 
 interface Props {
   /** Without a border, like the other buttons in a screen's header. */
@@ -22,14 +23,12 @@ export function LanguageButton({ plain }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
   const [busy, setBusy] = useState(false);
-  const current = webLanguage();
-  const { language, languageLabel } = languageSwitch[current];
+  const next = nextLanguage(webLanguage());
+  const { language, languageLabel } = languageSwitch[next];
 
   async function change() {
     setBusy(true);
-    await switchWebLanguage(current === 'zh' ? 'en' : 'zh').catch(() =>
-      alert(t('room_browser_load_failed')),
-    );
+    await switchWebLanguage(next).catch(() => alert(t('room_browser_load_failed')));
     setBusy(false);
   }
 

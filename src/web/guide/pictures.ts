@@ -1,4 +1,4 @@
-import type { WebLanguage } from '@/i18n/webLanguage';
+import type { Language } from '@/model/text/language';
 
 /** To renew these pictures, run `npm run screenshots`. */
 export const pictures = {
@@ -18,6 +18,6 @@ export const pictures = {
     zh: require('./pictures/files.zh.webp'),
     en: require('./pictures/files.en.webp'),
   },
-} satisfies Record<string, Record<WebLanguage, number>>;
+} satisfies Record<string, Record<Language, number>>;
 
 export type PictureName = keyof typeof pictures;

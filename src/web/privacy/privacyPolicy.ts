@@ -1,4 +1,4 @@
-import type { WebLanguage } from '@/i18n/webLanguage';
+import type { Language } from '@/model/text/language';
 
 interface PolicySection {
   title: string;
@@ -7,4 +7,4 @@ interface PolicySection {
 }
 
 /** Empty here: each deployment replaces this file by its own policy. */
-export const privacyPolicy: Record<WebLanguage, PolicySection[]> = { zh: [], en: [] };
+export const privacyPolicy: Record<Language, PolicySection[]> = { zh: [], en: [] };

@@ -1,9 +1,10 @@
+import { type Language, nextLanguage } from '@/model/text/language';
 import { languageSwitch } from '@/web/frame/LanguageButton';
 
 /** The texts of the support page that are not in the text catalogs. */
 export const PUBLIC_SUPPORT_COPY = {
   zh: {
-    ...languageSwitch.zh,
+    ...languageSwitch[nextLanguage('zh')],
     eyebrow: '支持',
     title: '需要帮助？',
     description: '查看安装、配对、群聊、语音通话与远程接管指南，或直接联系我们。',
@@ -15,7 +16,7 @@ export const PUBLIC_SUPPORT_COPY = {
     back: '返回Vantorel首页',
   },
   en: {
-    ...languageSwitch.en,
+    ...languageSwitch[nextLanguage('en')],
     eyebrow: 'SUPPORT',
     title: 'How can we help?',
     description:
@@ -28,4 +29,4 @@ export const PUBLIC_SUPPORT_COPY = {
     emailTitle: 'Email support',
     back: 'Back to Vantorel',
   },
-} as const;
+} satisfies Record<Language, Record<string, string>>;

@@ -7,6 +7,7 @@ import { chatFontSizes, normalizeChatFontSize } from '@/chat-page/font/chatFont'
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { type Recording, recordings } from '@/chat-page/recorded/recordings';
 import { i18n } from '@/i18n/setup';
+import { nextLanguage } from '@/model/text/language';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -64,11 +65,7 @@ export function ChatGallery() {
           </ScrollView>
           <View style={styles.row}>
             <Switch label="Dark" on={isDark} sets={{ theme: isDark ? 'light' : 'dark' }} />
-            <Switch
-              label="EN"
-              on={language === 'en'}
-              sets={{ lang: language === 'en' ? 'zh' : 'en' }}
-            />
+            <Switch label="EN" on={language === 'en'} sets={{ lang: nextLanguage(language) }} />
             {chatFontSizes.map((name) => (
               <Switch key={name} label={name} on={name === size} sets={{ font: name }} />
             ))}

@@ -4,6 +4,7 @@ import { Pressable, StyleSheet, View } from 'react-native';
 import { i18n } from '@/i18n/setup';
 import type { PickedFile } from '@/model/message/attachment';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
+import { nextLanguage } from '@/model/text/language';
 import { actionSheet, alert, confirm } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
 import { AttachSheet } from '@/shell/AttachSheet';
@@ -50,7 +51,7 @@ export function ControlsGallery() {
         <HeaderIconButton
           icon="language-outline"
           label="Language"
-          onPress={() => i18n.changeLanguage(i18n.language === 'zh' ? 'en' : 'zh')}
+          onPress={() => i18n.changeLanguage(nextLanguage(i18n.language))}
         />
       }
     />

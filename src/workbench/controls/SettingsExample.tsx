@@ -1,4 +1,5 @@
 import { useTranslation } from 'react-i18next';
+import { languageOf, nextLanguage } from '@/model/text/language';
 import { alert } from '@/platform/dialogs';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
@@ -13,9 +14,8 @@ export function SettingsExample() {
   const { t, i18n } = useTranslation();
   const { isDark, setTheme } = useTheme();
   const goBack = useGoBack('/workbench/controls');
-  const isChinese = i18n.language === 'zh';
-  const language = t(isChinese ? 'lang_zh' : 'lang_en');
-  const switchLanguage = () => i18n.changeLanguage(isChinese ? 'en' : 'zh');
+  const language = t(`lang_${languageOf(i18n.language) ?? 'en'}`);
+  const switchLanguage = () => i18n.changeLanguage(nextLanguage(i18n.language));
   const setDark = (dark: boolean) => setTheme(dark ? 'dark' : 'light');
 
   return (

@@ -215,7 +215,8 @@ describe("GitHub's extensions", () => {
     ],
     [
       '| a | b |\n| - | -: |\n| $|x|$ | c \\| d |',
-      '<table><thead><tr><th>a</th><th align="right">b</th></tr></thead>' +
+      '<table style="--columns:2"><thead><tr><th data-word="$|x|$" style="--others:5">a</th>' +
+        '<th data-word="b" style="--others:5" align="right">b</th></tr></thead>' +
         '<tbody><tr><td>‹|x|›</td><td align="right">c | d</td></tr></tbody></table>',
     ],
     [

@@ -3,6 +3,7 @@ import { isExternalOpenHref, isRunnableHref } from '@/chat-page/page/input/links
 import { codeHtml, labelHtml, nameHtml } from '@/chat-page/page/invisibleCharacters';
 import { codeBlockHtml } from '@/chat-page/page/markdown/codeBlocks';
 import type { ExtractedMaths } from '@/chat-page/page/markdown/maths';
+import { tableColumns, widthInLetters } from '@/chat-page/page/markdown/tableColumns';
 import {
   appendLocalResourceLineLabel,
   formatLocalResourceLineLabel,
@@ -14,6 +15,11 @@ import {
   parseLocalResourceLocation,
 } from '@/model/message/localResource';
 import { escapeHtml } from '@/model/text/escapeHtml';
+
+/** The letters in the shortest line in which a long text in a table can still be read well. */
+const SHORT_LINE = 14;
+/** A table is never wider than about this many letters. */
+const LONG_WORD = 120;
 
 /** Turns tokens into HTML. Markup and scripts that a message contains are only shown as text. */
 export class MarkdownRenderer extends Renderer {
@@ -55,6 +61,23 @@ export class MarkdownRenderer extends Renderer {
   override code({ text, lang = '', codeBlockStyle }: Tokens.Code): string {
     const code = codeBlockStyle === 'indented' ? text.replace(/\n$/, '') : text;
     return codeBlockHtml(this.maths.asWritten(code), this.maths.asWritten(lang));
+  }
+
+  /** Tells the style sheet the longest word of each column, and how many letters the other columns need. */
+  override table(table: Tokens.Table): string {
+    const columns = tableColumns(table, this.maths.asWritten);
+    const needs = columns.map(({ longestWord, longestText }) =>
+      Math.max(widthInLetters(longestWord), Math.min(SHORT_LINE, widthInLetters(longestText))),
+    );
+    const all = needs.reduce((sum, letters) => sum + letters, 0);
+    const headings = columns.map(({ longestWord }, column) => {
+      const word = escapeHtml(longestWord.slice(0, LONG_WORD));
+      return `<th data-word="${word}" style="--others:${all - (needs[column] ?? 0)}"`;
+    });
+    return super
+      .table(table)
+      .replace('<table', `<table style="--columns:${columns.length}"`)
+      .replace(/<th\b/g, () => headings.shift() ?? '');
   }
 
   override codespan(token: Tokens.Codespan): string {

@@ -1,5 +1,5 @@
 import type { ChatWebViewMessage } from '@/chat-page/channel';
-import { getInlinePreviewAttachments, stripAttachmentRefs } from '@/model/message/attachment';
+import { stripInlinePreviewAttachmentRefs } from '@/model/message/attachment';
 import { isLocalResourceHref } from '@/model/message/localResource';
 import { maskMarkup } from '@/model/text/maskMarkup';
 
@@ -8,7 +8,7 @@ const WORKER_LINK = /^\s*\[(?:\\[\s\S]|[^\]\\])+\]\(vantorel:\/\/session\/(sess_
 
 /** The text that is shown and copied. It lacks references to images that are shown above the text. */
 export function displayText({ role, content, attachments }: ChatWebViewMessage): string {
-  const text = stripAttachmentRefs(content, getInlinePreviewAttachments(attachments));
+  const text = stripInlinePreviewAttachmentRefs(content, attachments);
   if (role !== 'user' || !text.includes('![')) return text;
   const { masked, restore } = maskMarkup(text, []);
   const rest = masked.replace(IMAGE_REFERENCE_LINE, (line, target: string) =>

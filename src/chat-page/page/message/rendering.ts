@@ -114,10 +114,8 @@ function processLabel(folded: readonly ChatWebViewMessage[]): string {
   const messages = folded.filter(({ content }) => content.trim()).length;
   const tools = folded.reduce((sum, { toolCalls }) => sum + (toolCalls?.length ?? 0), 0);
   if (messages > 1 && tools > 1) return pageText('processMessagesWithTools', { messages, tools });
-  const messagesText = pageText(messages === 1 ? 'oneMessage' : 'processMessages', {
-    count: messages,
-  });
-  const toolsText = pageText(tools === 1 ? 'oneTool' : 'processTools', { count: tools });
+  const messagesText = pageText('processMessages', { count: messages });
+  const toolsText = pageText('processTools', { count: tools });
   if (!tools) return messagesText;
   return messages ? `${messagesText} · ${toolsText}` : toolsText;
 }

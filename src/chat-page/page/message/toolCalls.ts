@@ -49,7 +49,7 @@ export function toolGroupHtml(
   count = messages.length,
 ): string {
   const ids = messages.map(({ id }) => id);
-  const title = pageText(count === 1 ? 'oneTool' : 'toolGroupTools', { count });
+  const title = pageText('toolGroupTools', { count });
   return (
     `<details class="tool-disclosure tool-group" data-tool-group-ids="${escapeHtml(ids.join(','))}" data-detail-key="tool-group:${escapeHtml(ids[0])}">` +
     `${summaryHtml(title)}<div class="tool-group-content" data-loaded="false"></div></details>`

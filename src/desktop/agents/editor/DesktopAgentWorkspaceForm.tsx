@@ -12,6 +12,7 @@ import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/Desk
 import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
+import type { Machine } from '@/model/machine/machine';
 import { findModel } from '@/projects/launch/agentModels';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -20,6 +21,7 @@ import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
+import { useOnChange } from '@/ui/useOnChange';
 import { type DesktopAgentEditor, isEditable } from './desktopAgentEditor';
 
 interface Props {
@@ -41,6 +43,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
   const machine = machineOf(available, machineId);
   const runtimes = desktopManagedRuntimes(machine);
   const { runtime, ...offers } = offeredSettings(form);
+  const whyNoMachine = NO_MACHINES[available.machines.length > 0 ? 'answered' : machinesAnswer];
   const set =
     <Name extends keyof AgentFormValues>(name: Name) =>
     (value: AgentFormValues[Name]) =>
@@ -82,39 +85,31 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
               testID="desktop-agent-machine"
             />
           ) : (
-            <Hint text={t(NO_MACHINES[machinesAnswer])} />
+            <Hint text={t(whyNoMachine)} />
           )}
         </DesktopLabelled>
         <WorkDir editor={editor} disabled={disabled} isClientMissing={isClientMissing} />
-        {machine && (
-          <DesktopLabelled required label={t('desktop_machine_tools')}>
-            {runtimes.length > 0 ? (
-              <DesktopRadioGroup
-                required
-                label={t('desktop_machine_tools')}
-                options={runtimes.map(({ type }) => ({ id: type, label: runtimeLabel(type) }))}
-                value={runtimeAdapter}
-                disabled={disabled}
-                onChange={(type) => editor.choose({ type: 'runtime', runtimeAdapter: type })}
-                testID="desktop-agent-runtime"
-              />
-            ) : (
-              <Hint
-                text={t(
-                  machine.agentList?.length
-                    ? 'agents_permission_update_required_message'
-                    : 'desktop_machine_no_tools',
-                )}
-              />
-            )}
-            {runtimeAdapter && !runtime && (
-              <ErrorLine
-                text={`${runtimeLabel(runtimeAdapter)} · ${t('agents_validation_runtime_unavailable')}`}
-              />
-            )}
-            <ErrorLine text={isClientMissing ? t('desktop_client_missing_body') : null} />
-          </DesktopLabelled>
-        )}
+        <DesktopLabelled required label={t('desktop_machine_tools')}>
+          {runtimes.length > 0 ? (
+            <DesktopRadioGroup
+              required
+              label={t('desktop_machine_tools')}
+              options={runtimes.map(({ type }) => ({ id: type, label: runtimeLabel(type) }))}
+              value={runtimeAdapter}
+              disabled={disabled}
+              onChange={(type) => editor.choose({ type: 'runtime', runtimeAdapter: type })}
+              testID="desktop-agent-runtime"
+            />
+          ) : (
+            <Hint text={t(machine ? whyNoRuntime(machine) : whyNoMachine)} />
+          )}
+          {machine && runtimeAdapter && !runtime && (
+            <ErrorLine
+              text={`${runtimeLabel(runtimeAdapter)} · ${t('agents_validation_runtime_unavailable')}`}
+            />
+          )}
+          <ErrorLine text={isClientMissing ? t('desktop_client_missing_body') : null} />
+        </DesktopLabelled>
         {runtime ? (
           <DesktopModelChoices
             compact
@@ -155,6 +150,9 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
   );
 }
 
+const whyNoRuntime = ({ agentList }: Machine) =>
+  agentList?.length ? 'agents_permission_update_required_message' : 'desktop_machine_no_tools';
+
 const runtimeLabel = (type: string): string => {
   const name = getAgentDisplayName(type);
   return name === 'Kimi' ? 'Kimi CLI' : name;
@@ -173,6 +171,7 @@ function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
   const [opened, setOpened] = useState<'projects' | 'browser' | null>(null);
   const input = useRef<TextInput>(null);
   const choose = (path: string) => editor.choose({ type: 'fields', fields: { workDir: path } });
+  useOnChange(machineId, () => setOpened(null));
   const isListOpen = opened === 'projects' && projects.length > 0;
   return (
     <View style={styles.labelled}>
@@ -217,6 +216,11 @@ function WorkDir({ editor, isClientMissing, disabled }: WorkDirProps) {
           value={workDir}
           disabled={disabled}
           onChange={choose}
+          onPick={() => {
+            // The pressed option disappears, and the focus would be lost with it.
+            input.current?.focus();
+            setOpened(null);
+          }}
         />
       )}
       {opened === 'browser' && machineId !== '' && (

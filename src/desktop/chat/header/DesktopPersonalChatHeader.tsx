@@ -8,6 +8,7 @@ import { keepsWindow, movesWindow } from '@/ui/desktop/windowDrag';
 import { Icon } from '@/ui/Icon';
 import { reloadLists } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
+import { SHRINKS_FIRST } from '@/ui/text/shrinksFirst';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -83,7 +84,7 @@ const useStyles = themedStyles((colors) => ({
   title: {
     // If there is too little space, the title shrinks first, down to `minWidth`. Only then does the
     // connection's status shrink.
-    flexShrink: 1000,
+    flexShrink: SHRINKS_FIRST,
     minWidth: 64,
     paddingHorizontal: 8,
     paddingVertical: 4,

@@ -13,7 +13,11 @@ import { readFsListing } from '@/model/read/readFsListing';
 import { base64ToBytes } from '@/model/text/base64';
 import type { DesktopSessionFilesFacet } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
-import { type DesktopFilePage, saveDesktopFileStream } from '@/platform/desktopHost/files';
+import {
+  type DesktopFilePage,
+  saveDesktopFileStream,
+  upToFirstSize,
+} from '@/platform/desktopHost/files';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { repeatLostChunks } from '@/sync/previews/repeatLostChunks';
 
@@ -90,7 +94,7 @@ async function download(request: SaveRequest): Promise<DesktopSessionFileDownloa
   );
   const saved = await saveDesktopFileStream(
     request.name,
-    async (offset) => pageOf(offset, await read(offset)),
+    upToFirstSize(async (offset) => pageOf(offset, await read(offset))),
     {},
     filesFacet,
   );

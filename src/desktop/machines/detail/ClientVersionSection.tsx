@@ -32,6 +32,7 @@ export function ClientVersionSection(props: Props) {
       <Section title={t('desktop_machine_client_version_title')} testID="desktop-machine-client">
         <Row
           title={describeVersion(machine, t)}
+          titleTone={isBlocked ? 'warning' : 'secondary'}
           icon={isBlocked ? 'warning-outline' : 'terminal-outline'}
         />
         {isOwner && isUpgradedHere && (

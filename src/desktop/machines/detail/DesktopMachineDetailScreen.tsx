@@ -20,6 +20,7 @@ import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { RecordGone } from '@/ui/frame/RecordGone';
 import { LoadState } from '@/ui/status/LoadState';
 import { useModel } from '@/ui/useModel';
+import { useOnChange } from '@/ui/useOnChange';
 import { createDesktopMachineDetail } from './desktopMachineDetail';
 import {
   resolveDesktopMachineDetailSurface,
@@ -49,6 +50,8 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
     source: control.connectorSource,
   });
   const [{ dialog, pending, failure }, detail] = useDesktopMachineDetail(machineId);
+  // If the upgrade dialog was only hidden, it would open by itself when the owner is "cli" again.
+  useOnChange(updateOwner, () => dialog === 'upgrade' && detail.close());
   const goBack = () => router.dismissTo('/(main)/machines');
   const error = failure && (failure.text || t(failure.key));
   const name = machine?.name || t('machine');

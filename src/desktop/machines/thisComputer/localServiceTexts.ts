@@ -7,6 +7,9 @@ import {
 import { describeFailure } from '@/i18n/describeFailure';
 import type { DesktopControlStatus } from '@/platform/desktopHost/bridge';
 
+// The machine's page uses only `getDesktopConnectorSourceLabel`. Its texts about the state of the service are in
+// `DesktopLocalMachineServiceSection.tsx`.
+
 type Status = DesktopControlStatus | null | undefined;
 
 const LABELS: Record<DesktopControlStateKey, string> = {
@@ -93,4 +96,5 @@ const PLATFORMS = new Map([
   ['linux', 'Linux'],
 ]);
 
+/** The names of operating systems on the screens come from `machines/machineOsLabel.ts`. */
 export const getPlatformLabel = (platform: string): string => PLATFORMS.get(platform) ?? '桌面端';

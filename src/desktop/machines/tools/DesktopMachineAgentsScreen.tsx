@@ -159,6 +159,7 @@ function AgentRow({ row, busy, disabled, onPress }: AgentRowProps) {
       title={row.name}
       detail={version && `v${version}`}
       value={busy ? undefined : t(toolStatusKey(row))}
+      valueTone={needsAction ? 'warning' : 'secondary'}
       busy={busy}
       disabled={disabled}
       onPress={onPress}

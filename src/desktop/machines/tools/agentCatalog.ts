@@ -6,6 +6,9 @@ import { allOf, memberOf, strictly } from '@/model/read/shape';
 import { accountCalls } from '@/platform/desktopHost/accountCalls';
 import { createDesktopPort, DesktopHostError } from '@/platform/desktopHost/call';
 
+// The app doesn't show this catalog. A machine's page lists the installed agents, and for all others it has the
+// prompt in `machines/tools/MachineAgentHelp.tsx`.
+
 /** An agent that can be installed on machines. */
 export interface AgentCatalogEntry {
   id: string;

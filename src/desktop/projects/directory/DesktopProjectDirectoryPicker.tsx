@@ -30,6 +30,7 @@ import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { holdFocusInRows, rowOf, rowsOfFolder, useFocusOnFirstRow } from '@/ui/desktop/rowList';
 import { Icon } from '@/ui/Icon';
 import { Field } from '@/ui/input/Field';
+import { useTooltip } from '@/ui/input/useTooltip';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -58,6 +59,8 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
   );
   const { path, loading, error } = state;
   const isRoots = path === FILE_SYSTEM_ROOTS_PATH;
+  const place = isRoots ? t('fs_roots') : path;
+  const placeLine = useTooltip(place);
 
   // When another folder opens, the search text and the number of shown folders are reset.
   const [{ folder, query, shown }, setView] = useState(firstView(path));
@@ -104,9 +107,11 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
           />
           {loading && <Spinner size="small" />}
         </View>
-        <Text selectable numberOfLines={2} step="desktop.code" tone="secondary">
-          {isRoots ? t('fs_roots') : path}
-        </Text>
+        <View ref={placeLine}>
+          <Text selectable numberOfLines={2} step="desktop.code" tone="secondary">
+            {place}
+          </Text>
+        </View>
         {error ? (
           <View style={styles.line}>
             <View style={styles.words}>
@@ -142,6 +147,7 @@ export function DesktopProjectDirectoryPicker({ machineId, initialPath, ...dialo
             <DirectoryRow
               key={entry.path}
               name={entry.name}
+              path={entry.path}
               onPress={() => {
                 holdFocusInRows(ROWS);
                 walk.open(entry.path);
@@ -188,11 +194,17 @@ const ROWS = 'directories';
 
 const firstView = (folder: string) => ({ folder, query: '', shown: DIR_BROWSER_WEB_PAGE_SIZE });
 
-function DirectoryRow({ name, onPress }: Pick<FsEntry, 'name'> & { onPress(): void }) {
+function DirectoryRow({
+  name,
+  path,
+  onPress,
+}: Pick<FsEntry, 'name' | 'path'> & { onPress(): void }) {
   const styles = useStyles();
+  const row = useTooltip(path);
   return (
     <Pressable
       {...rowOf(ROWS)}
+      ref={row}
       role="button"
       accessibilityLabel={name}
       onPress={onPress}

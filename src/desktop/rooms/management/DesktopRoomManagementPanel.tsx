@@ -136,7 +136,7 @@ function Panel(props: Props & { accountId: string }) {
             management={management}
             room={room}
             invite={state.invite}
-            loading={state.inviting}
+            loading={state.inviting || state.busy === 'resetInvite'}
             canManage={permissions.canManage}
             onReset={() => confirm({ kind: 'reset-invite', roomName })}
             onClose={() => confirm({ kind: 'close-invite', roomName })}

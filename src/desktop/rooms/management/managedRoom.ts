@@ -20,7 +20,7 @@ interface Loaded {
 export interface RoomManagementState extends Loaded {
   invite: RoomInvitation | null;
   loading: boolean;
-  /** Whether the invitation's link is loading. */
+  /** Whether the invitation's link is loading, or still has to be loaded. */
   inviting: boolean;
   /** The name of the running change. Only one change runs at a time. */
   busy: string | null;
@@ -57,7 +57,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
     ...NOTHING,
     invite: null,
     loading: true,
-    inviting: false,
+    inviting: true,
     busy: null,
     failure: null,
   }));
@@ -95,7 +95,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
         ...loaded,
         loading: false,
         // Another join policy may have made the known invitation invalid.
-        invite: held.room?.joinPolicy === loaded.room?.joinPolicy ? held.invite : null,
+        ...(held.room?.joinPolicy !== loaded.room?.joinPolicy && { invite: null, inviting: true }),
         failure: changeFailureIn(held),
       }));
     } catch (error) {
@@ -151,7 +151,7 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
       unsubscribe = undefined;
       readings.cancel();
       isReading = false;
-      setState({ busy: null, inviting: false });
+      setState({ busy: null });
     },
   };
 }

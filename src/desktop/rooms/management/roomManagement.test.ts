@@ -164,7 +164,10 @@ test('ten revisions during one read cause one more read', async () => {
 
 test('a link stays visible while it is loaded again, and if that fails, until it is reset', async () => {
   const { room, control } = await open();
+  // Otherwise, the page would say that the link could not be loaded, before it has tried.
+  expect(room.getState().inviting).toBe(true);
   await room.loadInvite();
+  expect(room.getState().inviting).toBe(false);
   const { invite } = room.getState();
   expect(invite?.url).toContain('?invite=');
   await room.reload();

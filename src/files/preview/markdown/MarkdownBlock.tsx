@@ -1,5 +1,6 @@
 import type { MarkedToken, Token, Tokens } from 'marked';
-import { ScrollView, Text, View } from 'react-native';
+import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
+import { tableColumns, widthInLetters } from '@/chat-page/page/markdown/tableColumns';
 import { visibleCode } from '@/model/text/visibleText';
 import { MarkdownSpans } from './MarkdownSpans';
 import { drawnTokens } from './markdownBlocks';
@@ -79,31 +80,42 @@ function markerOf(list: Tokens.List, item: Tokens.ListItem, index: number): stri
   return list.ordered ? `${Number(list.start) + index}.` : '•';
 }
 
-/** Roughly estimates a cell's width. A Chinese character counts as two letters. Longer texts are wrapped. */
-const cellWidth = (text = '') =>
-  Math.min(220, 32 + 8 * text.slice(0, 30).replace(/[^\0-\xff]/g, '..').length);
+/**
+ * The table has the width of the page if its columns then are at least this wide, or as wide as their texts.
+ * Otherwise it scrolls sideways.
+ */
+const NARROWEST = 160;
+const WIDEST = 480;
 
 function Table({ table }: { table: Tokens.Table }) {
   const styles = useMarkdownStyles();
-  const rows = [table.header, ...table.rows];
-  const widths = table.header.map((_, column) =>
-    Math.max(...rows.map((row) => cellWidth(row[column]?.text))),
-  );
+  const { fontScale } = useWindowDimensions();
+  const widths = tableColumns(table).map(({ longestText }) => {
+    const widest = Math.min(WIDEST, 32 + 8 * widthInLetters(longestText) * fontScale);
+    return { least: Math.min(NARROWEST, widest), widest };
+  });
+  const sumOf = (key: 'least' | 'widest') => widths.reduce((sum, width) => sum + width[key], 0);
   return (
-    <ScrollView horizontal>
-      <View style={styles.table}>
-        {rows.map((row, index) => (
+    <ScrollView horizontal contentContainerStyle={{ width: '100%', minWidth: sumOf('least') }}>
+      <View style={[styles.table, { maxWidth: sumOf('widest') }]}>
+        {[table.header, ...table.rows].map((row, index) => (
           <View key={index} style={[styles.row, index === 0 && styles.head]}>
-            {row.map(({ tokens, header, align }, column) => (
-              <View key={column} style={[styles.cell, { width: widths[column] }]}>
-                <Text
-                  selectable
-                  style={[styles.body, header && styles.strong, align && { textAlign: align }]}
+            {row.map(({ tokens, header, align }, column) => {
+              const { least = 0, widest = 0 } = widths[column] ?? {};
+              return (
+                <View
+                  key={column}
+                  style={[styles.cell, { flexBasis: least, flexGrow: widest - least }]}
                 >
-                  <MarkdownSpans tokens={tokens} />
-                </Text>
-              </View>
-            ))}
+                  <Text
+                    selectable
+                    style={[styles.body, header && styles.strong, align && { textAlign: align }]}
+                  >
+                    <MarkdownSpans tokens={tokens} />
+                  </Text>
+                </View>
+              );
+            })}
           </View>
         ))}
       </View>

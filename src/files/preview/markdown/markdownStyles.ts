@@ -36,7 +36,7 @@ function getMarkdownPreviewStyles(colors: ThemeColors, isDark: boolean) {
     row: { flexDirection: 'row' },
     marker: { minWidth: 22, paddingRight: 6, textAlign: 'right' },
     item: { flex: 1, gap: 4 },
-    table: { borderTopWidth: line, borderLeftWidth: line, borderColor },
+    table: { flex: 1, borderTopWidth: line, borderLeftWidth: line, borderColor },
     cell: { padding: 8, borderRightWidth: line, borderBottomWidth: line, borderColor },
     head: { backgroundColor },
   } as const;
