@@ -41,10 +41,10 @@ it('a page that cannot be loaded shows an error, and loads when "Retry" is press
   const { page } = await openApp({
     path: '/support',
     language: 'en',
-    arrange: (_control, page) => page.route('**/support-*.js', (route) => route.abort()),
+    arrange: (_control, page) => page.route('**/SupportPage-*.js', (route) => route.abort()),
   });
   await page.getByText('Unable to load. Check your connection and retry.').waitFor();
-  await page.unroute('**/support-*.js');
+  await page.unroute('**/SupportPage-*.js');
   await page.getByRole('button', { name: 'Retry' }).click();
   await at(page, 'support-page').waitFor();
 });

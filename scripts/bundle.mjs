@@ -14,7 +14,7 @@ const webEnv = (surface) => ({
   ...quietEnv,
   EXPO_PUBLIC_SURFACE: surface,
   EXPO_PUBLIC_WORKBENCH: '1',
-  EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
+  EXPO_PUBLIC_THIS_COMPUTER_IS_SIMULATED: '1',
   // The journeys' own server answers these two addresses, in place of the captcha's vendor and the public
   // registry.
   EXPO_PUBLIC_CAPTCHA_SCRIPT_URL: '/captcha.js',

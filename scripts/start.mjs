@@ -64,7 +64,7 @@ await main(async () => {
         EXPO_PUBLIC_SURFACE: surface,
         EXPO_PUBLIC_SERVER_URL: serviceUrl,
         EXPO_PUBLIC_CLI_REGISTRY_URL: `${serviceUrl}/registry`,
-        EXPO_PUBLIC_PLAYS_THIS_COMPUTER: '1',
+        EXPO_PUBLIC_THIS_COMPUTER_IS_SIMULATED: '1',
         // The browser surface also contains the public pages.
         ...(surface === 'browser' && { EXPO_PUBLIC_SITE_URL: appUrl }),
         EXPO_PUBLIC_WORKBENCH: '1',

@@ -7,25 +7,27 @@ import { lazyPage } from '@/web/frame/lazyPage';
  */
 const page = (load: () => Promise<ComponentType>) => {
   const Page = lazyPage(load);
-  return () => ({ default: Page });
+  return () => Page;
 };
 
 /** The pages for people without the app: one room, and the public pages. */
 export const browserRoutes: RouteTable = {
-  '+not-found': () => require('@/routes/+not-found'),
-  _layout: () => require('@/routes/browser/_layout'),
-  index: () => require('@/routes/browser/index'),
-  '(auth)/login': page(async () => (await import('@/routes/browser/(auth)/login')).default),
-  'account-security': page(async () => (await import('@/routes/browser/account-security')).default),
-  docs: page(async () => (await import('@/routes/browser/docs')).default),
-  landing: page(async () => (await import('@/routes/browser/landing')).default),
+  '+not-found': () => require('@/shell/redirects').StartRedirect,
+  _layout: () => require('@/web/frame/WebLayout').WebLayout,
+  index: () => require('@/shell/redirects').BrowserIndexRedirect,
+  '(auth)/login': page(async () => (await import('@/web/account/BrowserLogin')).BrowserLogin),
+  'account-security': page(
+    async () => (await import('@/web/account/BrowserAccountSecurity')).BrowserAccountSecurity,
+  ),
+  docs: page(async () => (await import('@/web/guide/DocsPage')).DocsPage),
+  landing: page(async () => (await import('@/web/landing/PublicSiteRedirect')).PublicSiteRedirect),
   'machine-invites/[token]': page(
-    async () => (await import('@/routes/browser/machine-invites/[token]')).default,
+    async () => (await import('@/web/account/BrowserMachineInvite')).BrowserMachineInvite,
   ),
-  privacy: page(async () => (await import('@/routes/browser/privacy')).default),
-  'spaces/[roomId]': page(async () => (await import('@/routes/browser/spaces/[roomId]')).default),
+  privacy: page(async () => (await import('@/web/privacy/PrivacyPage')).PrivacyPage),
+  'spaces/[roomId]': page(async () => (await import('@/web/room/GuestRoomScreen')).GuestRoomScreen),
   'authorize/[intentId]': page(
-    async () => (await import('@/routes/browser/authorize/[intentId]')).default,
+    async () => (await import('@/web/account/BrowserAuthorization')).BrowserAuthorization,
   ),
-  support: page(async () => (await import('@/routes/browser/support')).default),
+  support: page(async () => (await import('@/web/support/SupportPage')).SupportPage),
 };

@@ -1,14 +1,14 @@
 import type { ComponentType } from 'react';
 
-export interface RouteModule {
+/**
+ * Maps the path of each route to a function that loads its screen. The paths follow the router's rules for
+ * files: `(main)` groups routes without being part of their address, and `_layout` is the frame around them.
+ */
+export type RouteTable = Record<string, () => ComponentType>;
+
+interface RouteModule {
   default: ComponentType;
 }
-
-/**
- * Maps the path of each file below `routes/`, without the extension, to a function that loads the route's
- * code.
- */
-export type RouteTable = Record<string, () => RouteModule>;
 
 export interface RouteContext {
   (key: string): RouteModule;
@@ -31,7 +31,7 @@ export function createRouteContext(table: RouteTable): RouteContext {
     if (known) return known;
     const load = table[key.replace(/^\.\/|\.tsx$/g, '')];
     if (!load) throw new Error(`No route "${key}"`);
-    const route = load();
+    const route = { default: load() };
     loaded.set(key, route);
     return route;
   };

@@ -2,32 +2,43 @@ import { type AppRouteTable, sharedRoutes } from '@/routeTables/shared';
 
 export const phoneRoutes: AppRouteTable = {
   ...sharedRoutes,
-  '(auth)/_layout': () => require('@/routes/(auth)/_layout'),
-  '(auth)/login': () => require('@/routes/(auth)/login'),
-  '(main)/_layout': () => require('@/routes/(main)/_layout'),
-  '(main)/agents/[agentId]/index': () => require('@/routes/(main)/agents/[agentId]/index'),
-  '(main)/agents/[agentId]/settings': () => require('@/routes/(main)/agents/[agentId]/settings'),
-  '(main)/agents/index': () => require('@/routes/(main)/agents/index'),
-  '(main)/agents/new': () => require('@/routes/(main)/agents/new'),
-  '(main)/chat/[sessionId]/index': () => require('@/routes/(main)/chat/[sessionId]/index'),
-  '(main)/chat/[sessionId]/preview': () => require('@/routes/(main)/chat/[sessionId]/preview'),
-  '(main)/index': () => require('@/routes/(main)/index'),
-  '(main)/machine-agents': () => require('@/routes/(main)/machine-agents'),
-  '(main)/machine-sharing': () => require('@/routes/(main)/machine-sharing'),
-  '(main)/machine/[machineId]': () => require('@/routes/(main)/machine/[machineId]'),
-  '(main)/machines': () => require('@/routes/(main)/machines'),
-  '(main)/profile': () => require('@/routes/(main)/profile'),
-  '(main)/project': () => require('@/routes/(main)/project'),
-  '(main)/room-workspace': () => require('@/routes/(main)/room-workspace'),
-  '(main)/spaces/agent-add': () => require('@/routes/(main)/spaces/agent-add'),
-  '(main)/spaces/agent-settings': () => require('@/routes/(main)/spaces/agent-settings'),
-  '(main)/spaces/agent-settings-mode': () => require('@/routes/(main)/spaces/agent-settings-mode'),
-  '(main)/spaces/details': () => require('@/routes/(main)/spaces/details'),
-  '(main)/spaces/index': () => require('@/routes/(main)/spaces/index'),
-  '(main)/spaces/invite': () => require('@/routes/(main)/spaces/invite'),
-  '(main)/spaces/manage': () => require('@/routes/(main)/spaces/manage'),
-  '(main)/spaces/members': () => require('@/routes/(main)/spaces/members'),
-  '(main)/voice-chief': () => require('@/routes/(main)/voice-chief'),
-  _layout: () => require('@/routes/_layout'),
-  index: () => require('@/routes/index'),
+  '(auth)/_layout': () => require('@/shell/AuthLayout').AuthLayout,
+  '(auth)/login': () => require('@/sign-in/LoginScreen').LoginScreen,
+  '(main)/_layout': () => require('@/shell/MainLayout').MainLayout,
+  '(main)/agents/[agentId]/index': () =>
+    require('@/agents/detail/AgentDetailScreen').AgentDetailScreen,
+  '(main)/agents/[agentId]/settings': () =>
+    require('@/agents/editor/AgentSettingsScreen').AgentSettingsScreen,
+  '(main)/agents/index': () => require('@/agents/list/AgentsScreen').AgentsScreen,
+  '(main)/agents/new': () => require('@/agents/editor/NewAgentScreen').NewAgentScreen,
+  '(main)/chat/[sessionId]/index': () => require('@/chat/ChatScreen').ChatScreen,
+  '(main)/chat/[sessionId]/preview': () =>
+    require('@/files/preview/attachment/ChatAttachmentPreviewScreen').ChatAttachmentPreviewScreen,
+  '(main)/index': () => require('@/projects/list/HomeScreen').HomeScreen,
+  '(main)/machine-agents': () =>
+    require('@/machines/tools/MachineAgentsScreen').MachineAgentsScreen,
+  '(main)/machine-sharing': () =>
+    require('@/machines/sharing/MachineSharingScreen').MachineSharingScreen,
+  '(main)/machine/[machineId]': () =>
+    require('@/machines/detail/MachineDetailScreen').MachineDetailScreen,
+  '(main)/machines': () => require('@/machines/list/MachinesScreen').MachinesScreen,
+  '(main)/profile': () => require('@/settings/ProfileScreen').ProfileScreen,
+  '(main)/project': () => require('@/projects/page/ProjectScreen').ProjectScreen,
+  '(main)/room-workspace': () =>
+    require('@/rooms/workspace/NativeRoomWorkspaceRoute').NativeRoomWorkspaceRoute,
+  '(main)/scan': () => require('@/scan/ScanScreen').ScanScreen,
+  '(main)/spaces/agent-add': () =>
+    require('@/rooms/agents/add/AddRoomAgentScreen').AddRoomAgentScreen,
+  '(main)/spaces/agent-settings': () =>
+    require('@/rooms/agents/choose/RoomAgentSettingsScreen').RoomAgentSettingsScreen,
+  '(main)/spaces/agent-settings-mode': () =>
+    require('@/rooms/agents/choose/RoomAgentSettingsScreen').RoomAgentSettingsScreen,
+  '(main)/spaces/details': () => require('@/rooms/settings/roomSettingsRoutes').RoomDetailsRoute,
+  '(main)/spaces/index': () => require('@/rooms/list/SpacesScreen').SpacesScreen,
+  '(main)/spaces/invite': () => require('@/rooms/settings/roomSettingsRoutes').RoomInviteRoute,
+  '(main)/spaces/manage': () => require('@/rooms/settings/roomSettingsRoutes').RoomManageRoute,
+  '(main)/spaces/members': () => require('@/rooms/settings/roomSettingsRoutes').RoomMembersRoute,
+  '(main)/voice-chief': () => require('@/voice/call/screen/VoiceChiefRoute').VoiceChiefRoute,
+  _layout: () => require('@/shell/PhoneRootLayout').PhoneRootLayout,
+  index: () => require('@/shell/IndexRedirect').IndexRedirect,
 };

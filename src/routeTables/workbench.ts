@@ -4,11 +4,12 @@ import type { RouteTable } from '@/routeTables/context';
 export const workbenchRoutes: RouteTable =
   process.env.EXPO_PUBLIC_WORKBENCH === '1'
     ? {
-        'workbench/chat': () => require('@/routes/workbench/chat'),
-        'workbench/controls': () => require('@/routes/workbench/controls'),
-        'workbench/database': () => require('@/routes/workbench/database'),
-        'workbench/settings': () => require('@/routes/workbench/settings'),
-        '(main)/workbench/shortcuts': () => require('@/routes/(main)/workbench/shortcuts'),
-        'workbench/sync': () => require('@/routes/workbench/sync'),
+        'workbench/chat': () => require('@/workbench/chat/ChatGallery').ChatGallery,
+        'workbench/controls': () => require('@/workbench/controls/ControlsGallery').ControlsGallery,
+        'workbench/database': () => require('@/workbench/DatabaseWorkbench').DatabaseWorkbench,
+        'workbench/settings': () => require('@/workbench/controls/SettingsExample').SettingsExample,
+        '(main)/workbench/shortcuts': () =>
+          require('@/workbench/ShortcutsWorkbench').ShortcutsWorkbench,
+        'workbench/sync': () => require('@/workbench/SyncWorkbench').SyncWorkbench,
       }
     : {};

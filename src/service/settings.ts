@@ -91,7 +91,8 @@ export const AGENT_VENDOR_PAGES = {
 };
 
 /** For developers: treats one machine of the local service as the computer on which the app runs. */
-export const PLAYS_THIS_COMPUTER = process.env.EXPO_PUBLIC_PLAYS_THIS_COMPUTER === '1';
+export const THIS_COMPUTER_IS_SIMULATED =
+  process.env.EXPO_PUBLIC_THIS_COMPUTER_IS_SIMULATED === '1';
 
 /** Distinguishes builds with the same version. Usually empty. */
 export const DELIVERY_VERSION = process.env.EXPO_PUBLIC_DELIVERY_VERSION || '';

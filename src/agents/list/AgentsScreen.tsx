@@ -3,7 +3,6 @@ import { useMemo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView } from 'react-native';
 import { machineHref } from '@/machines/machineRoutes';
-import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { useAwaitsMachines } from '@/machines/presence/useAwaitsMachines';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
@@ -16,7 +15,11 @@ import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { AgentListRow } from './AgentListRow';
-import { resolveAgentCreationAvailability, resolveAgentListUiState } from './agentListRules';
+import {
+  type AgentCreation,
+  resolveAgentCreation,
+  resolveAgentListUiState,
+} from './agentListRules';
 import { useAgentList } from './useAgentList';
 
 const CREATION_TEXTS = {
@@ -26,7 +29,7 @@ const CREATION_TEXTS = {
   unavailable: { action: 'agents_view_machine', empty: 'agents_empty_unavailable' },
 } as const;
 
-function beginCreation(state: keyof typeof CREATION_TEXTS, machineId?: string): void {
+function beginCreation({ state, machineId }: AgentCreation): void {
   if (state === 'available') router.navigate('/(main)/agents/new');
   else if (state !== 'unavailable') useSheetsStore.getState().openAddMachine();
   else router.navigate(machineId ? machineHref(machineId) : '/(main)/machines');
@@ -42,14 +45,9 @@ export function AgentsScreen() {
   // The button in the empty list depends on the machines, so it appears only when they are loaded.
   const awaitsMachines = useAwaitsMachines();
   const machinesAnswer = useListAnswer('machines');
-  const { state, machineId } = useMemo(
-    () => resolveAgentCreationAvailability(machines),
-    [machines],
-  );
-  const ownsNone = state === 'unavailable' && !machines.some(isMachineOwner);
-  const creation = ownsNone ? 'only-shared' : state;
-  const texts = CREATION_TEXTS[creation];
-  const create = { label: t(texts.action), onPress: () => beginCreation(creation, machineId) };
+  const creation = useMemo(() => resolveAgentCreation(machines), [machines]);
+  const texts = CREATION_TEXTS[creation.state];
+  const create = { label: t(texts.action), onPress: () => beginCreation(creation) };
   const uiState = resolveAgentListUiState({ ...flags, count: agents.length });
 
   return (

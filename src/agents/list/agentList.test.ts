@@ -19,6 +19,7 @@ import { createAgentList } from './agentList';
 import {
   formatAgentRoomParticipationCompact,
   getAgentRoomParticipationSummary,
+  resolveAgentCreation,
   resolveAgentCreationAvailability,
 } from './agentListRules';
 
@@ -230,4 +231,10 @@ test.each([
   [[offline, aMachine('Y', { agents: [], agentList: ['codex'] })], { state: 'available' }],
 ])('whether an agent can be created, case %#', (machines, availability) => {
   expect(resolveAgentCreationAvailability(machines)).toEqual(availability);
+});
+
+test('somebody who has only machines of other people is offered to add one', () => {
+  const shared = { ...able, role: 'granted' as const };
+  expect(resolveAgentCreation([shared])).toEqual({ state: 'only-shared' });
+  expect(resolveAgentCreation([shared, offline]).state).toBe('unavailable');
 });

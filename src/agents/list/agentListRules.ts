@@ -59,6 +59,18 @@ export function resolveAgentCreationAvailability(
   return { state: 'unavailable', ...(owned.length === 1 && { machineId: owned[0]?.id }) };
 }
 
+export interface AgentCreation extends Pick<AgentCreationAvailability, 'machineId'> {
+  /** With "only-shared", all machines belong to other people. */
+  state: AgentCreationAvailability['state'] | 'only-shared';
+}
+
+/** Decides what the button for a new agent does. */
+export function resolveAgentCreation(machines: readonly Machine[]): AgentCreation {
+  const availability = resolveAgentCreationAvailability(machines);
+  const isOnlyShared = availability.state === 'unavailable' && !machines.some(isMachineOwner);
+  return isOnlyShared ? { state: 'only-shared' } : availability;
+}
+
 /**
  * Pinned agents first. Within both groups, the last changed agent comes first. Agents with an unreadable
  * time keep their order.

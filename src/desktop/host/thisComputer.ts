@@ -7,7 +7,7 @@ import type {
 } from '@/platform/desktopHost/bridge';
 import { openTab } from '@/platform/openUrl/openTab';
 import { publicAddress } from '@/service/http/serverAddress';
-import { PLAYS_THIS_COMPUTER } from '@/service/settings';
+import { THIS_COMPUTER_IS_SIMULATED } from '@/service/settings';
 
 type ThisComputer = Pick<
   DesktopControlBridge,
@@ -68,4 +68,4 @@ const localServiceMachine: ThisComputer = {
     }),
 };
 
-export const thisComputer = PLAYS_THIS_COMPUTER ? localServiceMachine : unknownComputer;
+export const thisComputer = THIS_COMPUTER_IS_SIMULATED ? localServiceMachine : unknownComputer;

@@ -44,8 +44,8 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   );
   const tree = useSidebarTree(accountId, fileRowsFor);
   const { items, branches, projectSessions, view } = tree;
-  const openPlace = useSidebarPlace(projectSessions);
-  const { pathname, ...place } = openPlace;
+  const currentPlace = useSidebarPlace(projectSessions);
+  const { pathname, ...place } = currentPlace;
   const { toast, toastCount, showToast, hideToast } = useToast();
 
   useOpenActiveSection(pathname, view.change);
@@ -58,7 +58,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
 
   const actions = useSidebarActions({
     tree,
-    openPlace,
+    currentPlace,
     dialogs,
     showToast,
     openRoom,

@@ -19,7 +19,7 @@ import type { useSidebarTree } from './useSidebarTree';
 
 interface ActionContext extends Pick<SidebarActions, 'deleteSession' | 'drawFileRow'> {
   tree: ReturnType<typeof useSidebarTree>;
-  openPlace: ReturnType<typeof useSidebarPlace>;
+  currentPlace: ReturnType<typeof useSidebarPlace>;
   dialogs: RefObject<SidebarDialogsHandle | null>;
   showToast(message: string, type: ToastType): void;
   openRoom(roomId: string): void;
@@ -55,11 +55,11 @@ export function useSidebarActions(context: ActionContext): SidebarActions {
       },
       togglePin: ({ project, pinned }) => setProjectPinned(project.key, !pinned),
       removeProject(project) {
-        const { pathname, projectKey } = latest().openPlace;
+        const { pathname, projectKey } = latest().currentPlace;
         removeProject(project, accountRuntime).then(
           () => {
             // If the open page still belongs to the removed project, another page opens.
-            if (projectKey === project.key && latest().openPlace.pathname === pathname) {
+            if (projectKey === project.key && latest().currentPlace.pathname === pathname) {
               router.replace('/(main)');
             }
             showToast(t('remove_project'), 'success');

@@ -4,7 +4,11 @@ import { useTranslation } from 'react-i18next';
 import { type ScrollView, StyleSheet, View } from 'react-native';
 import { InstallPrompt } from '@/machines/add/InstallPrompt';
 import { PairingCodeRow } from '@/machines/add/PairingCodeRow';
-import { leavePairing, openPairingScanner } from '@/machines/pairing/leavePairing';
+import {
+  leavePairing,
+  openPairingScanner,
+  type PairingOrigin,
+} from '@/machines/pairing/leavePairing';
 import { readMachineCode } from '@/machines/pairing/machineCode';
 import { useMachineCodeClaim } from '@/machines/pairing/useMachineCodeClaim';
 import { setupAddresses } from '@/machines/setup/setupAddresses';
@@ -20,7 +24,7 @@ import { ErrorLine } from '@/ui/status/ErrorLine';
 export function AddMachineScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
-  const { from } = useLocalSearchParams<{ from?: string }>();
+  const { from } = useLocalSearchParams<{ from?: PairingOrigin }>();
   const [guideFailure, openGuide] = useOpenSetupPage(setupAddresses.VANTOREL_MANUAL_INSTALL_URL);
   const [{ input, claiming, error }, claim] = useMachineCodeClaim({
     read: readMachineCode,

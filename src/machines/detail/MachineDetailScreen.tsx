@@ -45,7 +45,7 @@ export function MachineDetailScreen() {
 
   function refresh(): void {
     void detail.refresh();
-    void tools.search();
+    void tools.refreshWithNotice();
   }
 
   return (

@@ -6,7 +6,7 @@ import { CodeSteps } from '@/machines/install/CodeSteps';
 import { DesktopSteps } from '@/machines/install/DesktopSteps';
 import { ServerSteps } from '@/machines/install/ServerSteps';
 import { machineAgentsHref } from '@/machines/machineRoutes';
-import { openPairingScanner } from '@/machines/pairing/leavePairing';
+import { openPairingScanner, type PairingOrigin } from '@/machines/pairing/leavePairing';
 import { readInvitationCode, readMachineCode } from '@/machines/pairing/machineCode';
 import type { MachineCodeState } from '@/machines/pairing/machineCodeClaim';
 import { useMachineCodeClaim } from '@/machines/pairing/useMachineCodeClaim';
@@ -38,7 +38,7 @@ const readMode = oneOf('server', 'pair', 'share');
 export function MachineInstallScreen() {
   const { t } = useTranslation();
   const goBack = useGoBack();
-  const params = useLocalSearchParams<{ mode?: string; from?: string }>();
+  const params = useLocalSearchParams<{ mode?: string; from?: PairingOrigin }>();
   const mode = readMode(params.mode) ?? 'desktop';
   const isForProject = params.from === 'create-project';
   const [state, { setInput, submit, readMachines }] = useMachineCodeClaim({

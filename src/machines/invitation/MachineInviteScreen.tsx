@@ -5,7 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { StatusCard } from '@/machines/card/StatusCard';
 import { createMachineInvitation } from '@/machines/invitation/machineInvitation';
 import { machineHref } from '@/machines/machineRoutes';
-import { leavePairing } from '@/machines/pairing/leavePairing';
+import { leavePairing, type PairingOrigin } from '@/machines/pairing/leavePairing';
 import { describeExpiry } from '@/machines/sharing/describeGrant';
 import type { MachineGrantPreview } from '@/model/machine/machineGrant';
 import { visibleName } from '@/model/text/visibleText';
@@ -27,7 +27,7 @@ import { useModel } from '@/ui/useModel';
 
 interface Props {
   /** Called when the account has got access to the machine. `from` is the page's route parameter. */
-  openMachine?(machineId: string, from?: string): void;
+  openMachine?(machineId: string, from?: PairingOrigin): void;
   /** Shown in the upper right corner. */
   corner?: ReactNode;
 }
@@ -37,7 +37,7 @@ interface Props {
  * `push` would open a second main layout. If the invitation was entered on a screen that adds machines, that
  * screen closes too.
  */
-function showMachine(machineId: string, from?: string): void {
+function showMachine(machineId: string, from?: PairingOrigin): void {
   if (from === 'add-machine') leavePairing({ machineId }, from);
   else router.dismissTo(machineHref(machineId));
 }
@@ -46,7 +46,7 @@ function showMachine(machineId: string, from?: string): void {
 export function MachineInviteScreen({ openMachine = showMachine, corner }: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
-  const { token = '', from } = useLocalSearchParams<{ token?: string; from?: string }>();
+  const { token = '', from } = useLocalSearchParams<{ token?: string; from?: PairingOrigin }>();
   const accountId = useAuthStore(({ isAuthenticated, user }) => isAuthenticated && user?.id);
   const [state, { start, accept }] = useModel(
     () =>

@@ -3,22 +3,26 @@ import { machineHref } from '@/machines/machineRoutes';
 import type { Claim } from '@/machines/pairing/pairingClaim';
 
 /**
- * Opens the scanner from a screen that adds machines. `from` is this screen's own route parameter: "create-project" if
- * a new project needs the machine, otherwise nothing.
+ * The route parameter `from` of the screens that pair a machine:
+ * - "create-project": a new project needs the machine.
+ * - "add-machine": a screen that adds machines has opened this scanner or this invitation.
  */
-export const openPairingScanner = (from?: string): void =>
+export type PairingOrigin = 'create-project' | 'add-machine';
+
+/** Opens the scanner from a screen that adds machines. `from` is this screen's own route parameter. */
+export const openPairingScanner = (from?: PairingOrigin): void =>
   router.navigate({ pathname: '/(main)/scan', params: { from: from ?? 'add-machine' } });
 
 /**
  * Closes the screens that have added a machine to the account. Then shows the new project that needs the machine,
  * or else the machine itself. `from` is the route parameter of the screen in front.
  */
-export function leavePairing({ machineId }: Claim, from?: string): void {
+export function leavePairing({ machineId }: Claim, from?: PairingOrigin): void {
   if (from === 'create-project') {
     router.dismissTo('/(main)/create-project');
     return;
   }
-  // The screen in front, a scanner or an invitation, was opened by a screen that adds machines. Both close.
+  // The screen in front closes, and so does the one that has opened it.
   if (from === 'add-machine') router.dismiss();
   router.replace(machineId ? machineHref(machineId) : '/(main)/machines');
 }

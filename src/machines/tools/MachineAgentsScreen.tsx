@@ -63,7 +63,7 @@ export function MachineAgentsScreen() {
       scrollProps={{
         // The text on the page shows the progress, because a spinner alone would turn for two minutes.
         refreshControl: canSearch ? (
-          <PullToRefresh refreshing={false} onRefresh={tools.search} />
+          <PullToRefresh refreshing={false} onRefresh={tools.refreshWithNotice} />
         ) : undefined,
       }}
       testID="machine-agents-screen"
@@ -86,7 +86,7 @@ export function MachineAgentsScreen() {
               pill
               tone="secondary"
               label={t('refresh_agents')}
-              onPress={tools.search}
+              onPress={tools.refreshWithNotice}
               testID="machine-tools-search"
             />
           )}

@@ -85,15 +85,15 @@ test('a sign-in is sent once, and counts as successful even if the list of machi
 
 test('the machine looks for its tools once at a time, and a failure is reported with its reason', async () => {
   const tools = toolsOf([]);
-  await Promise.all([tools.search(), tools.search()]);
+  await Promise.all([tools.refreshWithNotice(), tools.refreshWithNotice()]);
   expect(tools.sent()).toEqual([['agents.refresh', {}]]);
   expect([tools.reloadMachines.mock.calls.length, tools.getState().notice]).toEqual([1, null]);
 
   tools.ask.mockRejectedValueOnce(new Error('Still busy'));
-  await tools.search();
+  await tools.refreshWithNotice();
   const notice = { key: 'machine_agent_refresh_failed', text: 'Still busy' };
   expect(tools.getState().notice).toEqual(notice);
-  await tools.search();
+  await tools.refreshWithNotice();
   expect(tools.ask).toHaveBeenCalledTimes(3);
 });
 

@@ -190,8 +190,8 @@ export function createMachineTools(machineId: string, calls: MachineToolsCalls) 
     stop: closeDetail,
     refresh,
 
-    /** Like `refresh`, but only one at a time, and a failure becomes a notice. */
-    async search(): Promise<void> {
+    /** Like `refresh`, but only once at a time, and a failure becomes a notice instead of an exception. */
+    async refreshWithNotice(): Promise<void> {
       if (isDetectingAgents(machineId)) return;
       await refresh().catch((error) =>
         setState({ notice: { key: 'machine_agent_refresh_failed', text: describeFailure(error) } }),

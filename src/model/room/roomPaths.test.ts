@@ -1,10 +1,5 @@
-import { readdirSync } from 'node:fs';
 import { expect, test } from 'vitest';
-import {
-  ROOM_PAGES,
-  roomAuthRedirectPathname,
-  roomIdFromWebPathname,
-} from '@/model/room/roomPaths';
+import { roomAuthRedirectPathname, roomIdFromWebPathname } from '@/model/room/roomPaths';
 
 test.each([
   ['/spaces/room_1-a', 'room_1-a'],
@@ -21,8 +16,3 @@ test.each([
     expect(roomAuthRedirectPathname('/(main)', path)).toBe(roomId ? path : '/(main)');
   },
 );
-
-test("`ROOM_PAGES` contains every page whose route file is in the folder of the room's page", () => {
-  const routes = readdirSync('src/routes/(main)/spaces').map((file) => file.replace('.tsx', ''));
-  expect(routes.filter((page) => page !== 'index').sort()).toEqual([...ROOM_PAGES].sort());
-});

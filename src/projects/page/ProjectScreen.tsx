@@ -6,6 +6,7 @@ import { describeFailure } from '@/i18n/describeFailure';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { ProjectGroup } from '@/model/project/projectGroups';
+import { textOrEmpty } from '@/model/read/fields';
 import { alert } from '@/platform/dialogs';
 import { ProjectInlineLaunchPanel } from '@/projects/launch/ProjectInlineLaunchPanel';
 import { isHomeDirectoryAlias } from '@/projects/projectDirectory';
@@ -18,6 +19,7 @@ import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivity
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { RecordGone } from '@/ui/frame/RecordGone';
 import { Screen } from '@/ui/frame/Screen';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { LoadState } from '@/ui/status/LoadState';
 import { reloadLists } from '@/ui/status/UnknownList';
 import { useModel } from '@/ui/useModel';
@@ -41,13 +43,14 @@ const services = {
 const LISTED_WITHIN_MS = [10_000];
 
 interface Props {
-  machineId: string;
-  workDir: string;
   /** Called when the person wants a new session. If missing, this screen opens a sheet for it. */
   onNewChat?(project: ProjectGroup): void;
 }
 
-export function ProjectScreen({ machineId, workDir, onNewChat }: Props) {
+export function ProjectScreen({ onNewChat }: Props) {
+  const params = useRouteParams();
+  const machineId = textOrEmpty(params.machineId);
+  const workDir = textOrEmpty(params.workDir);
   const { t } = useTranslation();
   const router = useRouter();
   const accountId = useAuthStore((state) => state.user?.id);

@@ -1,6 +1,6 @@
 /**
- * The phone's root tabs, from left to right. `route` is the tab's file below `routes/(main)`, which also
- * decides the tab's address. Each route table must contain this route.
+ * The phone's root tabs, from left to right. `route` is the tab's path below `(main)` in the route tables,
+ * which also decides the tab's address. Each route table must contain this route.
  */
 export const rootTabs = {
   projects: { route: 'index', label: 'workspace_agents', icon: 'folder' },

@@ -35,7 +35,7 @@ export function wipeIfAccountChanged(): void {
   const left = lastAccountId;
   lastAccountId = useAuthStore.getState().user?.id;
   if (!left || left === lastAccountId) return;
-  wipeAccount();
+  wipeSyncedData();
   // The list of devices is outdated: if the account signs in again, the service adds this phone as a new one.
   void clearProfileDevices(left);
 }
@@ -60,16 +60,16 @@ export async function finishWipe(): Promise<void> {
   const wasWiping = await getItem(WIPING).catch(() => null);
   if (!wasWiping) return;
   const { user } = useAuthStore.getState();
-  if (!user) wipeAccount();
+  if (!user) wipeSyncedData();
   // Somebody has signed in since then. Keeps the records of that account, and deletes all others.
   else await emptyDatabase(() => db.claimForAccount(user.id, { erases: true })).catch(() => {});
 }
 
 /**
- * Deletes the account's data. Drafts, unsent messages and the files that were picked for them stay, because
- * the sign-in may only have expired, and the user may sign in again.
+ * Deletes everything that the service and the machines have sent. Drafts, unsent messages and the files that
+ * were picked for them stay, because the sign-in may only have expired, and the user may sign in again.
  */
-export function wipeAccount(): void {
+export function wipeSyncedData(): void {
   emptyDatabase(() => db.clearAll()).then(
     () => scheduleNativeBadgeSync(),
     (error) => console.warn('[db] clearing the account failed', error),

@@ -1,6 +1,6 @@
 import { keepSiteData } from '@/platform/siteData';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { wipeAccount, wipeIfAccountChanged } from '@/sync/lifecycle/localData';
+import { wipeIfAccountChanged, wipeSyncedData } from '@/sync/lifecycle/localData';
 import { SyncLifecycle } from '@/sync/lifecycle/syncLifecycle';
 import type { SyncAudience } from '@/sync/syncAudience';
 
@@ -43,5 +43,5 @@ export function startSyncLifecycle(audience?: SyncAudience): () => void {
 function clearUnlessSignedIn(): void {
   if (useAuthStore.getState().isAuthenticated) return;
   console.log('[useSync] confirmed unauthenticated, clearing local data');
-  wipeAccount();
+  wipeSyncedData();
 }

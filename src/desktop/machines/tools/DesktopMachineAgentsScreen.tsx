@@ -86,7 +86,7 @@ export function DesktopMachineAgents(props: { machineId: string; onBack?: () => 
                   compact
                   label={t('refresh_agents')}
                   busy={isDetecting}
-                  onPress={tools.search}
+                  onPress={tools.refreshWithNotice}
                   testID="desktop-machine-tools-search"
                 />
               )

@@ -6,6 +6,7 @@ import { editAgentHref } from '@/agents/agentRoutes';
 import { AgentOverview } from '@/agents/detail/AgentOverview';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { ConversationRuntime } from '@/rooms/agents/participation/ConversationRuntime';
 import type { RoomAgentParticipationProps } from '@/rooms/agents/participation/RoomAgentParticipation';
 import { mayManageRoomAgent } from '@/rooms/agents/participation/roomAgentSnapshot';
 import { ConversationSchedules } from '@/schedules/ConversationSchedules';
@@ -14,7 +15,6 @@ import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentActions } from './AgentActions';
 import { AgentFeedback } from './AgentFeedback';
-import { AgentRuntime } from './AgentRuntime';
 import { DesktopRoomAgentModeControl } from './DesktopRoomAgentModeControl';
 import { createDesktopParticipation } from './desktopParticipation';
 
@@ -73,7 +73,7 @@ export function DesktopRoomAgentParticipation(props: RoomAgentParticipationProps
       )}
       <DesktopRoomAgentModeControl data={data} change={panel.mode} disabled={isLocked} />
       {feedback}
-      <AgentRuntime data={data} />
+      <ConversationRuntime data={data} />
       {data.member.ownerUserId === accountId && (
         <ConversationSchedules sessionId={data.session.id} />
       )}

@@ -113,7 +113,8 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
   useOwnFocus(input, () => inputs.onShowLatest({ animated: true }));
   const blocked = roomSendBlockReason(state, offline);
   const more = t('composer_more_actions');
-  const isFull = attachments.length >= ROOM_MESSAGE_MAX_ATTACHMENTS;
+  const max = ROOM_MESSAGE_MAX_ATTACHMENTS;
+  const isFull = attachments.length >= max;
 
   return (
     <View style={desktopComposerArea} testID="desktop-room-public-composer">
@@ -165,7 +166,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
           testID="desktop-room-message-input"
           leftActions={
             <DesktopComposerMenuButton
-              label={offline ? t(SEND_LABELS.offline) : isFull ? `${more} · 10/10` : more}
+              label={offline ? t(SEND_LABELS.offline) : isFull ? `${more} · ${max}/${max}` : more}
               items={[
                 {
                   icon: 'image-outline',

@@ -6,7 +6,7 @@ import {
   sessionItemKey,
 } from '@/desktop/sidebar/sidebarTree';
 
-export interface OpenPlace {
+export interface CurrentPlace {
   projectKey: string | null;
   sessionId: string | null;
   roomId: string | null;
@@ -19,7 +19,7 @@ export interface OpenPlace {
  */
 export function findActiveItemKey(
   items: readonly SidebarTreeItem[],
-  { projectKey, sessionId, roomId, agentId }: OpenPlace,
+  { projectKey, sessionId, roomId, agentId }: CurrentPlace,
 ): string | null {
   if (projectKey && sessionId) return sessionItemKey(projectKey, sessionId);
   const keys = [

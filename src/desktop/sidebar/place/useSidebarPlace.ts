@@ -3,10 +3,10 @@ import { getActiveSidebarProjectKey } from '@/desktop/sidebar/projects/projectNa
 import { agentIdOfPath, sessionIdOfPath } from '@/desktop/window/place/recoveryHref';
 import type { Session } from '@/model/session/session';
 import { getActiveRoomNavigationId } from '@/rooms/roomNavigation';
-import type { OpenPlace } from './activeSidebarItem';
+import type { CurrentPlace } from './activeSidebarItem';
 
 /** The page that is open beside the sidebar. `sessions` are the sessions that are listed under projects. */
-export function useSidebarPlace(sessions: readonly Session[]): OpenPlace & { pathname: string } {
+export function useSidebarPlace(sessions: readonly Session[]): CurrentPlace & { pathname: string } {
   const pathname = usePathname();
   const { machineId, workDir, roomId } = useGlobalSearchParams();
   const openId = sessionIdOfPath(pathname);

@@ -1,11 +1,11 @@
 import { useEffect, useRef, useState } from 'react';
-import type { OpenPlace } from '@/desktop/sidebar/place/activeSidebarItem';
+import type { CurrentPlace } from '@/desktop/sidebar/place/activeSidebarItem';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
 import type { NavigationChange } from '@/desktop/sidebar/useDesktopSidebarWindowState';
 import { DesktopSidebarProjectReveal } from './projectReveal';
 import { revealProject } from './revealProject';
 
-interface Shown extends Pick<OpenPlace, 'projectKey' | 'sessionId'> {
+interface Shown extends Pick<CurrentPlace, 'projectKey' | 'sessionId'> {
   accountId: string;
   pathname: string;
   branches: readonly SidebarProjectBranch[];

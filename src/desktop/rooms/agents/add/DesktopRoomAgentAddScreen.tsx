@@ -9,6 +9,7 @@ import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { textOrEmpty } from '@/model/read/fields';
 import { endAll } from '@/model/screen/whenever';
 import { createAgentSelection } from '@/rooms/agents/add/agentSelection';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
@@ -18,6 +19,7 @@ import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { useGoBack } from '@/ui/frame/useGoBack';
+import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
@@ -34,15 +36,25 @@ import {
 } from './agentAddition';
 
 interface Props {
+  accountId: string;
   roomId: string;
   /** An agent that was just created for this room, or "". */
   createdAgentId: string;
 }
 
-export function DesktopRoomAgentAddScreen(props: Props) {
+export function DesktopRoomAgentAddScreen() {
   const accountId = useAccountId();
-  if (!accountId || !props.roomId) return null;
-  return <AddAgents key={`${accountId} ${props.roomId}`} accountId={accountId} {...props} />;
+  const params = useRouteParams();
+  const roomId = textOrEmpty(params.roomId);
+  if (!accountId || !roomId) return null;
+  return (
+    <AddAgents
+      key={`${accountId} ${roomId}`}
+      accountId={accountId}
+      roomId={roomId}
+      createdAgentId={textOrEmpty(params.createdAgentId)}
+    />
+  );
 }
 
 /** Prevents the person from leaving this page while agents are being added. */
@@ -51,7 +63,7 @@ function useBlockLeaving(isBusy: boolean): void {
   useEffect(() => (isBusy ? desktopNavigationGuard.register(() => {}) : undefined), [isBusy]);
 }
 
-function AddAgents({ accountId, roomId, createdAgentId }: Props & { accountId: string }) {
+function AddAgents({ accountId, roomId, createdAgentId }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();

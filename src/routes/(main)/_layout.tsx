@@ -1,1 +1,0 @@
-export { MainLayout as default } from '@/shell/MainLayout';

@@ -1,1 +1,0 @@
-export { AddMachineScreen as default } from '@/machines/add/AddMachineScreen';

@@ -1,1 +1,0 @@
-export { AgentDetailScreen as default } from '@/agents/detail/AgentDetailScreen';

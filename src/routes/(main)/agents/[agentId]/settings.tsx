@@ -1,1 +1,0 @@
-export { AgentSettingsScreen as default } from '@/agents/editor/AgentSettingsScreen';

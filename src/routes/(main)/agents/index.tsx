@@ -1,1 +1,0 @@
-export { AgentsScreen as default } from '@/agents/list/AgentsScreen';

@@ -1,1 +1,0 @@
-export { NewAgentScreen as default } from '@/agents/editor/NewAgentScreen';

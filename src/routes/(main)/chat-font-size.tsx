@@ -1,1 +1,0 @@
-export { ChatFontSizeScreen as default } from '@/settings/general/ChatFontSizeScreen';

@@ -1,1 +1,0 @@
-export { ChatAttachmentPreviewScreen as default } from '@/files/preview/attachment/ChatAttachmentPreviewScreen';

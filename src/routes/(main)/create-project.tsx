@@ -1,1 +1,0 @@
-export { CreateProjectScreen as default } from '@/projects/create/CreateProjectScreen';

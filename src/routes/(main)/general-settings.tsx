@@ -1,1 +1,0 @@
-export { GeneralSettingsScreen as default } from '@/settings/general/GeneralSettingsScreen';

@@ -1,1 +1,0 @@
-export { MachineAgentsScreen as default } from '@/machines/tools/MachineAgentsScreen';

@@ -1,1 +1,0 @@
-export { MachineInstallScreen as default } from '@/machines/install/MachineInstallScreen';

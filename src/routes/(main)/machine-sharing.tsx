@@ -1,1 +1,0 @@
-export { MachineSharingScreen as default } from '@/machines/sharing/MachineSharingScreen';

@@ -1,1 +1,0 @@
-export { MachineDetailScreen as default } from '@/machines/detail/MachineDetailScreen';

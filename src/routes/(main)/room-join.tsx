@@ -1,1 +1,0 @@
-export { NativeRoomInviteScreen as default } from '@/rooms/join/NativeRoomInviteScreen';

@@ -1,1 +1,0 @@
-export { AddRoomAgentScreen as default } from '@/rooms/agents/add/AddRoomAgentScreen';

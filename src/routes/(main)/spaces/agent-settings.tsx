@@ -1,1 +1,0 @@
-export { RoomAgentSettingsScreen as default } from '@/rooms/agents/choose/RoomAgentSettingsScreen';

@@ -1,5 +1,0 @@
-import { RedirectToRoomPage } from '@/rooms/settings/RedirectToRoomPage';
-
-export default function RoomBrowserSessionsRoute() {
-  return <RedirectToRoomPage page="overview" />;
-}

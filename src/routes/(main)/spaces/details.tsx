@@ -1,5 +1,0 @@
-import { RoomSettingsScreen } from '@/rooms/settings/RoomSettingsScreen';
-
-export default function RoomDetailsRoute() {
-  return <RoomSettingsScreen page="overview" />;
-}

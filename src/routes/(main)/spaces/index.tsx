@@ -1,1 +1,0 @@
-export { SpacesScreen as default } from '@/rooms/list/SpacesScreen';

@@ -1,5 +1,0 @@
-import { RoomSettingsScreen } from '@/rooms/settings/RoomSettingsScreen';
-
-export default function RoomMembersRoute() {
-  return <RoomSettingsScreen page="members" />;
-}

@@ -1,1 +1,0 @@
-export { RetiredExternalChannelScreen as default } from '@/chat/retired/RetiredExternalChannelScreen';

@@ -1,1 +1,0 @@
-export { ShortcutsWorkbench as default } from '@/workbench/ShortcutsWorkbench';

@@ -1,1 +1,0 @@
-export { PhoneRootLayout as default } from '@/shell/PhoneRootLayout';

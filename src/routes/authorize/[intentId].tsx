@@ -1,1 +1,0 @@
-export { DeviceAuthorizationScreen as default } from '@/sign-in/authorization/DeviceAuthorizationScreen';

@@ -1,1 +1,0 @@
-export { BrowserLogin as default } from '@/web/account/BrowserLogin';

@@ -1,1 +1,0 @@
-export { WebLayout as default } from '@/web/frame/WebLayout';

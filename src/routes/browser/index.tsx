@@ -1,6 +1,0 @@
-import { Redirect } from 'expo-router';
-
-/** The address "/" opens the sign-in. */
-export default function BrowserIndex() {
-  return <Redirect href="/(auth)/login" />;
-}

@@ -1,1 +1,0 @@
-export { PublicSiteRedirect as default } from '@/web/landing/PublicSiteRedirect';

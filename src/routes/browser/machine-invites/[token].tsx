@@ -1,1 +1,0 @@
-export { BrowserMachineInvite as default } from '@/web/account/BrowserMachineInvite';

@@ -1,1 +1,0 @@
-export { GuestRoomScreen as default } from '@/web/room/GuestRoomScreen';

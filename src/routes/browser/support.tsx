@@ -1,1 +1,0 @@
-export { SupportPage as default } from '@/web/support/SupportPage';

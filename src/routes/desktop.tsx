@@ -1,1 +1,0 @@
-export { DesktopEntryRoute as default } from '@/shell/DesktopEntryRoute';

@@ -1,1 +1,0 @@
-export { DesktopLoginScreen as default } from '@/desktop/sign-in/DesktopLoginScreen';

@@ -1,1 +1,0 @@
-export { DesktopMainLayout as default } from '@/desktop/shell/DesktopMainLayout';

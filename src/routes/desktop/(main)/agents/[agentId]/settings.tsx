@@ -1,1 +1,0 @@
-export { DesktopEditAgentScreen as default } from '@/desktop/agents/editor/DesktopEditAgentScreen';

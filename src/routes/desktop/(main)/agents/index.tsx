@@ -1,1 +1,0 @@
-export { DesktopAgentsScreen as default } from '@/desktop/agents/list/DesktopAgentsScreen';

@@ -1,1 +1,0 @@
-export { DesktopNewAgentScreen as default } from '@/desktop/agents/editor/DesktopNewAgentScreen';

@@ -1,1 +1,0 @@
-export { DesktopChatScreen as default } from '@/desktop/chat/DesktopChatScreen';

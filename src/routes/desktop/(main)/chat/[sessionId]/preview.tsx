@@ -1,1 +1,0 @@
-export { DesktopAttachmentPreviewScreen as default } from '@/desktop/chat/preview/DesktopAttachmentPreviewScreen';

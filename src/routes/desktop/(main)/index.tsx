@@ -1,1 +1,0 @@
-export { DesktopHomeRoute as default } from '@/desktop/shell/DesktopHomeRoute';

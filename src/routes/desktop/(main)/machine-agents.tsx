@@ -1,1 +1,0 @@
-export { DesktopMachineAgentsScreen as default } from '@/desktop/machines/tools/DesktopMachineAgentsScreen';

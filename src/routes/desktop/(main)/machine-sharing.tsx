@@ -1,1 +1,0 @@
-export { DesktopMachineSharingScreen as default } from '@/desktop/machines/sharing/DesktopMachineSharingScreen';

@@ -1,1 +1,0 @@
-export { DesktopMachineDetailScreen as default } from '@/desktop/machines/detail/DesktopMachineDetailScreen';

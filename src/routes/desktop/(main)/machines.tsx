@@ -1,1 +1,0 @@
-export { DesktopMachinesRoute as default } from '@/desktop/machines/DesktopMachinesRoute';

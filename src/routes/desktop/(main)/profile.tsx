@@ -1,1 +1,0 @@
-export { DesktopSettingsRoute as default } from '@/desktop/shell/DesktopSettingsRoute';

@@ -1,1 +1,0 @@
-export { DesktopSpacesScreen as default } from '@/desktop/rooms/DesktopSpacesScreen';

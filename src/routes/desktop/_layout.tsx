@@ -1,1 +1,0 @@
-export { DesktopRootLayout as default } from '@/desktop/shell/DesktopRootLayout';

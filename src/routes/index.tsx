@@ -1,1 +1,0 @@
-export { IndexRedirect as default } from '@/shell/IndexRedirect';

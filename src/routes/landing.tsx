@@ -1,1 +1,0 @@
-export { StartRedirect as default } from '@/shell/StartRedirect';

@@ -1,1 +1,0 @@
-export { MachineInviteScreen as default } from '@/machines/invitation/MachineInviteScreen';

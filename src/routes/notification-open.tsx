@@ -1,1 +1,0 @@
-export { NativeNotificationOpenScreen as default } from '@/shell/push/NativeNotificationOpenScreen';

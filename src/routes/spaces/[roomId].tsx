@@ -1,1 +1,0 @@
-export { RoomRoute as default } from '@/shell/RoomRoute';

@@ -1,1 +1,0 @@
-export { ChatGallery as default } from '@/workbench/chat/ChatGallery';

@@ -1,1 +1,0 @@
-export { ControlsGallery as default } from '@/workbench/controls/ControlsGallery';

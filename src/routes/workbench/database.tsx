@@ -1,1 +1,0 @@
-export { DatabaseWorkbench as default } from '@/workbench/DatabaseWorkbench';

@@ -1,1 +1,0 @@
-export { SettingsExample as default } from '@/workbench/controls/SettingsExample';

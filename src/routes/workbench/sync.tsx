@@ -1,1 +1,0 @@
-export { SyncWorkbench as default } from '@/workbench/SyncWorkbench';
