@@ -88,7 +88,8 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       void preview.update(client);
     }
     const branch = branchOf(projectId);
-    if (branch?.expanded && branch.clientState?.availability === 'offline') await openRoot(target);
+    if (!branch?.expanded) return;
+    if (branch.clientState?.availability === 'offline') await openRoot(target);
     for (const [path, error] of Object.entries(branchOf(projectId)?.errors ?? {})) {
       if (isOffline(error)) retry(target, path);
     }
