@@ -5,7 +5,7 @@ import { askBeforeNavigation, navigationGuard } from './navigationGuard';
 
 interface Dialog {
   isOpen?: boolean;
-  /** Whether closing the dialog would lose typed text. */
+  /** Whether closing the dialog could lose typed text. True also while the text is being sent, which may fail. */
   isChanged?: boolean;
   /** Closes the dialog without asking. */
   close(): void;
