@@ -15,6 +15,9 @@ export const quietEnv = {
   EXPO_NO_DEPENDENCY_VALIDATION: '1',
   EXPO_NO_TYPESCRIPT_SETUP: '1',
   EXPO_UNSTABLE_HEADLESS: '1',
+  // The tests store the address of their own service on the device. An address that is set for the real build, for
+  // example in a `.env` file, would be used in its place.
+  EXPO_PUBLIC_SERVER_URL: '',
 };
 
 /** The path of a command that an installed package provides. */

@@ -21,8 +21,10 @@ interface ProjectClientEvents {
   changed(projectId: string, state: ProjectTreeState): void;
   /** The project or its machine was removed, and with it the project's client. */
   projectRemoved(projectId: string): void;
-  /** The machine can be reached again, so the files can be requested. */
+  /** The machine is online again, or allows access to its files again. */
   machineReturned(target: ProjectTarget): void;
+  /** The machine can be reached again. Its record may not have changed, if only this computer had no connection. */
+  connectionReturned(target: ProjectTarget): void;
   accountChanged(): void;
 }
 
@@ -87,12 +89,7 @@ export function createProjectClients(ports: ProjectClientPorts, events: ProjectC
       const client = new ProjectPathClient(ports.request, context);
       clients.set(projectId, client);
       client.subscribe((state) => events.changed(projectId, state));
-      // If this computer loses its connection, a failed request makes the client "offline", but the machine's
-      // record does not change.
-      const whenBack = () => {
-        if (client.getState().availability !== 'offline') return;
-        events.machineReturned({ projectId, machineId });
-      };
+      const whenBack = () => events.connectionReturned({ projectId, machineId });
       connectionWatches.set(projectId, onMachineReturn(machineId, whenBack));
       events.changed(projectId, client.getState());
       return client;

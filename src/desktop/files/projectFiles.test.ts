@@ -157,16 +157,28 @@ test('when this computer has a connection again, the tree and the open file appe
     relay = { ...relay, phase: 'connected', lastConnectedAt };
     for (const listener of listeners) listener(relay);
   };
-  const { open, preview, rows, request, asked, files } = await openFiles({ 'a.md': 'a' });
+  const { open, toggle, preview, rows, request, asked, files } = await openFiles({
+    'a.md': 'a',
+    'docs/b.md': 'b',
+  });
   connect(1);
   expect(asked()).toEqual([]);
 
-  request.mockRejectedValueOnce(new Error('Client disconnected'));
+  const lost = new Error('Client disconnected');
+  request.mockRejectedValueOnce(lost);
   await open('/a.md');
   expect([rows(), preview()?.error?.code]).toEqual([['toggle', 'offline'], 'machine_offline']);
   connect(2);
   await vi.waitFor(() => expect(preview()).toMatchObject({ content: 'a', error: null }));
-  expect(rows()).toEqual(['toggle', 'a.md']);
+  expect(rows()).toEqual(['toggle', 'docs', 'a.md']);
+
+  request.mockRejectedValueOnce(lost);
+  await toggle('/docs');
+  // The connection returns during the next request, so only the folder is missing.
+  await open('/a.md');
+  expect(rows()).toEqual(['toggle', 'docs', 'error', 'a.md']);
+  connect(3);
+  await vi.waitFor(() => expect(rows()).toEqual(['toggle', 'docs', 'b.md', 'a.md']));
   files.stop();
   expect(listeners.size).toBe(0);
 });

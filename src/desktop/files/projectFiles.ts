@@ -5,6 +5,7 @@ import {
   ProjectFsClientError,
   rejectionOf,
 } from '@/files/project-fs/projectFsError';
+import type { ProjectFsRejection } from '@/files/project-fs/projectFsProtocol';
 import { PROJECT_FOLDER, type ProjectEntry } from '@/files/project-fs/projectPathClient';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
@@ -50,7 +51,8 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   const clients = createProjectClients(ports, {
     changed: (projectId, state) => dispatch({ type: 'client_state', projectId, state }),
     projectRemoved: (projectId) => dispatch({ type: 'remove_project', projectId }),
-    machineReturned,
+    machineReturned: (target) => branchOf(target.projectId)?.expanded && void openRoot(target),
+    connectionReturned: repeatFailed,
     accountChanged: () => dispatch({ type: 'reset_scope' }),
   });
   let requests = 0;
@@ -77,13 +79,19 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
   }
 
   /** Repeats what has failed because the machine could not be reached. */
-  function machineReturned(target: ProjectTarget): void {
+  async function repeatFailed(target: ProjectTarget): Promise<void> {
     const { projectId } = target;
-    if (branchOf(projectId)?.expanded) void openRoot(target);
+    const isOffline = (error?: ProjectFsRejection | null) => error?.code === MACHINE_OFFLINE.code;
     const shown = store.getState().preview;
     const client = clients.existing(projectId);
-    if (client && shown?.projectId === projectId && shown.error?.code === MACHINE_OFFLINE.code) {
+    if (client && shown?.projectId === projectId && isOffline(shown.error)) {
       void preview.update(client);
+    }
+    const branch = branchOf(projectId);
+    if (!branch?.expanded) return;
+    if (branch.clientState?.availability === 'offline') await openRoot(target);
+    for (const [path, error] of Object.entries(branchOf(projectId)?.errors ?? {})) {
+      if (isOffline(error)) retry(target, path);
     }
   }
 
@@ -94,6 +102,16 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
 
   const listedFolder = ({ projectId }: ProjectTarget, path: string) =>
     branchOf(projectId)?.clientState?.folders[path];
+
+  function retry(target: ProjectTarget, path: string): void {
+    const isReady = branchOf(target.projectId)?.clientState?.availability === 'ready';
+    const folder = listedFolder(target, path);
+    if (isReady && (folder || path !== PROJECT_FOLDER)) {
+      void list(target, path, folder?.nextCursor ?? 0);
+    } else {
+      void openRoot(target);
+    }
+  }
 
   async function openFile(
     target: ProjectTarget,
@@ -158,16 +176,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
       if (cursor != null) void list(target, path, cursor);
     },
 
-    retry(target: ProjectTarget, path: string): void {
-      const isReady = branchOf(target.projectId)?.clientState?.availability === 'ready';
-      const folder = listedFolder(target, path);
-      if (isReady && (folder || path !== PROJECT_FOLDER)) {
-        void list(target, path, folder?.nextCursor ?? 0);
-      } else {
-        void openRoot(target);
-      }
-    },
-
+    retry,
     openFile,
 
     retryPreview(): void {

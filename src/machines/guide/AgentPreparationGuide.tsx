@@ -29,6 +29,7 @@ import { Card } from '@/ui/list/Card';
 import { useEscapeKey } from '@/ui/modal/useModalFocus';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
+import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 
 interface Props {
@@ -94,7 +95,7 @@ export function AgentPreparationGuide(props: Props) {
   return (
     <Screen
       grouped
-      header={<AppPageHeader title={agent} onBack={onBack} />}
+      header={<AppPageHeader narrow title={agent} onBack={onBack} />}
       contentStyle={styles.column}
       testID="agent-guide-screen"
     >
@@ -168,6 +169,6 @@ export function AgentPreparationGuide(props: Props) {
 }
 
 const styles = StyleSheet.create({
-  column: { maxWidth: 760, gap: 12 },
+  column: { maxWidth: metrics.page.narrowWidth, gap: 12 },
   error: { paddingHorizontal: 4 },
 });

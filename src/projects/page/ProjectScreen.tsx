@@ -1,6 +1,7 @@
 import { useFocusEffect, useRouter } from 'expo-router';
 import { useCallback, useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
+import { StyleSheet, View } from 'react-native';
 import { accountChatPorts } from '@/chat/accountChatPorts';
 import { describeFailure } from '@/i18n/describeFailure';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
@@ -22,6 +23,7 @@ import { Screen } from '@/ui/frame/Screen';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { LoadState } from '@/ui/status/LoadState';
 import { reloadLists } from '@/ui/status/UnknownList';
+import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 import { useTrueFor } from '@/ui/useTrueFor';
 import { NewChatSheet } from './NewChatSheet';
@@ -113,6 +115,7 @@ export function ProjectScreen({ onNewChat }: Props) {
     else if (onNewChat && group) onNewChat(group);
     else setIsLaunching(true);
   }
+  const hasList = sessions.length > 0 && surface !== 'forbidden';
   const closeSheet = () => setIsLaunching(false);
   const isAway = machineState === 'offline' && (isAlias || isUnlisted);
   return (
@@ -128,27 +131,27 @@ export function ProjectScreen({ onNewChat }: Props) {
       avoidsKeyboard={false}
       testID="project-screen"
     >
-      {homeFailure === null ? (
-        <ProjectPlaceholder
-          surface={surface}
-          offlineMachine={isAway ? state.machineLabel : null}
-          compact={sessions.length > 0}
-          onRetry={group ? paging.retry : reloadLists}
-          onNewChat={startChat}
-        />
-      ) : (
-        <LoadState
-          compact={sessions.length > 0}
-          state="failed"
-          text={homeFailure}
-          onRetry={() => setHomeFailure(null)}
-        >
-          <RecordGone />
-        </LoadState>
-      )}
-      {sessions.length > 0 && surface !== 'forbidden' && (
-        <ProjectSessionList page={page} paging={paging} sessions={sessions} />
-      )}
+      <View style={hasList ? metrics.page.row : styles.fills}>
+        {homeFailure === null ? (
+          <ProjectPlaceholder
+            surface={surface}
+            offlineMachine={isAway ? state.machineLabel : null}
+            compact={sessions.length > 0}
+            onRetry={group ? paging.retry : reloadLists}
+            onNewChat={startChat}
+          />
+        ) : (
+          <LoadState
+            compact={sessions.length > 0}
+            state="failed"
+            text={homeFailure}
+            onRetry={() => setHomeFailure(null)}
+          >
+            <RecordGone />
+          </LoadState>
+        )}
+      </View>
+      {hasList && <ProjectSessionList page={page} paging={paging} sessions={sessions} />}
       {isLaunching && machine && group && (
         <NewChatSheet onClose={closeSheet}>
           <ProjectInlineLaunchPanel machine={machine} project={group} onClose={closeSheet} />
@@ -157,3 +160,5 @@ export function ProjectScreen({ onNewChat }: Props) {
     </Screen>
   );
 }
+
+const styles = StyleSheet.create({ fills: { flex: 1 } });

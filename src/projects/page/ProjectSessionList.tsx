@@ -1,7 +1,7 @@
 import { useNavigation, useRouter } from 'expo-router';
 import { useCallback, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import type { NativeScrollEvent, NativeSyntheticEvent } from 'react-native';
+import { type NativeScrollEvent, type NativeSyntheticEvent, View } from 'react-native';
 import {
   alertDeletionFailed,
   alertDeletionOffline,
@@ -17,6 +17,7 @@ import {
 import { sessionHref } from '@/projects/session-row/sessionHref';
 import { useNetworkStatus } from '@/sync/relay/status/useNetworkStatus';
 import { RecordList } from '@/ui/list/RecordList';
+import { metrics } from '@/ui/theme/metrics';
 import { useLatest } from '@/ui/useLatest';
 import type { ProjectPage } from './projectPage';
 import { END_THRESHOLD, type SessionPaging } from './sessionPaging';
@@ -63,7 +64,11 @@ export function ProjectSessionList({ page, paging, sessions }: Props) {
     [page, rename, router, navigation, network, t],
   );
   const renderRow = useCallback(
-    ({ item }: { item: Session }) => <MobileHomeSessionItem session={item} actions={actions} />,
+    ({ item }: { item: Session }) => (
+      <View style={metrics.page.row}>
+        <MobileHomeSessionItem session={item} actions={actions} />
+      </View>
+    ),
     [actions],
   );
 

@@ -5,10 +5,13 @@ import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { desktopControlMetrics } from './desktopTokens';
 import { keepsWindow, movesWindow } from './windowDrag';
+import { desktopNarrowColumn, desktopPageColumn } from './workspaceMetrics';
 
 interface HeaderProps {
   title: string;
   subtitle?: string;
+  /** For a page with a form or a short list. */
+  narrow?: boolean;
   onBack?: () => void;
   /** The back button's name for screen readers. "Back" by default. */
   backLabel?: string;
@@ -32,14 +35,18 @@ export function DesktopPage({ notice, children, testID, ...header }: PageProps) 
     <View style={styles.page} testID={testID}>
       <DesktopPageHeader {...header} />
       {notice}
-      <ScrollView contentContainerStyle={styles.column} keyboardShouldPersistTaps="handled">
+      <ScrollView
+        contentContainerStyle={[styles.column, header.narrow && desktopNarrowColumn]}
+        keyboardShouldPersistTaps="handled"
+      >
         {children}
       </ScrollView>
     </View>
   );
 }
 
-export function DesktopPageHeader({ title, subtitle, onBack, backLabel, ...bar }: HeaderProps) {
+export function DesktopPageHeader(props: HeaderProps) {
+  const { title, subtitle, narrow, onBack, backLabel, ...bar } = props;
   const styles = useStyles();
   const leading = onBack ? (
     <HeaderBackButton accessibilityLabel={backLabel} onPress={onBack} testID="desktop-page-back" />
@@ -48,7 +55,7 @@ export function DesktopPageHeader({ title, subtitle, onBack, backLabel, ...bar }
   );
   return (
     <View {...movesWindow} style={styles.header}>
-      <View style={styles.bar}>
+      <View style={[styles.bar, narrow && desktopNarrowColumn]}>
         {leading && (
           <View {...keepsWindow} style={styles.buttons}>
             {leading}
@@ -79,29 +86,13 @@ const useStyles = themedStyles((colors) => ({
   header: {
     minHeight: desktopControlMetrics.headerHeight,
     justifyContent: 'center',
-    paddingHorizontal: 16,
     // Keeps the bar equally high with and without a button in it.
     paddingVertical: 3,
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderColor: colors.groupedSeparator,
   },
-  bar: {
-    width: '100%',
-    maxWidth: 1040,
-    alignSelf: 'center',
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 8,
-  },
+  bar: { ...desktopPageColumn, flexDirection: 'row', alignItems: 'center', gap: 8 },
   buttons: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   words: { flex: 1, minWidth: 0 },
-  column: {
-    width: '100%',
-    maxWidth: 1072,
-    alignSelf: 'center',
-    gap: 16,
-    paddingHorizontal: 16,
-    paddingTop: 16,
-    paddingBottom: 40,
-  },
+  column: { ...desktopPageColumn, gap: 16, paddingTop: 16, paddingBottom: 40 },
 }));

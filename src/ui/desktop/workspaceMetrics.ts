@@ -4,6 +4,13 @@ import { desktopControlMetrics } from './desktopTokens';
 export const DESKTOP_WORKSPACE_HEADER_HEIGHT = desktopControlMetrics.headerHeight;
 export const DESKTOP_WORKSPACE_COMPACT_HEADER_HEIGHT = DESKTOP_WORKSPACE_HEADER_HEIGHT;
 
+const pageColumn = { width: '100%', alignSelf: 'center', paddingHorizontal: 16 } as const;
+
+/** For everything on a page, also its header, so that the title begins where the content begins. */
+export const desktopPageColumn = { ...pageColumn, maxWidth: 1072 } as const;
+/** The same for a page with a form or a short list. */
+export const desktopNarrowColumn = { ...pageColumn, maxWidth: 720 } as const;
+
 /** The greatest width of a conversation's text, also on the page that draws the conversation. */
 export const DESKTOP_CHAT_READABLE_WIDTH = 860;
 /** The space on each side of the text. */

@@ -19,6 +19,8 @@ export interface AppPageHeaderProps {
   /** Shown in place of the back button when there is no `onBack`. */
   leading?: ReactNode;
   trailing?: ReactNode;
+  /** For a screen whose content is only `metrics.page.narrowWidth` wide. */
+  narrow?: boolean;
   /** Small type. A title that is too long for one line is always set in small type, on two lines. */
   compact?: boolean;
   /** Whether the title reports a lost connection. */
@@ -32,6 +34,7 @@ export function AppPageHeader({
   onBack,
   leading,
   trailing,
+  narrow,
   compact = false,
   showsConnectivityStatus = false,
   connectivityStatus,
@@ -43,7 +46,8 @@ export function AppPageHeader({
   const words = disconnected ? t('app_header_disconnected', { title: heading }) : heading;
   const isLong = useIsLong(words) && !titleProps?.ellipsizeMode;
   if (surface === 'desktop') {
-    return <DesktopPageHeader title={words} onBack={onBack} leading={leading} actions={trailing} />;
+    const bar = { narrow, onBack, leading, actions: trailing };
+    return <DesktopPageHeader title={words} {...bar} />;
   }
   return (
     <View style={styles.bar}>

@@ -1,6 +1,7 @@
 import type { TextStyle, ViewStyle } from 'react-native';
 import { surface } from '@/platform/surface';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
+import { desktopNarrowColumn, desktopPageColumn } from '@/ui/desktop/workspaceMetrics';
 import type { ThemeColors } from './theme';
 
 type ColorName = keyof ThemeColors;
@@ -8,7 +9,16 @@ type ColorName = keyof ThemeColors;
 /** `ground` is always the colour of a background. */
 interface Metrics {
   /** For a screen with sections and cards. */
-  page: { ground: ColorName; maxWidth: number; gap: number; paddingBottom: number };
+  page: {
+    ground: ColorName;
+    maxWidth: number;
+    /** For long texts. */
+    narrowWidth: number;
+    /** For the rows of a list that fills the page. */
+    row: ViewStyle;
+    gap: number;
+    paddingBottom: number;
+  };
   card: { ground: ColorName; border: ColorName; radius: number; machineRadius: number };
   section: { title: 'metadata' | 'desktop.sectionTitle'; inset: number };
   row: {
@@ -54,7 +64,14 @@ interface Metrics {
 }
 
 const onPhone: Metrics = {
-  page: { ground: 'groupedBackground', maxWidth: 640, gap: 20, paddingBottom: 16 },
+  page: {
+    ground: 'groupedBackground',
+    maxWidth: 640,
+    narrowWidth: 640,
+    row: {},
+    gap: 20,
+    paddingBottom: 16,
+  },
   card: { ground: 'groupedSurface', border: 'border', radius: 14, machineRadius: 18 },
   section: { title: 'metadata', inset: 16 },
   row: {
@@ -95,7 +112,14 @@ const { iconButtonSize, standardControlHeight, radiusControl, radiusContainer } 
   desktopControlMetrics;
 
 const onDesktop: Metrics = {
-  page: { ground: 'bg', maxWidth: 1072, gap: 16, paddingBottom: 40 },
+  page: {
+    ground: 'bg',
+    maxWidth: desktopPageColumn.maxWidth,
+    narrowWidth: desktopNarrowColumn.maxWidth,
+    row: { width: '100%', maxWidth: desktopPageColumn.maxWidth, alignSelf: 'center' },
+    gap: 16,
+    paddingBottom: 40,
+  },
   card: {
     ground: 'bg',
     border: 'groupedSeparator',

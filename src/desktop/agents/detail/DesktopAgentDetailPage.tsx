@@ -32,6 +32,7 @@ import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
 import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth';
+import { desktopNarrowColumn } from '@/ui/desktop/workspaceMetrics';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
@@ -90,6 +91,7 @@ function AgentDetail({ agentId, contextRoomId }: Props) {
     <View ref={measureRef} style={styles.page} testID="desktop-agent-detail">
       <View style={shownRoom ? { width: split.width } : styles.fills}>
         <DesktopPageHeader
+          narrow
           title={agent?.displayName ?? t('agents_detail_title')}
           onBack={contextRoomId ? () => request(goBack) : undefined}
         />
@@ -295,15 +297,7 @@ function InRoom({ agentId, contextRoomId, isMember, onUpdated, onRemoved }: InRo
 const useStyles = themedStyles((colors) => ({
   page: { flex: 1, flexDirection: 'row', backgroundColor: colors.bg },
   fills: { flex: 1, minWidth: 0 },
-  column: {
-    width: '100%',
-    maxWidth: 720,
-    alignSelf: 'center',
-    gap: 16,
-    paddingHorizontal: 16,
-    paddingTop: 16,
-    paddingBottom: 44,
-  },
+  column: { ...desktopNarrowColumn, gap: 16, paddingTop: 16, paddingBottom: 44 },
   heading: { paddingBottom: 8 },
   status: {
     flexDirection: 'row',

@@ -13,6 +13,7 @@ import type { Agent } from '@/model/agent/agent';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
+import { desktopNarrowColumn } from '@/ui/desktop/workspaceMetrics';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { Text } from '@/ui/Text';
@@ -83,6 +84,7 @@ export function DesktopAgentEditorPage(props: Props) {
 
   return (
     <DesktopPage
+      narrow
       title={t(agent ? 'agents_edit' : 'agents_create')}
       onBack={back}
       actions={
@@ -103,27 +105,25 @@ export function DesktopAgentEditorPage(props: Props) {
       notice={<Progress state={state} />}
       testID="desktop-agent-editor"
     >
-      <View style={styles.column}>
-        <DesktopAgentWorkspaceForm
-          editor={editor}
-          isClientMissing={clientMissing}
-          profileAccessory={<DesktopAgentAvatarEditor editor={editor} stored={avatar} />}
-        />
-        {agent && (
-          <View style={styles.deletion}>
-            <DesktopMachineAction
-              compact
-              destructive
-              icon="trash-outline"
-              label={t('agents_delete')}
-              disabled={!!busy}
-              actionRef={deleteButton}
-              onPress={() => void askAboutDeletion(agent)}
-              testID="desktop-agent-delete"
-            />
-          </View>
-        )}
-      </View>
+      <DesktopAgentWorkspaceForm
+        editor={editor}
+        isClientMissing={clientMissing}
+        profileAccessory={<DesktopAgentAvatarEditor editor={editor} stored={avatar} />}
+      />
+      {agent && (
+        <View style={styles.deletion}>
+          <DesktopMachineAction
+            compact
+            destructive
+            icon="trash-outline"
+            label={t('agents_delete')}
+            disabled={!!busy}
+            actionRef={deleteButton}
+            onPress={() => void askAboutDeletion(agent)}
+            testID="desktop-agent-delete"
+          />
+        </View>
+      )}
       {agent && deletion && (
         <DesktopConfirmation
           destructive
@@ -178,13 +178,6 @@ function Progress({ state: { busy, message } }: { state: DesktopAgentEditorState
 const SAVING = { key: 'agents_checking_and_saving', isError: false } as const;
 
 const styles = StyleSheet.create({
-  column: { width: '100%', maxWidth: 720, alignSelf: 'center', gap: 20 },
-  notice: {
-    width: '100%',
-    maxWidth: 752,
-    alignSelf: 'center',
-    paddingHorizontal: 16,
-    paddingVertical: 12,
-  },
-  deletion: { alignItems: 'flex-start', marginTop: 12 },
+  notice: { ...desktopNarrowColumn, paddingVertical: 12 },
+  deletion: { alignItems: 'flex-start', marginTop: 16 },
 });

@@ -46,7 +46,12 @@ function StoredAgent({ agentId, leavesAfterSave }: { agentId: string; leavesAfte
     );
   }
   return (
-    <DesktopPage title={t('agents_edit')} onBack={goBack} testID="desktop-agent-editor-state">
+    <DesktopPage
+      narrow
+      title={t('agents_edit')}
+      onBack={goBack}
+      testID="desktop-agent-editor-state"
+    >
       {failed || agent ? (
         <DesktopStateCard
           role="alert"

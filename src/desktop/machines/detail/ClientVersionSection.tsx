@@ -30,11 +30,7 @@ export function ClientVersionSection(props: Props) {
   return (
     <>
       <Section title={t('desktop_machine_client_version_title')} testID="desktop-machine-client">
-        <Row
-          title={describeVersion(machine, t)}
-          titleTone={isBlocked ? 'warning' : 'secondary'}
-          icon={isBlocked ? 'warning-outline' : 'terminal-outline'}
-        />
+        <Row title={describeVersion(machine, t)} titleTone={isBlocked ? 'warning' : 'secondary'} />
         {isOwner && isUpgradedHere && (
           <Row
             title={t('machine_auto_upgrade_title')}

@@ -2,7 +2,8 @@ import { useTranslation } from 'react-i18next';
 import type { Machine } from '@/model/machine/machine';
 import { visibleName } from '@/model/text/visibleText';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
-import { desktopControlMetrics, desktopTypography } from '@/ui/desktop/desktopTokens';
+import { desktopTypography } from '@/ui/desktop/desktopTokens';
+import { metrics } from '@/ui/theme/metrics';
 import { useTheme } from '@/ui/theme/theme';
 
 interface Props {
@@ -33,12 +34,14 @@ export function MachineSelector({ machines, selected, disabled, onSelect }: Prop
           ...desktopTypography.body,
           fontFamily: 'inherit',
           lineHeight: `${desktopTypography.body.lineHeight}px`,
-          height: 40,
-          padding: '0 10px',
+          // Looks like the text field below it.
+          height: metrics.field.minHeight,
+          // Browsers draw the text of a `select` 4 pixels further right.
+          padding: `0 ${metrics.field.inset - 4}px`,
           color: colors.text,
-          backgroundColor: colors.bg,
-          border: `1px solid ${colors.groupedSeparator}`,
-          borderRadius: desktopControlMetrics.radiusControl,
+          backgroundColor: colors[metrics.field.ground],
+          border: `1px solid ${colors[metrics.field.border]}`,
+          borderRadius: metrics.field.radius,
         }}
       >
         {machines.map(({ id, name }) => (

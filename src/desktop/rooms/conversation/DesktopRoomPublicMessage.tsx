@@ -54,7 +54,7 @@ function Message({ message, member, currentUserId, actions }: Props) {
     member,
     currentUserId,
   );
-  const hasBubble = deleted || text || facts.attachments.length > 0;
+  const bubble = [styles.bubble, own && styles.ownBubble];
   return (
     <View style={[styles.row, own && styles.ownRow]} testID={`desktop-room-message-${message.id}`}>
       <RoomIdentityAvatar
@@ -70,24 +70,25 @@ function Message({ message, member, currentUserId, actions }: Props) {
         style={[styles.column, own && styles.ownColumn]}
       >
         {!own && <Author name={name} agent={agent} member={member} onMention={actions.onMention} />}
-        {hasBubble && (
-          <View style={[styles.bubble, own && styles.ownBubble]}>
-            {deleted || text ? (
-              <Text tone={deleted ? 'muted' : 'primary'} style={[styles.text, typography.body]}>
+        <View style={[styles.parts, own && styles.ownColumn]}>
+          {deleted || text ? (
+            <View style={bubble}>
+              <Text tone={deleted ? 'muted' : 'primary'} style={typography.body}>
                 {deleted ? t('spaces_message_deleted') : text}
               </Text>
-            ) : null}
-            {facts.attachments.map((attachment) => (
+            </View>
+          ) : null}
+          {facts.attachments.map((attachment) => (
+            <View key={attachment.attachmentId} style={[bubble, styles.file]}>
               <RoomMessageAttachment
-                key={attachment.attachmentId}
                 roomId={message.roomId}
                 attachment={attachment}
                 attachments={facts.attachments}
                 onOpen={actions.onOpenAttachment}
               />
-            ))}
-          </View>
-        )}
+            </View>
+          ))}
+        </View>
         {facts.sourceLabelKey && (
           <Text step="desktop.caption" tone="muted">
             {t(facts.sourceLabelKey)}
@@ -192,25 +193,28 @@ const useStyles = themedStyles((colors) => ({
   ownRow: { flexDirection: 'row-reverse', paddingLeft: 58, paddingRight: 16 },
   column: { flexShrink: 1, minWidth: 0, alignItems: 'flex-start' },
   ownColumn: { alignItems: 'flex-end' },
+  // The margins add up to zero. Otherwise, a short message would make the column too narrow for the name.
   author: {
     maxWidth: '100%',
     marginLeft: -4,
+    marginRight: 4,
     marginBottom: 2,
     paddingHorizontal: 4,
     borderRadius: 4,
     outlineColor: colors.brand,
   },
   highlighted: { backgroundColor: colors.surfaceHover },
+  // Text and files have bubbles of their own, because each is as wide as its content.
+  parts: { maxWidth: '100%', alignItems: 'flex-start', gap: 4 },
   bubble: {
     maxWidth: '100%',
-    gap: 8,
     paddingHorizontal: 12,
     paddingVertical: 8,
     borderRadius: 12,
     backgroundColor: colors.surfaceHover,
   },
   ownBubble: { backgroundColor: colors.ownMessage },
-  text: { maxWidth: '100%' },
+  file: { paddingHorizontal: 4, paddingVertical: 4, borderRadius: 16 },
   hoverLine: { height: 22, flexDirection: 'row', alignItems: 'center', gap: 6 },
   unseen: { opacity: 0 },
   // Without this, selecting and copying a message would include the invisible time.

@@ -13,6 +13,7 @@ import { DesktopIconButton } from '@/ui/desktop/DesktopIconButton';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { desktopNarrowColumn } from '@/ui/desktop/workspaceMetrics';
 import { HintedScroll } from '@/ui/frame/HintedScroll';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
@@ -168,6 +169,7 @@ function Panel(props: Props & { accountId: string }) {
   return (
     <View style={styles.panel} testID={`desktop-room-page-${page}`}>
       <DesktopPageHeader
+        narrow
         title={titleKey ? t(titleKey) : (room?.name ?? t('spaces_settings_title'))}
         onBack={props.showBack === false ? undefined : goBack}
         actions={
@@ -226,13 +228,13 @@ function Panel(props: Props & { accountId: string }) {
 const useStyles = themedStyles((colors) => ({
   panel: { flex: 1, backgroundColor: colors.bg },
   failure: {
+    ...desktopNarrowColumn,
     flexDirection: 'row',
     alignItems: 'center',
     gap: 12,
-    paddingHorizontal: 16,
     paddingTop: 12,
   },
   words: { flex: 1 },
   page: { flex: 1 },
-  column: { width: '100%', maxWidth: 760, alignSelf: 'center', gap: 20, padding: 16 },
+  column: { ...desktopNarrowColumn, gap: 20, paddingVertical: 16 },
 }));

@@ -1,7 +1,8 @@
 import { useFocusEffect, useIsFocused } from 'expo-router';
-import { useEffect, useRef } from 'react';
+import { useEffect, useRef, useSyncExternalStore } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { desktopAgentConversations } from '@/agents/detail/agentRooms';
 import { DesktopChatScreen } from '@/desktop/chat/DesktopChatScreen';
 import { SelectionCountContext } from '@/desktop/chat/SelectionCountContext';
 import { DesktopRoomPublicConversation } from '@/desktop/rooms/conversation/DesktopRoomPublicConversation';
@@ -9,6 +10,10 @@ import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { useDesktopRoomRename } from '@/desktop/rooms/management/useDesktopRoomRename';
 import { uncoverSession } from '@/desktop/window/navigation/openWorkers';
 import { roomRowPresses } from '@/desktop/window/navigation/roomRowPresses';
+import {
+  getAgentListSnapshot,
+  subscribeAgentListSnapshots,
+} from '@/model/stores/agentListSnapshot';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import { RoomAgentPage } from '@/rooms/workspace/RoomAgentPage';
 import { RoomWorkspaceLoadState } from '@/rooms/workspace/RoomWorkspaceLoadState';
@@ -16,6 +21,7 @@ import { createRoomWorkspace, type RoomWorkspaceEntrance } from '@/rooms/workspa
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useDesktopAvailableWidth } from '@/ui/desktop/useDesktopAvailableWidth';
 import { useGoBack } from '@/ui/frame/useGoBack';
+import { LoadState } from '@/ui/status/LoadState';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useLatest } from '@/ui/useLatest';
 import { useModel } from '@/ui/useModel';
@@ -67,7 +73,8 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
   useLeaveDeletedRoom(`${accountId} ${roomId}`, state, presented && !embedded);
 
   const { room, members, agents, activeSessionId, activeAgent, lastAgent, loadState } = state;
-  const isSplit = hasSpaceForBoth && agents.length > 0;
+  const isAgentListed = useHasAgentIn(roomId, accountId);
+  const isSplit = hasSpaceForBoth && (agents.length > 0 || (isAgentListed && !state.membersLoaded));
   const shownAgent = isSplit ? lastAgent : activeAgent;
   const isAgentAwaited = !!activeSessionId && !activeAgent;
 
@@ -125,7 +132,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
             />
           }
           agentPane={
-            shownAgent && (
+            shownAgent ? (
               <SelectionCountContext value={selectionCountOf(shownAgent.sessionId)}>
                 <RoomAgentPage
                   key={shownAgent.sessionId}
@@ -136,6 +143,8 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
                   onClose={workspace.closeAgent}
                 />
               </SelectionCountContext>
+            ) : (
+              isSplit && <LoadState state="loading" />
             )
           }
           agents={agents}
@@ -159,6 +168,17 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
       {rename.dialog}
     </View>
   );
+}
+
+/**
+ * Whether the person has an agent in the room, by the account's list of agents. This list is loaded before the
+ * room's members, so that a room opens with the space for the agent's pane.
+ */
+function useHasAgentIn(roomId: string, accountId: string): boolean {
+  const agents = useSyncExternalStore(subscribeAgentListSnapshots, () =>
+    getAgentListSnapshot(accountId),
+  );
+  return !!agents?.some((agent) => desktopAgentConversations(agent, roomId).length > 0);
 }
 
 const useStyles = themedStyles((colors) => ({

@@ -18,6 +18,7 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPageHeader } from '@/ui/desktop/DesktopPage';
 import { DesktopStateCard } from '@/ui/desktop/DesktopStateCard';
+import { desktopPageColumn } from '@/ui/desktop/workspaceMetrics';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
@@ -226,7 +227,7 @@ function Failure({ addition, state }: { addition: AgentAddition; state: AgentAdd
 
 const useStyles = themedStyles((colors) => ({
   page: { flex: 1, backgroundColor: colors.bg },
-  column: { width: '100%', maxWidth: 1072, alignSelf: 'center', gap: 16, padding: 16 },
+  column: { ...desktopPageColumn, gap: 16, paddingVertical: 16 },
   list: {
     borderWidth: 1,
     borderRadius: 10,
@@ -235,18 +236,10 @@ const useStyles = themedStyles((colors) => ({
   },
   failure: { flexDirection: 'row', alignItems: 'center', gap: 12 },
   footer: {
-    paddingHorizontal: 16,
     paddingVertical: 10,
     borderTopWidth: StyleSheet.hairlineWidth,
     borderColor: colors.groupedSeparator,
   },
-  bar: {
-    width: '100%',
-    maxWidth: 1040,
-    alignSelf: 'center',
-    flexDirection: 'row',
-    alignItems: 'center',
-    gap: 16,
-  },
+  bar: { ...desktopPageColumn, flexDirection: 'row', alignItems: 'center', gap: 16 },
   note: { flex: 1 },
 }));
