@@ -416,6 +416,7 @@ test('in a table, a word is broken only if the words of all columns do not fit s
   await chat.locator('table').nth(2).waitFor();
   const shown = await chat.locator('table').evaluateAll((all) =>
     all.map((table) => {
+      const widthOf = (element: Element) => Math.round(element.getBoundingClientRect().width);
       const textIn = document.createRange();
       const isBroken = (cell: Element) => {
         textIn.selectNodeContents(cell);
@@ -423,7 +424,7 @@ test('in a table, a word is broken only if the words of all columns do not fit s
       };
       const cells = [...table.querySelectorAll('th, td')].slice(0, -1);
       return {
-        fits: table.getBoundingClientRect().width <= (table.parentElement?.clientWidth ?? 0),
+        fits: widthOf(table) <= widthOf(table.parentElement as Element),
         broken: cells.filter(isBroken).map((cell) => cell.textContent),
       };
     }),
