@@ -5,7 +5,7 @@ import type { RoomMessage, RoomSequence, RoomSummary } from '@/model/room/room';
 import { publishRoomLocalRead } from '@/model/room/roomEvents';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { hasReadFurther } from '@/model/room/roomReadMark';
-import { compareRoomSequence } from '@/model/room/roomSequence';
+import { compareRoomSequence, isAfterRoomSequence } from '@/model/room/roomSequence';
 import { incrementRuntimeMetric, setRuntimeGauge } from '@/model/session/runtimeMetrics';
 import { type RoomListSnapshot, withIncomingMessage } from '@/model/stores/roomListSnapshot';
 import { toMs } from '@/model/text/time';
@@ -230,13 +230,15 @@ export class RoomReplicaSyncCoordinator {
   }
 
   /**
-   * Marks a room as read if it has only notices of the service, such as "Li joined the group chat". So the room
-   * does not count as unread, on this device and on others.
+   * Marks a room as read if all its unread messages are notices of the service, such as "Li joined the group chat".
+   * So the room does not count as unread, on this device and on others.
    */
-  private async readNotices({ id, unreadCount, latestMessage: latest }: RoomSummary) {
+  private async readNotices(room: RoomSummary) {
+    const { id, unreadCount, lastReadSequence, latestMessage: latest } = room;
     if (!unreadCount || !latest) return;
     const preview = await findRoomPreview(this.options.accountId, id, latest);
-    if (!preview && !this.loop.stopped) publishRoomLocalRead(id, latest.sequence);
+    if (preview && isAfterRoomSequence(preview.sequence, lastReadSequence ?? '0')) return;
+    if (!this.loop.stopped) publishRoomLocalRead(id, latest.sequence);
   }
 
   private async isRequested(room: RoomSummary, requested: RoomSyncWork[]): Promise<boolean> {

@@ -83,8 +83,8 @@ test('a slow list of rooms does not overwrite a message that has arrived during 
   ]);
 });
 
-test('a room with only notices of the service becomes read on all devices, until somebody writes', async () => {
-  const { phone, control } = await startWorld({ manualClock: true });
+test('a room in which only notices of the service are unread becomes read on all devices', async () => {
+  const { phone, control, service } = await startWorld({ manualClock: true });
   control.addRoom(userId, { id: 'silent', name: 'Silent' });
   const join = () => control.addRoomMessage('silent', 'Ben', 'Ben joined', { kind: 'system' });
   const room = () => phone.app.getRoomListSnapshot(userId)?.rooms[0];
@@ -106,4 +106,18 @@ test('a room with only notices of the service becomes read on all devices, until
   join();
   await phone.idle();
   expect(room()).toMatchObject({ lastSequence: '4', unreadCount: 1 });
+
+  // The person reads the message on another device. After that, somebody else joins.
+  await fetch(`${service.url}/rooms/silent/read-state`, {
+    method: 'POST',
+    headers: {
+      authorization: `Bearer ${control.signIn().token}`,
+      'content-type': 'application/json',
+    },
+    body: JSON.stringify({ lastReadSequence: '4' }),
+  });
+  await phone.pass(60_000);
+  join();
+  await phone.idle();
+  expect(room()).toMatchObject({ lastSequence: '5', unreadCount: 0 });
 });
