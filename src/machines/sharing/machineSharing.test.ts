@@ -54,6 +54,15 @@ test.each([
   expect(sharing.getState().invite).toBeNull();
 });
 
+test('after an invitation was shown, the list contains the person who has accepted it meanwhile', async () => {
+  const sharing = await open();
+  await sharing.createInvite();
+  const accepted = [grant('a', { redeemed: true })];
+  sharing.listGrants.mockResolvedValue(accepted);
+  sharing.closeInviting();
+  await vi.waitFor(() => expect(sharing.getState()).toMatchObject({ grants: accepted }));
+});
+
 test('if an invitation or the list fails, the reason is shown and the loaded grants stay', async () => {
   const sharing = await open();
   sharing.createGrant.mockRejectedValue(new Error('{"error":"Too many"}'));

@@ -86,7 +86,13 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
     },
 
     openInviting: () => setState({ isInviting: true, invite: null, createFailure: null }),
-    closeInviting: () => setState({ isInviting: false }),
+
+    /** Loads the grants again, because the invited person may have accepted while the invitation was shown. */
+    closeInviting(): void {
+      setState({ isInviting: false });
+      if (getState().invite && calls.isCurrent()) void load();
+    },
+
     chooseExpiry: (expiry: Expiry) => setState({ expiry }),
 
     async createInvite(): Promise<void> {
