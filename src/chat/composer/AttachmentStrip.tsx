@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Image, Pressable, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
 import { visibleName } from '@/model/text/visibleText';
@@ -8,13 +8,22 @@ import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** The attachments of a draft, each on an `AttachmentCard`. */
+/** The attachments of a draft, each on an `AttachmentCard`. Scrolls to a card that is added at the end. */
 export function AttachmentStrip({ children }: { children: ReactNode[] }) {
   const styles = useStyles();
-  if (children.length === 0) return null;
+  const strip = useRef<ScrollView>(null);
+  const { length } = children;
+  const shownLength = useRef(length);
+  function showAdded() {
+    if (length > shownLength.current) strip.current?.scrollToEnd();
+    shownLength.current = length;
+  }
+  if (length === 0) return null;
   return (
     <ScrollView
+      ref={strip}
       horizontal
+      onContentSizeChange={showAdded}
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       style={[styles.strip, keepsItsSwipe]}

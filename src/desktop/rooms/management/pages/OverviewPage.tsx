@@ -1,6 +1,7 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import type { Room, RoomMember } from '@/model/room/room';
+import { RoomApprovalDot } from '@/rooms/approvals/RoomApprovalDot';
 import {
   countRoomMembers,
   ownAgentNames,
@@ -69,6 +70,7 @@ export function OverviewPage({ accountId, room, members, permissions, ...actions
         {permissions.canManage && (
           <Row
             title={t('spaces_group_management')}
+            mark={<RoomApprovalDot roomId={room.id} />}
             onPress={page('manage')}
             testID="desktop-room-manage"
           />
