@@ -407,14 +407,16 @@ test('in a table, a word is broken only if the words of all columns do not fit s
   const text = 'Sends the weekly newsletter to everybody who has subscribed to it';
   const file = 'src/components/PhoneLoginForm.tsx';
   const tables = [
-    `|id|campaign|登录页|n|${rule}|1|\`onboarding\`|2|${text}|`,
+    `|id|campaign|行数|n|${rule}|1|\`onboarding\`|+1204|${text}|`,
     `|id|${file}|${file}|n|${rule}|1|2026-01-31|2|${text}|`,
   ];
-  const messages = conversation('m', [user('Go'), agent(tables.join('\n\n'))]);
+  const sent = `|${file}|n|\n|-|-|\n|1|2|`;
+  const messages = conversation('m', [user(sent), agent(tables.join('\n\n'))]);
   await show(page, { messages });
-  await chat.locator('table').nth(1).waitFor();
+  await chat.locator('table').nth(2).waitFor();
   const shown = await chat.locator('table').evaluateAll((all) =>
     all.map((table) => {
+      const widthOf = (element: Element) => Math.round(element.getBoundingClientRect().width);
       const textIn = document.createRange();
       const isBroken = (cell: Element) => {
         textIn.selectNodeContents(cell);
@@ -422,12 +424,13 @@ test('in a table, a word is broken only if the words of all columns do not fit s
       };
       const cells = [...table.querySelectorAll('th, td')].slice(0, -1);
       return {
-        fits: table.getBoundingClientRect().right <= innerWidth - 16,
+        fits: widthOf(table) <= widthOf(table.parentElement as Element),
         broken: cells.filter(isBroken).map((cell) => cell.textContent),
       };
     }),
   );
   expect(shown).toEqual([
+    { fits: true, broken: [file] },
     { fits: true, broken: [] },
     { fits: true, broken: [file, file] },
   ]);

@@ -227,7 +227,7 @@ test('by keyboard, a person chooses model, effort and capability, and a sign-out
     ['Tab', 'desktop-effort'],
     ['Enter', 'desktop-effort-low'],
     ['ArrowDown', 'desktop-effort-medium'],
-    ['Enter', 'desktop-effort'],
+    ['Space', 'desktop-effort'],
   ]);
   await walkTo(page, 'desktop-composer-more, unseen', 'Shift+Tab');
   await walk(page, [

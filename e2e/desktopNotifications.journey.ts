@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { addTalk, CONSENTED, transcript } from './support/conversation';
-import { answer, openAddress, signIn } from './support/shell';
+import { answer, button, openAddress, signIn } from './support/shell';
 
 const openApp = surfaceApp('desktop');
 const { userId } = HOME;
@@ -144,6 +144,19 @@ test('a pressed notification closes the dialogs of the open page, but asks befor
   await answer(page, 'Discard changes');
   await page.waitForURL('**/chat/sess_checkout');
   await expect.poll(() => page.getByRole('dialog').count()).toBe(0);
+});
+
+test('a pressed notification also asks while the text is being sent, because sending may fail', async () => {
+  const { page, control } = await openWithNotices();
+  control.next('POST /rooms', { type: 'hang' });
+  await button(page, 'Add group chat').click();
+  await at(page, 'desktop-room-entry-menu-create').click();
+  await at(page, 'desktop-room-create-name').fill('Half a thought');
+  await page.keyboard.press('Enter');
+  await expect.poll(() => control.requests('POST /rooms')).toHaveLength(1);
+  await page.evaluate(() => pressNotice(0));
+  await answer(page, 'Cancel');
+  expect(await at(page, 'desktop-room-create-name').inputValue()).toBe('Half a thought');
 });
 
 test("a pressed notification closes the open page's menu, and the details of its room", async () => {

@@ -255,3 +255,34 @@ test.each<[string, (page: Page, invite: string) => Promise<void>]>([
     await page.waitForURL(/roomId=third/);
   },
 );
+
+test.each<[string, string, string, (page: Page, invite: string) => Promise<void>]>([
+  [
+    'room-create-input',
+    'room-create-confirm',
+    'POST /rooms',
+    (page) => at(page, 'rooms-create').click(),
+  ],
+  [
+    'room-join-note',
+    'room-join-submit',
+    'POST /room-invites/native/join',
+    (page, invite) => openAddress(page, `/room-join?roomId=plans&invite=${invite}`),
+  ],
+])(
+  'while the text in %s is being sent, a pressed notification asks too, because sending may fail',
+  async (field, submit, request, open) => {
+    const { page, control } = await openApp({ signedIn: true, language: 'en' });
+    const { id } = control.addAccount('+8613900000777', { name: 'Ben' });
+    control.addRoom(id, { id: 'plans', name: 'Plans', joinPolicy: 'approval' });
+    control.next(request, { type: 'hang' });
+    await waitForScreen(page, 'rooms');
+    await open(page, control.roomInviteToken('plans'));
+    await at(page, field).fill('Half a thought');
+    await at(page, submit).click();
+    await expect.poll(() => control.requests(request)).toHaveLength(1);
+    await page.evaluate(() => pushStandIn.open({ id: 'n1', data: { roomId: 'first' } }));
+    await answer(page, 'Cancel');
+    expect(await at(page, field).inputValue()).toBe('Half a thought');
+  },
+);

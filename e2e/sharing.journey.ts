@@ -45,7 +45,12 @@ test('a new person signs in, accepts an invitation, and loses the machine when i
   await waitForText(ben, 'An Agent needs a machine of your own.');
   await ben.goBack();
 
-  await page.reload();
+  control.next('GET /machines', { type: 'refuse' }, Infinity);
+  await page.goto(new URL(`/machine/${HOME.machineId}`, page.url()).href);
+  // The device doesn't know yet with whom the machine is shared.
+  expect(await at(page, 'machine-sharing-entry').innerText()).not.toContain('Only you');
+  control.clearFaults();
+  await page.goto(new URL(SHARING, page.url()).href);
   await at(page, 'machine-share-people').getByText('Ben').waitFor();
   await button(page, 'Revoke').click();
   await page.getByRole('dialog').getByRole('button', { name: 'Revoke' }).click();

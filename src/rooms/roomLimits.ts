@@ -1,4 +1,4 @@
-import type { Room, RoomJoinPolicy, RoomLimits, RoomMember } from '@/model/room/room';
+import type { Room, RoomLimits, RoomMember } from '@/model/room/room';
 import { isRoomOwner } from './roomPermissions';
 
 export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
@@ -10,9 +10,6 @@ export const ROOM_CAPACITY_DEFAULTS: Readonly<RoomLimits> = Object.freeze({
 
 /** The values that an owner can choose for `maxAgentsPerMember`. */
 export const AGENT_LIMIT_CHOICES = [0, 1, 2, 3, 4, 5] as const;
-
-/** In the order in which an owner sees them. */
-export const JOIN_POLICIES: readonly RoomJoinPolicy[] = ['open', 'approval', 'closed'];
 
 export const LONGEST_ROOM_NAME = 80;
 

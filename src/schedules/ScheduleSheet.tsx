@@ -36,6 +36,7 @@ export function ScheduleSheet({ list, state }: Props) {
   const isSaving = state.changing?.action === 'update';
   useClosedByNavigation({
     isOpen: !!state.open,
+    // While edits are being saved, they also stay stored on this device. So closing the sheet loses nothing.
     isChanged: !isSaving && !!state.open && isEdited(state.open),
     close: list.discardTask,
   });

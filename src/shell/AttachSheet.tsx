@@ -22,7 +22,10 @@ const imageFile = ({ uri, name, mimeType, size }: PickerFile): PickedFile => ({
   size: size ?? 0,
 });
 
-/** Picks files for the screen that has called `openAttach`. */
+/**
+ * Picks files for the screen that has called `openAttach`. No screen does: conversations and rooms pick files from
+ * the menus of their composers (`chat/composer/ChatPlusMenu.tsx`, `rooms/composer/RoomComposer.tsx`).
+ */
 export function AttachSheet() {
   const styles = useStyles();
   const { t } = useTranslation();

@@ -10,6 +10,7 @@ const call = { animation: 'fade_from_bottom', gestureEnabled: false } as const;
 
 /** On an iPhone, a swipe from anywhere on these screens goes back. */
 const pushedScreens = [
+  'agents/new',
   'agents/[agentId]/index',
   'project',
   'machines',

@@ -125,7 +125,7 @@ export function createChatTranscript(
     const next: TranscriptState = {
       messages: shape(messages),
       runPhase: isEnding ? 'streaming_text' : runPhase,
-      runId: currentRunId ?? shown.runId,
+      runId: currentRunId ?? chat.getState().session?.activity?.runId ?? shown.runId,
       isTyping: isAtWork(),
       isLoading: false,
       loadFailed: sessionLoadFailed,

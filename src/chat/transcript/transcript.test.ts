@@ -188,6 +188,26 @@ it('a run of which nothing is heard counts as over after minutes, and its turn i
   expect(phases).toEqual(['idle']);
 });
 
+it('if a conversation is opened offline, a run that was silent until then is recognised when it goes on', async () => {
+  const { phone, control, open } = await startChatWorld();
+  const reportWork = () =>
+    control.setActivity('a', {
+      runId: 'long',
+      runPhase: 'thinking',
+      updatedAt: new Date().toISOString(),
+    });
+  reportWork();
+  await phone.idle();
+  phone.setOnline(false);
+  await phone.pass(310_000);
+  const { transcript } = await open();
+  expect(transcript.getState()).toMatchObject({ runPhase: 'idle', runId: 'long' });
+  reportWork();
+  phone.setOnline(true);
+  await phone.pass(5000);
+  expect(transcript.getState()).toMatchObject({ runPhase: 'thinking', runId: 'long' });
+});
+
 it('"Stop" stays between two messages of a queue, but disappears if the agent does not go on', async () => {
   const { phone, control, open, keepAgentBusy } = await startChatWorld();
   const chat = await open();

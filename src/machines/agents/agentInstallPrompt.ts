@@ -1,23 +1,13 @@
-import { AVAILABLE_BUILTIN_AGENT_TYPES } from '@/model/agent/agentAvailability';
+import { AVAILABLE_BUILTIN_AGENT_TYPES, builtinAgent } from '@/model/agent/agentAvailability';
 import { AGENT_DISPLAY_NAME } from '@/model/agent/agentDisplay';
 
-/** "pi" is the service's own agent, which people never install. The tool named Pi is "pi-coding-agent". */
-const INSTALLABLE_TYPES = AVAILABLE_BUILTIN_AGENT_TYPES.filter((type) => type !== 'pi');
-
-const COMMANDS = new Map([
-  ['claude', 'claude'],
-  ['codex', 'codex'],
-  ['workbuddy', 'codebuddy'],
-  ['cursor', 'agent'],
-  ['opencode', 'opencode'],
-  ['pi-coding-agent', 'pi'],
-]);
-
 export const isInstallableBuiltinAgentType = (type: string): boolean =>
-  INSTALLABLE_TYPES.includes(type);
+  !!builtinAgent(type)?.command;
 
 export const getInstallableBuiltinAgents = (installed: readonly string[]): string[] =>
-  INSTALLABLE_TYPES.filter((type) => !installed.includes(type));
+  AVAILABLE_BUILTIN_AGENT_TYPES.filter(
+    (type) => isInstallableBuiltinAgentType(type) && !installed.includes(type),
+  );
 
 const INSTALL_PI = [
   '确认实际用来启动 Pi 的 Node.js >= 22.19.0；如果版本过低，只升级用户级运行时，不要破坏其他项目。',
@@ -46,7 +36,7 @@ const buildPrompt = (what: string, demands: string[]): string =>
 
 /** `type` must pass `isInstallableBuiltinAgentType`. */
 export function buildAgentInstallPrompt(type: string): string {
-  const command = `\`${COMMANDS.get(type) ?? type}\``;
+  const command = `\`${builtinAgent(type)?.command ?? type}\``;
   return buildPrompt(`${AGENT_DISPLAY_NAME[type] ?? type} CLI`, [
     `先检查 ${command} 是否已经可用；如果已经安装，直接告诉我检查结果。`,
     ...(type === 'pi-coding-agent' ? INSTALL_PI : INSTALL_ANY),

@@ -23,17 +23,18 @@ interface Props {
 /** A machine's name in a row. The machine's owner can press the name to edit it in place. */
 export function MachineNameField({ name, actions, step = 'listTitle', tone, renameLabel }: Props) {
   const { t } = useTranslation();
+  const shownName = name || t('machine');
   if (actions.editing) return <NameEditor actions={actions} />;
   const words = (
     <Text step={step} tone={tone} numberOfLines={1} style={styles.words}>
-      {visibleName(name)}
+      {visibleName(shownName)}
     </Text>
   );
   if (!actions.isOwner) return words;
   return (
     <Pressable
       role="button"
-      accessibilityLabel={renameLabel ?? `${name}, ${t('rename_machine')}`}
+      accessibilityLabel={renameLabel ?? `${shownName}, ${t('rename_machine')}`}
       hitSlop={8}
       onPress={actions.startEdit}
       style={({ pressed }) => [styles.name, pressed && styles.pressed]}

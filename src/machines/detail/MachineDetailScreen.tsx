@@ -15,6 +15,7 @@ import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes'
 import { AbsentMachine } from '@/machines/presence/AbsentMachine';
 import { useMachineTools } from '@/machines/tools/useMachineTools';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import type { Machine } from '@/model/machine/machine';
 import { useMachineById } from '@/model/stores/machinesStore';
@@ -83,6 +84,8 @@ function MachineSections({ machine, detail, showEnd }: SectionsProps) {
   const { t } = useTranslation();
   const actions = useMachineCardActions(machine);
   const isDetecting = useIsDetectingAgents(machine.id);
+  // The device doesn't store with whom a machine is shared.
+  const isListed = useListAnswer('machines') === 'answered';
   const openUpgrade = () => openUpgradeDialog(machine.id);
   const { cliVersion: version = '' } = machine;
 
@@ -123,7 +126,7 @@ function MachineSections({ machine, detail, showEnd }: SectionsProps) {
         {actions.isOwner && (
           <Row
             title={t('machine_share_page_title')}
-            detail={describeSharing(machine, t)}
+            detail={isListed ? describeSharing(machine, t) : undefined}
             detailLines={2}
             onPress={() => router.navigate(machineSharingHref(machine.id))}
             testID="machine-sharing-entry"

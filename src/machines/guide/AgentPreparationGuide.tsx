@@ -70,6 +70,7 @@ export function AgentPreparationGuide(props: Props) {
   useEscapeKey(useIsFocused(), onBack);
 
   const { os } = machine;
+  const machineName = machine.name || t('machine');
   const type = normalizeAgentType(props.agentType);
   const accountId = useAuthStore(({ user }) => user?.id);
   const setting = { accountId, machine, agentType: type, refreshRevision, refreshing: checking };
@@ -104,7 +105,7 @@ export function AgentPreparationGuide(props: Props) {
           {t(checking ? 'ai_setup_checking' : `ai_setup_state_${state}`)}
         </Text>
         <Text selectable step="metadata" tone="muted">
-          {t('ai_setup_target', { name: machine.name, os })}
+          {t('ai_setup_target', { name: machineName, os })}
           {version ? `\n${t('ai_setup_tool_version', { version })}` : ''}
         </Text>
         <Text selectable step="secondary" tone="secondary">
@@ -159,7 +160,7 @@ export function AgentPreparationGuide(props: Props) {
           <SetupCopy
             collapsible
             label={t('ai_setup_copy_prompt')}
-            value={t('ai_setup_prompt', { agent, machine: machine.name, os, install, login, type })}
+            value={t('ai_setup_prompt', { agent, machine: machineName, os, install, login, type })}
           />
         </>
       )}

@@ -29,7 +29,7 @@ export function MachineCard({ machine, onExpand }: { machine: Machine; onExpand:
     <Card style={styles.card} testID={`machine-card-${machine.id}`}>
       <Pressable
         role="button"
-        accessibilityLabel={visibleName(machine.name)}
+        accessibilityLabel={visibleName(machine.name || t('machine'))}
         onPress={onExpand}
         style={({ pressed }) => [styles.button, pressed && styles.pressed]}
       />
@@ -65,7 +65,7 @@ function MachineNameRow({ machine }: { machine: Machine }) {
       <View style={styles.words}>
         <View aria-hidden style={styles.passive}>
           <Text step="listTitle" numberOfLines={1}>
-            {visibleName(machine.name)}
+            {visibleName(machine.name || t('machine'))}
           </Text>
         </View>
         <FactLine

@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { forgetListAnswers } from '@/model/account/listAnswers';
+import { forgetListAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import type { Machine } from '@/model/machine/machine';
 import { readList } from '@/model/read/answers';
 import { readMachine } from '@/model/read/readMachine';
@@ -65,6 +65,18 @@ test('no machine counts as removed while the service refuses the list', async ()
   await list.refresh();
   useMachinesStore.getState().setMachines([]);
   expect(hasRemovedMachine({ userId: 'me', machineId: 'a' }, 'me')).toBe(false);
+});
+
+test('after a refusal, the machines are shown again as soon as the sync engine gets the list', async () => {
+  const list = listWith();
+  list.request.mockRejectedValue({ status: 403 });
+  const leave = list.focus();
+  await list.refresh();
+  expect(list.shown()).toEqual(['forbidden', 0]);
+  useMachinesStore.getState().setMachines(three);
+  noteListAnswer('machines', 'answered');
+  expect(list.shown()).toEqual(['ready', 3]);
+  leave();
 });
 
 test.each(['a newer refresh', 'leaving'])(

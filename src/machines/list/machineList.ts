@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { noteListAnswer } from '@/model/account/listAnswers';
+import { listAnswers, noteListAnswer } from '@/model/account/listAnswers';
 import { currentOnly } from '@/model/async/currentOnly';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import type { Machine } from '@/model/machine/machine';
@@ -91,7 +91,14 @@ export function createMachineList(calls: MachineListCalls) {
     /** Loads the list without a spinner. An earlier failure is shown until the answer arrives. */
     focus(): () => void {
       void load();
+      // The sync engine asks for the list as well, and may get it after this screen's request has failed.
+      const unsubscribe = listAnswers.subscribe(({ machines }, before) => {
+        if (machines !== before.machines && machines === 'answered') {
+          store.setState({ failure: null });
+        }
+      });
       return () => {
+        unsubscribe();
         refreshes.cancel();
         store.setState({ refreshing: false });
       };

@@ -69,7 +69,7 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
     >
       <View style={styles.body} testID="upgrade-dialog">
         <Section>
-          <Row title={t('machine_upgrade_machine')} value={machine.name} />
+          <Row title={t('machine_upgrade_machine')} value={machine.name || t('machine')} />
           <Row title={t('machine_upgrade_current_version')} value={machine.cliVersion || '—'} />
           {step.kind === 'ready' && (
             <Row

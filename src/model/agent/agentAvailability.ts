@@ -1,16 +1,34 @@
 import type { ManagedAgentExecutionMode } from '@/model/agent/permissionPolicy';
 import type { MachineAgentInfo } from '@/model/machine/machine';
+import { ownValue } from '@/model/value/ownValue';
 
-/** The built-in agents that the app offers, in this order. All but "pi" have to be installed on a machine. */
-export const AVAILABLE_BUILTIN_AGENT_TYPES: readonly string[] = [
-  'pi',
-  'claude',
-  'codex',
-  'workbuddy',
-  'cursor',
-  'opencode',
-  'pi-coding-agent',
-];
+interface BuiltinAgent {
+  /** The command that starts the agent in a terminal. Only the service's own agent "pi" has none. */
+  command?: string;
+  /** Whether a person can choose the reasoning effort of the agent's models. */
+  hasEfforts?: boolean;
+  /** Whether the agent can list its skills and plugins. */
+  listsCapabilities?: boolean;
+}
+
+/** The built-in agents that the app offers, in this order. */
+const BUILTIN_AGENTS = {
+  pi: {},
+  claude: { command: 'claude', hasEfforts: true, listsCapabilities: true },
+  codex: { command: 'codex', hasEfforts: true, listsCapabilities: true },
+  workbuddy: { command: 'codebuddy', hasEfforts: true, listsCapabilities: true },
+  cursor: { command: 'agent' },
+  opencode: { command: 'opencode' },
+  'pi-coding-agent': { command: 'pi' },
+} satisfies Record<string, BuiltinAgent>;
+
+export type BuiltinAgentType = keyof typeof BUILTIN_AGENTS;
+
+export const AVAILABLE_BUILTIN_AGENT_TYPES: readonly string[] = Object.keys(BUILTIN_AGENTS);
+
+/** Returns undefined for agents that are not built in. */
+export const builtinAgent = (agentType: string): BuiltinAgent | undefined =>
+  ownValue<BuiltinAgent>(BUILTIN_AGENTS, agentType);
 
 /** This agent can be used if a machine already has it, but the app doesn't offer to install it. */
 const AVAILABLE_WHEN_INSTALLED = 'gemini';

@@ -1,3 +1,5 @@
+import type { BuiltinAgentType } from '@/model/agent/agentAvailability';
+
 interface AgentStyle {
   name: string;
   badge: string;
@@ -10,7 +12,7 @@ interface AgentStyle {
   ringShade?: number;
 }
 
-const AGENTS: Record<string, AgentStyle> = {
+const AGENTS: Record<BuiltinAgentType | 'gemini' | 'manager' | 'openclaw', AgentStyle> = {
   claude: { name: 'Claude', badge: 'Cl', hex: '#f97316', family: 'orange' },
   cursor: { name: 'Cursor', badge: 'Cu', hex: '#3b82f6', family: 'blue' },
   gemini: { name: 'Gemini', badge: 'Ge', hex: '#10b981', family: 'emerald' },

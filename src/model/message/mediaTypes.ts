@@ -2,7 +2,8 @@ import { getExt } from '@/model/text/fileName';
 
 // Tells pictures, audio, folders and other files apart by name and media type.
 
-export type AttachmentKind = 'image' | 'file' | 'folder';
+export const ATTACHMENT_KINDS = ['image', 'file', 'folder'] as const;
+export type AttachmentKind = (typeof ATTACHMENT_KINDS)[number];
 
 /** What is known about a file before it becomes an attachment. */
 interface FileDescription {

@@ -1,5 +1,7 @@
 import { type Attachment, buildAttachmentMarkdownRef } from '@/model/message/attachment';
 import { isSystemControlPayload, stripGitDirectiveArtifacts } from '@/model/message/controlText';
+import { ATTACHMENT_KINDS } from '@/model/message/mediaTypes';
+import { oneOf } from '@/model/read/fields';
 import { cutText } from '@/model/text/cutText';
 import { isRecord } from '@/model/value/isRecord';
 
@@ -150,15 +152,17 @@ function isJsonObject(text: string): boolean {
   return text.startsWith('{') && isRecord(parseJson(text));
 }
 
+const readKind = oneOf(...ATTACHMENT_KINDS);
+
 /** Reads one attachment of a payload. An optional field with a wrong value is left out. */
 export function parseAttachmentMeta(value: unknown): Attachment | null {
   if (!isRecord(value)) return null;
-  const { path, name, mimeType, kind, byteSize, sha256, previewData } = value;
+  const { path, name, mimeType, byteSize, sha256, previewData } = value;
   if (typeof path !== 'string' || typeof name !== 'string' || typeof mimeType !== 'string') {
     return null;
   }
-  if (!path || !name || !mimeType) return null;
-  if (kind !== 'image' && kind !== 'file' && kind !== 'folder') return null;
+  const kind = readKind(value.kind);
+  if (!path || !name || !mimeType || !kind) return null;
   const attachment: Attachment = { path, name, mimeType, kind };
   if (typeof byteSize === 'number' && Number.isSafeInteger(byteSize) && byteSize >= 0) {
     attachment.byteSize = byteSize;

@@ -1,24 +1,25 @@
 import * as read from '@/model/read/fields';
 import { readAvatar } from '@/model/read/readAvatar';
-import type {
-  Room,
-  RoomAgentParticipation,
-  RoomBrowserSession,
-  RoomJoinApplication,
-  RoomJoinRequest,
-  RoomLimits,
-  RoomListItem,
-  RoomMember,
-  RoomMessage,
-  RoomMessageAttachment,
-  RoomMessageAuthor,
-  RoomMessagePage,
-  RoomOwnBinding,
-  RoomRecordDeletion,
-  RoomSessionBinding,
-  RoomStretch,
-  RoomSummary,
-  RoomSyncState,
+import {
+  JOIN_POLICIES,
+  type Room,
+  type RoomAgentParticipation,
+  type RoomBrowserSession,
+  type RoomJoinApplication,
+  type RoomJoinRequest,
+  type RoomLimits,
+  type RoomListItem,
+  type RoomMember,
+  type RoomMessage,
+  type RoomMessageAttachment,
+  type RoomMessageAuthor,
+  type RoomMessagePage,
+  type RoomOwnBinding,
+  type RoomRecordDeletion,
+  type RoomSessionBinding,
+  type RoomStretch,
+  type RoomSummary,
+  type RoomSyncState,
 } from '@/model/room/room';
 
 const decimalText = read.matching(/^\d+$/);
@@ -103,7 +104,7 @@ export const readPageEnds = read.recordOrEmpty<Omit<RoomMessagePage, 'messages'>
   retentionCutoff: read.time,
 });
 
-export const readJoinPolicy = read.oneOf('open', 'approval', 'closed');
+export const readJoinPolicy = read.oneOf(...JOIN_POLICIES);
 
 export const readLimits = read.record<Partial<RoomLimits>>({
   maxHumanMembers: read.count,

@@ -1,4 +1,5 @@
 import * as read from '@/model/read/fields';
+import { readJoinPolicy } from '@/model/read/readRoom';
 import type {
   InvitedRoom,
   RoomInvitationExchange,
@@ -9,7 +10,7 @@ const readInvitedRoom = read.record<InvitedRoom>({
   id: read.id,
   name: read.textOrEmpty,
   description: read.textOrEmpty,
-  joinPolicy: read.orElse(read.oneOf('open', 'approval', 'closed'), 'closed'),
+  joinPolicy: read.orElse(readJoinPolicy, 'closed'),
 });
 
 export const readRoomInvitationExchange = read.record<RoomInvitationExchange>({

@@ -10,11 +10,14 @@ export type RoomSequence = string;
 
 type RoomStatus = 'active' | 'archived' | 'deleted';
 export type RoomVisibility = 'private' | 'public_read';
-export type RoomJoinPolicy = 'open' | 'approval' | 'closed';
 export type RoomRole = 'owner' | 'admin' | 'member';
 export type RoomMembershipStatus = 'active' | 'left' | 'removed';
 export type RoomPrincipalType = 'human' | 'agent';
 export type RoomActivationMode = 'auto_follow' | 'mention_only' | 'paused';
+
+/** Who may join a room by invitation, in the order in which an owner sees the choices. */
+export const JOIN_POLICIES = ['open', 'approval', 'closed'] as const;
+export type RoomJoinPolicy = (typeof JOIN_POLICIES)[number];
 
 export interface RoomLimits {
   maxHumanMembers: number;

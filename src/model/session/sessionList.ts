@@ -1,7 +1,10 @@
 import { isInternalSession, type Session, waitsForPerson } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 
-/** Agent types that can answer in another chat app, such as WeChat. Custom agents can, too. */
+/**
+ * Sessions with these agents, or with custom ones, may be connected to another chat app, such as WeChat. The app
+ * marks such sessions, but can't connect new ones.
+ */
 export const EXTERNAL_CHANNEL_AGENT_TYPES = [
   'manager',
   'codex',

@@ -46,7 +46,10 @@ interface SheetsActions {
 
 export type SheetsStore = SheetsState & SheetsActions;
 
-/** Which of the app-wide sheets is open, and what it was opened with. */
+/**
+ * Which of the app-wide sheets is open, and what it was opened with. The app never opens the attach sheet or the
+ * picker for file references, and never sets `pendingAttachments`.
+ */
 export const useSheetsStore = create<SheetsStore>()((set) => ({
   machinePickerOpen: false,
   addMachineOpen: false,

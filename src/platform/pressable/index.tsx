@@ -1,3 +1,4 @@
+import './spaceKey';
 import { type Ref, useId } from 'react';
 import { Pressable as BrowserPressable, type PressableProps, type View } from 'react-native';
 

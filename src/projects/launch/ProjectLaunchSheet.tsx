@@ -60,7 +60,7 @@ function ProjectLaunchContent({ machine, context, onClose }: ContentProps) {
       <Section>
         <Row
           icon="desktop-outline"
-          title={machine.name}
+          title={machine.name || t('machine')}
           titleLines={1}
           detail={state.workDir}
           detailLines={1}

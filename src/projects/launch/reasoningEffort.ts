@@ -1,12 +1,12 @@
+import { builtinAgent } from '@/model/agent/agentAvailability';
 import type { MachineAgentModel } from '@/model/machine/machine';
 
 type Model = MachineAgentModel | null | undefined;
 
-const AGENTS_WITH_EFFORT = ['claude', 'codex', 'workbuddy'];
 const COSTLY_EFFORTS = ['ultra', 'max', 'xhigh'];
 
 export const supportsReasoningEffort = (agentType: string, model: Model): boolean =>
-  AGENTS_WITH_EFFORT.includes(agentType) && !!model?.supportedReasoningEfforts?.length;
+  !!builtinAgent(agentType)?.hasEfforts && !!model?.supportedReasoningEfforts?.length;
 
 /** The reasoning effort to send with a message, or undefined if the model has no such choice. */
 export function resolveReasoningEffort(

@@ -43,8 +43,8 @@ export function NativeRoomInviteScreen() {
     () => createRoomJoin({ roomId, token }, roomInvitationClient),
     [roomId, token, accountId],
   );
-  const { view, note, joining } = state;
-  useDiscardQuestion(view.step === 'form' && !joining && !!note.trim());
+  const { view, note } = state;
+  useDiscardQuestion(view.step === 'form' && !!note.trim());
 
   return (
     <Screen

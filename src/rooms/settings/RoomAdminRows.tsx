@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
-import { AGENT_LIMIT_CHOICES, JOIN_POLICIES } from '@/rooms/roomLimits';
+import { JOIN_POLICIES, type RoomJoinApplication, type RoomJoinPolicy } from '@/model/room/room';
+import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { Button } from '@/ui/input/Button';
 import { ChoiceChip, ChoiceGroup } from '@/ui/input/ChoiceChip';
 import { Row } from '@/ui/list/Row';

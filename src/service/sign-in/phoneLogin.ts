@@ -64,10 +64,12 @@ const digitsOf = (text: string): string => text.normalize('NFKC').replace(/\D/g,
  * The country code 86 is removed when the number is complete. A number with another country code keeps its
  * "+", also if the person wrote "00" instead. Without the "+", the number could pass for one with the code 86,
  * which belongs to somebody else.
+ *
+ * Some people write a 0 before a mobile number, because it was once dialled for other cities. It is removed.
  */
 export function readPhoneLoginNumber(text: string): string {
-  const digits = digitsOf(text);
-  const national = /^(?:00)?86(\d{11})$/.exec(digits)?.[1];
+  const digits = digitsOf(text).replace(/^0(?=1)/, '');
+  const national = /^(?:00)?860?([1-9]\d{10})$/.exec(digits)?.[1];
   if (national) return national;
   const hasPlus = /^\D*\+/.test(text.normalize('NFKC'));
   if (hasPlus || digits.startsWith('00')) return `+${digits.replace(/^00/, '')}`;

@@ -74,6 +74,17 @@ test.each<[string, (world: World) => unknown]>([
   expect(filesOf(world).join()).not.toMatch(WORD);
 });
 
+test('a pin that was set offline is sent before the sign-out, if the service can be reached', async () => {
+  const { phone, control } = await start();
+  phone.setOnline(false);
+  await phone.app.accountRuntime.updateSessionUserState('a', { pinned: true }).catch(() => {});
+  phone.setOnline(true);
+  const isSignedOut = phone.app.signOut(HOME.userId);
+  await phone.pass(3000);
+  await isSignedOut;
+  expect(control.session('a')?.userState?.pinnedAt).toEqual(expect.any(String));
+});
+
 test.each<[string, (phone: World['phone']) => void]>([
   ['the end of the app', (phone) => phone.killAfter(3)],
   ['a full disk', (phone) => void Object.assign(phone, { disk: 'full' })],

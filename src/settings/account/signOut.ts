@@ -1,17 +1,23 @@
+import { delay } from '@/model/async/delay';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { endSignIn } from '@/service/sign-in/endSignIn';
 import { clearProfileDevices, useProfileDevicesStore } from '@/storage/documents/profileDevices';
 import { accountRuntime } from '@/sync/account/accountRuntime';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { clearAccountLocalData, clearAccountWritings } from '@/sync/lifecycle/localData';
 
+/** How long a sign-out waits until the service has the pins and read marks that were set offline. */
+const MARKS_MS = 2000;
+
 /**
- * Signs an account out. First tells the service, because this request needs the tokens. Then deletes the
- * tokens and the account's data from this device.
+ * Signs an account out. First sends what the service still has to know, because these requests need the tokens.
+ * Then deletes the tokens and the account's data from this device.
  */
 export async function signOut(accountId: string): Promise<void> {
   // Drafts and unsent messages are deleted before the first `await`. Otherwise they would stay if the app
   // is closed during the sign-out.
   clearAccountWritings(accountId);
+  await Promise.race([getSyncEngine()?.flushPendingWork(), delay(MARKS_MS)]);
   const { userId, devices } = useProfileDevicesStore.getState();
   if (useAuthStore.getState().user?.id === accountId) {
     await endSignIn(userId === accountId ? devices : []);

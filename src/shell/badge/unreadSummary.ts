@@ -7,13 +7,14 @@ import {
   type SessionUnreadCounts,
   sumUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
+import type { MobileRootTab } from '@/shell/tabs/mobileRootTab';
 
 export interface UnreadNavigationSummary {
   projectSessionCount: number;
   agentSessionCount: number;
   /** The number of rooms with unread messages. */
   roomMessageCount: number;
-  tabs: { projects: number; rooms: number; agents: number };
+  tabs: Record<Exclude<MobileRootTab, 'settings'>, number>;
 }
 
 export function getUnreadNavigationSummary(

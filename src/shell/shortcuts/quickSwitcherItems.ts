@@ -56,7 +56,7 @@ export function listQuickSwitcherItems(
     ...account.machines.slice(0, MOST.machines).map(({ id, name, online }) => ({
       kind: 'machine' as const,
       id,
-      title: name,
+      title: name || t('machine'),
       subtitle: online ? texts.machineOnline : texts.machineOffline,
     })),
   ];

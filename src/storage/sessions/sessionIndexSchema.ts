@@ -50,6 +50,14 @@ export const sessionColumns = {
   nativeSessionVisibility: 'TEXT',
 } as const;
 
+/** The session's columns that contain JSON. Sessions are read with the parsed values. */
+export const jsonSessionColumns: ReadonlySet<string> = new Set([
+  'userState',
+  'activity',
+  'externalChannel',
+  'managerConfig',
+]);
+
 export const machineColumns = {
   id: 'TEXT PRIMARY KEY',
   name: 'TEXT NOT NULL',

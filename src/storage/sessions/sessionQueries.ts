@@ -1,5 +1,6 @@
 import { publishedFields } from '@/storage/bodies/personalSessionBodySchema';
 import {
+  jsonSessionColumns,
   machineColumns,
   projectColumns,
   sessionColumns,
@@ -12,11 +13,11 @@ export const SELECT_META = 'SELECT key, value FROM meta';
 
 export const SELECT_MACHINES = `SELECT ${names(machineColumns)} FROM machines ORDER BY lastSeen DESC`;
 
-const JSON_COLUMNS = new Set(['userState', 'activity', 'externalChannel', 'managerConfig']);
-
 /** The text of a JSON column becomes a part of the row's own JSON. A damaged text becomes null. */
 const packedColumn = (column: string): string =>
-  JSON_COLUMNS.has(column) ? `CASE WHEN json_valid(${column}) THEN json(${column}) END` : column;
+  jsonSessionColumns.has(column)
+    ? `CASE WHEN json_valid(${column}) THEN json(${column}) END`
+    : column;
 
 /**
  * Returns all sessions as one JSON text, which `findSessions` parses. Reading rows normally takes a call for

@@ -79,7 +79,7 @@ const STORED_USER_MESSAGE_AT = columnNames.length;
 
 /**
  * A start reads thousands of rows. A loop over the columns would take a phone several times as long as this
- * list of fields. The values were validated before they were stored.
+ * list of fields. The values were validated before they were stored. The compiler reports a missing column.
  */
 function sessionFromRow(row: readonly unknown[]): Session {
   const managerConfig = row[at.managerConfig] as Session['managerConfig'];
@@ -132,7 +132,7 @@ function sessionFromRow(row: readonly unknown[]): Session {
     nativeSessionVisibility: row[at.nativeSessionVisibility] ?? 'user',
     managerDefaultWorkerAgentType: managerConfig?.defaultWorkerAgentType ?? null,
     managerDefaultWorkerModelId: managerConfig?.defaultWorkerModelId ?? null,
-  } as Session;
+  } satisfies Record<SessionColumn, unknown> & Record<string, unknown> as Session;
   // The conversation on the phone may have a newer message of the user than the service's record.
   const storedUserMessageAt = Number(row[STORED_USER_MESSAGE_AT]);
   if (storedUserMessageAt > toMs(session.lastUserMessageAt)) {

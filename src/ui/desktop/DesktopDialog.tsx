@@ -61,7 +61,7 @@ export function DesktopDialog({
   const card = useRef<View>(null);
   const closeButton = useRef<View>(null);
 
-  useClosedByNavigation({ isOpen: !staysOpen, isChanged: isChanged && !busy, close: onClose });
+  useClosedByNavigation({ isOpen: !staysOpen, isChanged, close: onClose });
   const isLocked = useBriefLock(busy);
   const requestClose = () => {
     if (!isLocked && !suspended) onClose();

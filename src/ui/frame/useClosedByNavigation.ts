@@ -5,7 +5,7 @@ import { askBeforeNavigation, navigationGuard } from './navigationGuard';
 
 interface Dialog {
   isOpen?: boolean;
-  /** Whether closing the dialog would lose typed text. */
+  /** Whether closing the dialog could lose typed text. This includes text that is being sent, as sending may fail. */
   isChanged?: boolean;
   /** Closes the dialog without asking. */
   close(): void;

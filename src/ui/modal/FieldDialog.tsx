@@ -44,10 +44,7 @@ function OpenDialog({ title, busy, confirmDisabled, testID, ...dialog }: FieldDi
   const { t } = useTranslation();
   const input = useRef<TextInput>(null);
   const [shownValue] = useState(dialog.value);
-  useClosedByNavigation({
-    isChanged: !busy && dialog.value !== shownValue,
-    close: dialog.onCancel,
-  });
+  useClosedByNavigation({ isChanged: dialog.value !== shownValue, close: dialog.onCancel });
   const isLocked = useBriefLock(busy && dialog.locksWhileBusy);
   const cancel = () => {
     if (!isLocked) dialog.onCancel();

@@ -5,12 +5,12 @@ import { type ThemeColors, useTheme } from './theme';
 export function themedStyles<Styles extends StyleSheet.NamedStyles<Styles>>(
   make: (colors: ThemeColors, isDark: boolean) => Styles & StyleSheet.NamedStyles<unknown>,
 ): () => Styles {
-  const made: { light?: Styles; dark?: Styles } = {};
+  const made = new Map<ThemeColors, Styles>();
   // biome-ignore lint/correctness/noComponentHookFactories: called once, at the top of a file
   return function useStyles() {
     const { colors, isDark } = useTheme();
-    const theme = isDark ? 'dark' : 'light';
-    made[theme] ??= StyleSheet.create(make(colors, isDark));
-    return made[theme];
+    const styles = made.get(colors) ?? StyleSheet.create(make(colors, isDark));
+    made.set(colors, styles);
+    return styles;
   };
 }

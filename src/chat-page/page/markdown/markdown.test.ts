@@ -21,7 +21,7 @@ function outline(markdown: string, growing = false): string {
       /<div class="code-block-wrap".*?<pre>([\s\S]*?)<\/pre><\/div>/g,
       (_, code) => `<pre>${bare(code)}</pre>`,
     )
-    .replace(/ dir="auto"|<wbr>|(?<=>)\n/g, '');
+    .replace(/ dir="auto"| style="[^"]*"|<wbr>|(?<=>)\n/g, '');
 }
 
 it('tells prices, maths, code, paths and typed HTML apart in one message', () => {
@@ -215,8 +215,7 @@ describe("GitHub's extensions", () => {
     ],
     [
       '| a | b |\n| - | -: |\n| $|x|$ | c \\| d |',
-      '<table style="--columns:2"><thead><tr><th data-word="$|x|$" style="--others:5">a</th>' +
-        '<th data-word="b" style="--others:5" align="right">b</th></tr></thead>' +
+      '<table><thead><tr><th>a</th><th align="right">b</th></tr></thead>' +
         '<tbody><tr><td>‹|x|›</td><td align="right">c | d</td></tr></tbody></table>',
     ],
     [

@@ -3,7 +3,7 @@ import { isExternalOpenHref, isRunnableHref } from '@/chat-page/page/input/links
 import { codeHtml, labelHtml, nameHtml } from '@/chat-page/page/invisibleCharacters';
 import { codeBlockHtml } from '@/chat-page/page/markdown/codeBlocks';
 import type { ExtractedMaths } from '@/chat-page/page/markdown/maths';
-import { tableColumns, widthInLetters } from '@/chat-page/page/markdown/tableColumns';
+import { type TableColumn, tableColumns } from '@/chat-page/page/markdown/tableColumns';
 import {
   appendLocalResourceLineLabel,
   formatLocalResourceLineLabel,
@@ -18,8 +18,6 @@ import { escapeHtml } from '@/model/text/escapeHtml';
 
 /** The letters in the shortest line in which a long text in a table can still be read well. */
 const SHORT_LINE = 14;
-/** A table is never wider than about this many letters. */
-const LONG_WORD = 120;
 
 /** Turns tokens into HTML. Markup and scripts that a message contains are only shown as text. */
 export class MarkdownRenderer extends Renderer {
@@ -63,20 +61,14 @@ export class MarkdownRenderer extends Renderer {
     return codeBlockHtml(this.maths.asWritten(code), this.maths.asWritten(lang));
   }
 
-  /** Tells the style sheet the longest word of each column, and how many letters the other columns need. */
+  /** Tells the style sheet how wide a column may be at most, and how wide it should be at least. */
   override table(table: Tokens.Table): string {
     const columns = tableColumns(table, this.maths.asWritten);
-    const needs = columns.map(({ longestWord, longestText }) =>
-      Math.max(widthInLetters(longestWord), Math.min(SHORT_LINE, widthInLetters(longestText))),
-    );
-    const all = needs.reduce((sum, letters) => sum + letters, 0);
-    const headings = columns.map(({ longestWord }, column) => {
-      const word = escapeHtml(longestWord.slice(0, LONG_WORD));
-      return `<th data-word="${word}" style="--others:${all - (needs[column] ?? 0)}"`;
-    });
+    const style = `--columns:${columns.length};--most:${mostForWords(columns)}`;
+    const headings = columns.map(({ unbroken }) => `<th style="--least:${unbroken.toFixed(1)}em"`);
     return super
       .table(table)
-      .replace('<table', `<table style="--columns:${columns.length}"`)
+      .replace('<table', `<table style="${style}"`)
       .replace(/<th\b/g, () => headings.shift() ?? '');
   }
 
@@ -127,6 +119,26 @@ export class MarkdownRenderer extends Renderer {
     const target = path && isLocalResourceHref(path) ? path : href.replaceAll('&amp;', '&');
     return this.maths.asWritten(target);
   }
+}
+
+/**
+ * The most room that a column may demand for its longest word, so that the table is not wider than the page. Narrow
+ * columns get what they need, and the others share the rest equally.
+ */
+function mostForWords(columns: readonly TableColumn[]): string {
+  const needs = columns
+    .map(({ longestWord, longestText }) =>
+      Math.ceil(Math.max(longestWord, Math.min(SHORT_LINE, longestText))),
+    )
+    .sort((a, b) => a - b);
+  let taken = 0;
+  const shares = needs.map((need, index) => {
+    const share = `(var(--room) - ${taken}ch) / ${needs.length - index}`;
+    taken += need;
+    return share;
+  });
+  // The browser calculates this for each cell. With all shares, a table of thousands of columns would block the page.
+  return `max(${shares.slice(-12).join()})`;
 }
 
 /**

@@ -2,27 +2,35 @@ import type { Token, Tokens } from 'marked';
 
 /** What decides how wide a column of a table is. */
 export interface TableColumn {
-  longestWord: string;
-  longestText: string;
+  /** In letters. */
+  longestWord: number;
+  /** In letters. */
+  longestText: number;
+  /** In em: the width of the longest date or short Chinese name, which is easier to read on one line. */
+  unbroken: number;
 }
 
-/** Chinese, Japanese and Korean characters, and emoji. Each is as wide as two letters. */
-const WIDE = '\\u1100-\\u11ff\\u2e80-\\u{10ffff}';
-const wideLetter = new RegExp(`[${WIDE}]`, 'gu');
-/**
- * Words end at a space, after a hyphen, or beside a wide letter. "2026-01-31" is one word, and so are up to four
- * wide letters: a line may break between them, but a short Chinese name is easier to read on one line.
- */
-const word = new RegExp(`(?:[^\\s${WIDE}\\-]|-\\d)+-?|[${WIDE}]{1,4}`, 'gu');
+/** Words end at a space, after a hyphen, or beside a Chinese character. */
+const word = /[^\s\u2e80-\uffff-]+-?/g;
+/** Dates, and up to four Chinese characters. A browser would break a line inside them. */
+const unbroken = /\d+(?:-\d+)+|[\u2e80-\uffff]{1,4}/g;
 
-/** The width of a text, in letters. */
-export const widthInLetters = (text: string): number => text.replace(wideLetter, '..').length;
+const NARROW = "IJfijlrt .,:;!'|()-";
+const BROAD = 'MWmw';
 
-function longest(texts: readonly string[]): string {
-  const widths = texts.map(widthInLetters);
-  const width = widths.reduce((most, each) => Math.max(most, each), 0);
-  return texts[widths.indexOf(width)] ?? '';
+/** The width of a text, in letters. Chinese, Japanese and Korean characters count more, and so do emoji. */
+function widthOf(text: string): number {
+  let width = 0;
+  for (const letter of text) {
+    if (letter >= '\u2e80') width += 1.7;
+    else if (NARROW.includes(letter)) width += 0.5;
+    else width += BROAD.includes(letter) ? 1.5 : 1;
+  }
+  return width;
 }
+
+/** Slightly too much, because some browsers round the widths of characters up. */
+const widthInEm = (text: string) => text.length * (text >= '\u2e80' ? 1.05 : 0.6);
 
 /** The text without its marks, and without the addresses of links. Two dots stand for the padding of code. */
 const textOf = (tokens: readonly Token[]): string =>
@@ -32,6 +40,9 @@ const textOf = (tokens: readonly Token[]): string =>
     )
     .join('');
 
+const widest = (texts: readonly string[], measure: (text: string) => number): number =>
+  texts.reduce((width, text) => Math.max(width, measure(text)), 0);
+
 /** `asWritten` changes the text of a cell before it is measured. */
 export function tableColumns(
   { header, rows }: Tokens.Table,
@@ -39,7 +50,11 @@ export function tableColumns(
 ): TableColumn[] {
   return header.map((_, column) => {
     const texts = [header, ...rows].map((row) => asWritten(textOf(row[column]?.tokens ?? [])));
-    const longestWords = texts.map((text) => longest(text.match(word) ?? []));
-    return { longestWord: longest(longestWords), longestText: longest(texts) };
+    const partsOf = (kind: RegExp) => texts.flatMap((text) => text.match(kind) ?? []);
+    return {
+      longestWord: widest(partsOf(word), widthOf),
+      longestText: widest(texts, widthOf),
+      unbroken: widest(partsOf(unbroken), widthInEm),
+    };
   });
 }

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { describeFailure } from '@/i18n/describeFailure';
+import { builtinAgent } from '@/model/agent/agentAvailability';
 import { currentOnly } from '@/model/async/currentOnly';
 import { payloadOf } from '@/model/machine/machineAnswer';
 import { id, listOrEmpty, oneOf, record, text, textOrEmpty } from '@/model/read/fields';
@@ -57,7 +58,7 @@ export function createAgentCapabilities(
     failure: null,
   }));
   const { setState } = store;
-  const supported = ['codex', 'claude', 'workbuddy'].includes(agentType);
+  const supported = !!builtinAgent(agentType)?.listsCapabilities;
   const requests = currentOnly();
 
   async function refresh(): Promise<void> {

@@ -47,6 +47,10 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
   const machineOnline = status.presentation === 'online';
   const projectStatus = relayConnected ? (machineOnline ? 'available' : 'unavailable') : 'unknown';
   const { sharedCount: count = 0 } = machine;
+  // The device doesn't store with whom a machine is shared.
+  const isListed = useListAnswer('machines') === 'answered';
+  const sharing =
+    count > 0 ? t('machine_shared_to_short', { count }) : t('machine_share_summary_private');
 
   return (
     <>
@@ -114,9 +118,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
       </Section>
       {isMachineOwner(machine) && (
         <SharingEntry
-          detail={
-            count > 0 ? t('machine_shared_to_short', { count }) : t('machine_share_summary_private')
-          }
+          detail={isListed ? sharing : undefined}
           onPress={() => router.navigate(machineSharingHref(machine.id))}
         />
       )}
@@ -125,7 +127,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
 }
 
 /** The row that opens the sharing page. The focus returns to this row when the person comes back. */
-function SharingEntry({ detail, onPress }: { detail: string; onPress(): void }) {
+function SharingEntry({ detail, onPress }: { detail?: string; onPress(): void }) {
   const { t } = useTranslation();
   const { setParams } = useDesktopNavigationRouter();
   const { returnFocus } = useLocalSearchParams<{ returnFocus?: string }>();

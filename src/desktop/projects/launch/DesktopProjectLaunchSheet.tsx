@@ -137,7 +137,7 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
   return (
     <View style={styles.content} testID="desktop-project-launch">
       <Section>
-        <Row icon="desktop-outline" title={machine.name} detail={context.workDir} />
+        <Row icon="desktop-outline" title={machine.name || t('machine')} detail={context.workDir} />
       </Section>
       {agentList.length > 0 && (
         <>

@@ -1,4 +1,5 @@
 import { type RefObject, useEffect, useRef } from 'react';
+import { flushSync } from 'react-dom';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
@@ -42,7 +43,8 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
     (latest) =>
       createRoomEntry(initialStage, desktopRoomEntryClient, {
         user: () => useAuthStore.getState().user,
-        onClose: () => latest().onClose(),
+        // The dialog has to close before the new room opens. An open dialog would ask about its typed text.
+        onClose: () => flushSync(latest().onClose),
         onOpenRoom: (roomId) => latest().onOpenRoom(roomId),
         onRefresh: () => latest().onRefresh(),
       }),

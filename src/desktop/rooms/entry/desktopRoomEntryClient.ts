@@ -1,4 +1,5 @@
 import * as read from '@/model/read/fields';
+import { readJoinPolicy } from '@/model/read/readRoom';
 import {
   readRoomInvitationExchange,
   readRoomInvitationJoinResult,
@@ -52,7 +53,7 @@ const readOffer = read.record<RoomInvitationExchange>({
           id: read.id,
           name: read.needed(text),
           description: read.needed(text),
-          joinPolicy: read.needed(oneOf('open', 'approval', 'closed')),
+          joinPolicy: read.needed(readJoinPolicy),
         }),
       ),
     }),

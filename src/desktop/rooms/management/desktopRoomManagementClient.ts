@@ -1,5 +1,10 @@
 import * as read from '@/model/read/fields';
-import { readJoinApplication, readRoom, readRoomMember } from '@/model/read/readRoom';
+import {
+  readJoinApplication,
+  readJoinPolicy,
+  readRoom,
+  readRoomMember,
+} from '@/model/read/readRoom';
 import { readInviteLink } from '@/model/read/readRoomSettings';
 import { allOf, strictly } from '@/model/read/shape';
 import type {
@@ -43,7 +48,7 @@ const roomOf = (roomId: string): read.Reader<Room> =>
     description: text,
     status: oneOf('active', 'archived', 'deleted'),
     visibility: oneOf('private', 'public_read'),
-    joinPolicy: oneOf('open', 'approval', 'closed'),
+    joinPolicy: readJoinPolicy,
     lastSequence: text,
     historyFromSequence: text,
   });

@@ -162,7 +162,7 @@ test('ten revisions during one read cause one more read', async () => {
   expect(control.requests('GET /rooms/*/members')).toHaveLength(2);
 });
 
-test('a link stays visible while it is loaded again, and if that fails, until it is reset', async () => {
+test('a link stays visible while it is loaded again, and if that fails, until it is reset; a refused reset shows it again', async () => {
   const { room, control } = await open();
   // Otherwise, the page would say that the link could not be loaded, before it has tried.
   expect(room.getState().inviting).toBe(true);
@@ -176,6 +176,9 @@ test('a link stays visible while it is loaded again, and if that fails, until it
   expect(room.getState().invite).toEqual(invite);
   expect(await room.resetInvite()).toBe(true);
   expect(room.getState().invite?.url).not.toBe(invite?.url);
+  control.next('POST /rooms/*/invite-link/reset', REFUSED);
+  expect(await room.resetInvite()).toBe(false);
+  await vi.waitFor(() => expect(room.getState().invite).not.toBeNull());
   await room.setJoinPolicy('closed');
   expect(room.getState().invite).toBeNull();
 });

@@ -41,6 +41,17 @@ export function createRoomManagement(options: ManagedRoomOptions) {
     if (isCurrent() && !busy && failure !== 'unavailable') setState({ failure: null });
   }
 
+  /** Loads the invitation's link. A known link stays visible meanwhile. A closed room has no link. */
+  async function loadInvite(): Promise<void> {
+    const { room } = getState();
+    if (!isCurrent() || !room || room.joinPolicy === 'closed' || !permissions().canViewInvite)
+      return;
+    const isWanted = invitations.begin();
+    setState({ inviting: true });
+    const invite = await client.getInviteLink(roomId).catch(() => null);
+    if (isWanted()) setState({ inviting: false, ...(invite && { invite }) });
+  }
+
   return {
     ...readable(managed.store),
 
@@ -52,16 +63,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
 
     clearFailure,
 
-    /** Loads the invitation's link. A known link stays visible meanwhile. A closed room has no link. */
-    async loadInvite(): Promise<void> {
-      const { room } = getState();
-      if (!isCurrent() || !room || room.joinPolicy === 'closed' || !permissions().canViewInvite)
-        return;
-      const isWanted = invitations.begin();
-      setState({ inviting: true });
-      const invite = await client.getInviteLink(roomId).catch(() => null);
-      if (isWanted()) setState({ inviting: false, ...(invite && { invite }) });
-    },
+    loadInvite,
 
     rename: async (name: string): Promise<boolean> =>
       permissions().canRename && change('rename', () => client.updateRoom(roomId, { name })),
@@ -78,8 +80,13 @@ export function createRoomManagement(options: ManagedRoomOptions) {
         invitations.cancel();
         // The known link may stop working, even if no answer arrives.
         setState({ inviting: false, invite: null });
-        const invite = await client.resetInviteLink(roomId);
-        if (isCurrent()) setState({ invite });
+        try {
+          const invite = await client.resetInviteLink(roomId);
+          if (isCurrent()) setState({ invite });
+        } catch (error) {
+          void loadInvite();
+          throw error;
+        }
       }),
 
     async removeMember(membershipId: string): Promise<boolean> {

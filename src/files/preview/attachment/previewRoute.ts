@@ -1,5 +1,5 @@
 import { parsePositiveLine } from '@/files/preview/previewRequest';
-import type { AttachmentKind } from '@/model/message/mediaTypes';
+import { ATTACHMENT_KINDS, type AttachmentKind } from '@/model/message/mediaTypes';
 import { oneOf, recordOrEmpty, text } from '@/model/read/fields';
 
 interface PreviewRoute {
@@ -20,7 +20,7 @@ export const readPreviewRoute = recordOrEmpty<PreviewRoute>({
   path: text,
   name: text,
   mimeType: text,
-  kind: oneOf('image', 'file', 'folder'),
+  kind: oneOf(...ATTACHMENT_KINDS),
   line: parsePositiveLine,
   endLine: parsePositiveLine,
   imagePaths: text,

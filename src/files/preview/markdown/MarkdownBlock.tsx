@@ -1,6 +1,6 @@
 import type { MarkedToken, Token, Tokens } from 'marked';
 import { ScrollView, Text, useWindowDimensions, View } from 'react-native';
-import { tableColumns, widthInLetters } from '@/chat-page/page/markdown/tableColumns';
+import { tableColumns } from '@/chat-page/page/markdown/tableColumns';
 import { visibleCode } from '@/model/text/visibleText';
 import { MarkdownSpans } from './MarkdownSpans';
 import { drawnTokens } from './markdownBlocks';
@@ -91,7 +91,7 @@ function Table({ table }: { table: Tokens.Table }) {
   const styles = useMarkdownStyles();
   const { fontScale } = useWindowDimensions();
   const widths = tableColumns(table).map(({ longestText }) => {
-    const widest = Math.min(WIDEST, 32 + 8 * widthInLetters(longestText) * fontScale);
+    const widest = Math.min(WIDEST, 32 + 9 * longestText * fontScale);
     return { least: Math.min(NARROWEST, widest), widest };
   });
   const sumOf = (key: 'least' | 'widest') => widths.reduce((sum, width) => sum + width[key], 0);

@@ -1,9 +1,14 @@
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
-import type { Room, RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
+import {
+  JOIN_POLICIES,
+  type Room,
+  type RoomJoinApplication,
+  type RoomJoinPolicy,
+} from '@/model/room/room';
 import { visibleName } from '@/model/text/visibleText';
-import { AGENT_LIMIT_CHOICES, JOIN_POLICIES, resolveRoomLimits } from '@/rooms/roomLimits';
+import { AGENT_LIMIT_CHOICES, resolveRoomLimits } from '@/rooms/roomLimits';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { Row } from '@/ui/list/Row';
