@@ -8,22 +8,20 @@ import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** The attachments of a draft, each on an `AttachmentCard`. Scrolls to a card that is added at the end. */
+/** The attachments of a draft, each on an `AttachmentCard`. Cards that are added scroll into view. */
 export function AttachmentStrip({ children }: { children: ReactNode[] }) {
   const styles = useStyles();
-  const strip = useRef<ScrollView>(null);
-  const { length } = children;
-  const shownLength = useRef(length);
-  function showAdded() {
-    if (length > shownLength.current) strip.current?.scrollToEnd();
-    shownLength.current = length;
-  }
-  if (length === 0) return null;
+  const scroller = useRef<ScrollView>(null);
+  const cardCount = useRef(children.length);
+  if (children.length === 0) return null;
   return (
     <ScrollView
-      ref={strip}
+      ref={scroller}
       horizontal
-      onContentSizeChange={showAdded}
+      onContentSizeChange={() => {
+        if (children.length > cardCount.current) scroller.current?.scrollToEnd();
+        cardCount.current = children.length;
+      }}
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       style={[styles.strip, keepsItsSwipe]}
