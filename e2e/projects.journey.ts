@@ -138,7 +138,8 @@ test('scrolling loads older sessions, and a deleted project is shown as deleted'
     for (let age = 0; age < 150; age++) addTalk(control, `s${age}`, {}, Date.now() - age * 60_000);
   });
   const pages = () => control.requests('GET /projects/*/sessions').map(({ url }) => url);
-  await project(page, 'atlas').click();
+  // The second click meets a session of the project, which must not open.
+  await project(page, 'atlas').dblclick({ delay: 100 });
   await at(page, 'session-row-s0').hover();
   expect(pages()).toEqual([expect.stringMatching(/\?limit=100$/)]);
   await expect
