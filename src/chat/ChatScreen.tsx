@@ -97,9 +97,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
       }
     />
   );
-  const toastView = (
-    <Toast visible={!!toast} message={toast?.message ?? ''} type={toast?.type} onHide={hideToast} />
-  );
+  const toastView = toast && <Toast visible {...toast} onHide={hideToast} />;
   const isAbsent = (sessionState === 'missing' || sessionState === 'failed') && !deleting;
   const isUnavailable = isAbsent || !!props.workspaceNotice;
 

@@ -95,12 +95,7 @@ export function ControlsGallery() {
         </Exhibit>
         <Failure />
       </Screen>
-      <Toast
-        message={toast?.message ?? ''}
-        visible={toast !== null}
-        type={toast?.type}
-        onHide={hideToast}
-      />
+      {toast && <Toast visible {...toast} onHide={hideToast} />}
     </>
   );
 }
