@@ -215,6 +215,25 @@ test('each answer keeps the picture that the agent had drawn by the end of its r
   await at(page, 'attachment-preview').getByRole('heading', { name: 'my chart.png' }).waitFor();
 });
 
+test('an open HTML page keeps its place when its file has changed', async () => {
+  const html = (name: string) => `<h1>${name}</h1><p style="height: 9000px"></p>`;
+  const { page, workDir } = await openChatWithFiles(openApp, {
+    files: { 'a.html': html('First') },
+  });
+  await pressFileBrowser(page);
+  await at(page, 'file-entry-a-html').click();
+  const shown = at(page, 'html-preview').frameLocator('iframe').frameLocator('iframe');
+  const top = () => shown.locator('body').evaluate(() => scrollY);
+  await shown.getByText('First').waitFor();
+  await shown.locator('body').evaluate(() => scrollTo(0, 3000));
+  await expect.poll(top).toBe(3000);
+
+  await writeFile(join(workDir, 'a.html'), html('Second'));
+  await at(page, 'file-preview-refresh').click();
+  await shown.getByText('Second').waitFor({ state: 'attached' });
+  await expect.poll(top).toBe(3000);
+});
+
 test("links open rooms and the workers on the session's own machine, but no worker on another machine, and none after the person has opened another screen", async () => {
   const reply = [
     '[Elsewhere](vantorel://session/sess_worker_far)',

@@ -42,7 +42,8 @@ test('sessions are selected by keyboard, renamed and deleted, here and on anothe
   const more = page.getByTestId(/-show-more$/);
   for (const listed of [5, 10, 12]) {
     await expect.poll(() => sessions(page).count()).toBe(listed);
-    if (listed < 12) await more.click();
+    // The second click meets the next session, which must not open.
+    if (listed < 12) await more.dblclick();
   }
 
   for (const [key, id] of [

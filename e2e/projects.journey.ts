@@ -105,7 +105,7 @@ test('a refused renaming keeps the typed name, and a refused deletion keeps the 
   await page.getByText('No projects yet').waitFor();
 });
 
-test('a pin stays after a reload, and the page of "~/…" is replaced by the page of its folder', async () => {
+test('a pin stays after a reload, and the page of "~/…" waits for the machine to name its folder', async () => {
   const { page, control, url } = await openProjects((control) => {
     addTalk(control, 'old', { workDir: 'older' }, Date.now() - 60_000);
     addTalk(control, 'new', { workDir: 'newer' });
@@ -125,6 +125,12 @@ test('a pin stays after a reload, and the page of "~/…" is replaced by the pag
   await page.goto(`${url}/project?machineId=${HOME.machineId}&workDir=~`);
   await page.waitForURL(/workDir=%2F/);
   expect(control.requests('POST /projects')).toHaveLength(1);
+
+  // Only the machine knows which folder "~" is. Without it, nobody can say that the folder has no sessions.
+  control.addProject(HOME.userId, HOME.machineId, '~');
+  control.setMachineOnline(HOME.machineId, false);
+  await page.goto(`${url}/project?machineId=${HOME.machineId}&workDir=~`);
+  await at(page, 'project-screen').getByText('is offline').waitFor();
 });
 
 test('scrolling loads older sessions, and a deleted project is shown as deleted', async () => {
@@ -132,7 +138,8 @@ test('scrolling loads older sessions, and a deleted project is shown as deleted'
     for (let age = 0; age < 150; age++) addTalk(control, `s${age}`, {}, Date.now() - age * 60_000);
   });
   const pages = () => control.requests('GET /projects/*/sessions').map(({ url }) => url);
-  await project(page, 'atlas').click();
+  // The second click meets a session of the project, which must not open.
+  await project(page, 'atlas').dblclick({ delay: 100 });
   await at(page, 'session-row-s0').hover();
   expect(pages()).toEqual([expect.stringMatching(/\?limit=100$/)]);
   await expect

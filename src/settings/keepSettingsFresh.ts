@@ -1,3 +1,4 @@
+import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { reloadMachines } from '@/sync/account/reloadMachines';
 
@@ -6,8 +7,8 @@ interface Refreshable {
 }
 
 /**
- * Loads the machines and the data of each given part of the settings, at once and again after each renewal
- * of the tokens. The returned function stops this.
+ * Loads the machines and the data of each given part of the settings: at once, after each renewal of the tokens,
+ * and when the device is online again. The returned function stops this.
  */
 export function keepSettingsFresh(parts: readonly Refreshable[]): () => void {
   function refresh(): void {
@@ -15,8 +16,13 @@ export function keepSettingsFresh(parts: readonly Refreshable[]): () => void {
     for (const part of parts) void part.refresh();
   }
   refresh();
-  return useAuthStore.subscribe((now, before) => {
+  const stopWaiting = onNetworkReturn(refresh);
+  const unsubscribe = useAuthStore.subscribe((now, before) => {
     const isRenewed = now.token !== before.token || now.refreshToken !== before.refreshToken;
     if (isRenewed && now.user?.id === before.user?.id) refresh();
   });
+  return () => {
+    stopWaiting();
+    unsubscribe();
+  };
 }

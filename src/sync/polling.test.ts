@@ -14,7 +14,8 @@ async function start() {
   const { id: ownerId } = control.addAccount('+8613900139000');
   control.requestToJoinRoom(control.addRoom(ownerId, { name: 'Others' }), userId);
   await phone.signIn();
-  await phone.idle();
+  // The first poll requests changes that are stored already.
+  await phone.pass(POLL_MS);
   control.clearRequests();
   return { ...world, rooms: () => phone.app.getRoomListSnapshot(userId)?.rooms };
 }

@@ -1,4 +1,4 @@
-import { type ReactNode, useState } from 'react';
+import { type ReactNode, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { Image, Pressable, ScrollView, StyleSheet, View, type ViewStyle } from 'react-native';
 import { visibleName } from '@/model/text/visibleText';
@@ -8,13 +8,20 @@ import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
-/** The attachments of a draft, each on an `AttachmentCard`. */
+/** The attachments of a draft, each on an `AttachmentCard`. Cards that are added scroll into view. */
 export function AttachmentStrip({ children }: { children: ReactNode[] }) {
   const styles = useStyles();
+  const scroller = useRef<ScrollView>(null);
+  const cardCount = useRef(children.length);
   if (children.length === 0) return null;
   return (
     <ScrollView
+      ref={scroller}
       horizontal
+      onContentSizeChange={() => {
+        if (children.length > cardCount.current) scroller.current?.scrollToEnd();
+        cardCount.current = children.length;
+      }}
       showsHorizontalScrollIndicator={false}
       keyboardShouldPersistTaps="handled"
       style={[styles.strip, keepsItsSwipe]}

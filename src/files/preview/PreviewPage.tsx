@@ -11,26 +11,26 @@ interface Props extends Omit<LockedFrameProps, 'html' | 'onError'> {
   failure?: ReactNode;
 }
 
-/** Creates a page and shows it in a locked frame. A spinner is shown until the page exists. */
+/**
+ * Creates a page and shows it in a locked frame. A spinner is shown until the page exists. The page stays visible until
+ * its next version exists.
+ */
 export function PreviewPage({ makePage, failure, ...frame }: Props) {
   const { t } = useTranslation();
-  const [made, setMade] = useState<{ by: Props['makePage']; html: string | null }>();
+  const [html, setHtml] = useState<string | null>();
 
   useEffect(() => {
     let isWanted = true;
     Promise.resolve()
       .then(makePage)
       .catch(() => null)
-      .then((html) => isWanted && setMade({ by: makePage, html }));
+      .then((html) => isWanted && setHtml(html));
     return () => {
       isWanted = false;
     };
   }, [makePage]);
 
-  if (made?.by !== makePage) return <PreviewNote />;
-  if (made.html === null)
-    return failure ?? <PreviewNote text={t('preview_not_supported')} failed />;
-  return (
-    <LockedFrame {...frame} html={made.html} onError={() => setMade({ ...made, html: null })} />
-  );
+  if (html === undefined) return <PreviewNote />;
+  if (html === null) return failure ?? <PreviewNote text={t('preview_not_supported')} failed />;
+  return <LockedFrame {...frame} html={html} onError={() => setHtml(null)} />;
 }

@@ -8,6 +8,7 @@ import { SetupText } from '@/machines/setup/SetupText';
 import type { Fact } from '@/model/text/joinFacts';
 import { publicAddress } from '@/service/http/serverAddress';
 import { Card } from '@/ui/list/Card';
+import { useReloadOnline } from '@/ui/status/useReloadOnline';
 import { Text } from '@/ui/Text';
 import { FactLine } from '@/ui/text/FactLine';
 import { useModel } from '@/ui/useModel';
@@ -25,6 +26,7 @@ export function DesktopSteps() {
     () => createDownloadManifest(fetchAppDownloads),
     [],
   );
+  useReloadOnline(failed ? load : undefined);
 
   function describe(entry: AppDownloadEntry | undefined): Fact[] {
     if (!manifest) return [t(failed ? 'setup_download_failed' : 'loading')];

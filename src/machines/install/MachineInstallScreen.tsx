@@ -21,6 +21,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Spinner } from '@/ui/status/Spinner';
+import { useReloadOnline } from '@/ui/status/useReloadOnline';
 
 const TITLES = {
   desktop: 'setup_desktop_title',
@@ -46,6 +47,8 @@ export function MachineInstallScreen() {
     waitsForList: true,
   });
   useFocusEffect(useCallback(() => void readMachines(), [readMachines]));
+  const hasNoList = state.error === 'setup_refresh_failed';
+  useReloadOnline(hasNoList ? readMachines : undefined);
   const busy = state.claiming || state.reading;
 
   const enterCode = () =>
@@ -84,8 +87,8 @@ export function MachineInstallScreen() {
       {state.confirmed && <SetupText>{t('setup_claim_success')}</SetupText>}
       {busy && <Spinner />}
       <Pressable
-        role={state.error === 'setup_refresh_failed' ? 'button' : undefined}
-        disabled={state.error !== 'setup_refresh_failed'}
+        role={hasNoList ? 'button' : undefined}
+        disabled={!hasNoList}
         onPress={readMachines}
       >
         <ErrorLine text={state.error && t(state.error)} style={styles.error} />

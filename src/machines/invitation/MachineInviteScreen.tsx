@@ -84,12 +84,8 @@ export function MachineInviteScreen({ openMachine = showMachine, corner }: Props
   if (state.step === 'unconfirmed') {
     return (
       <Screen {...frame}>
-        <LoadState
-          state="offline"
-          icon="help-circle-outline"
-          text={t('failure_unconfirmed')}
-          onRetry={accept}
-        >
+        <LoadState state="offline" icon="help-circle-outline" text={t('failure_unconfirmed')}>
+          <Button pill tone="secondary" label={t('retry')} onPress={accept} />
           <Button
             pill
             tone="secondary"

@@ -3,14 +3,30 @@
  * message to the cage, which counts the starts.
  */
 const STARTED = 'cage:started';
+/** The page sends this text with its scroll position to the cage, which tells the next version of the page. */
+const SCROLLED = 'cage:scrolled:';
 
 /**
  * Runs in the page before its own scripts. Only links to a place in the same page work, and dropped files
  * are not opened. In a sandbox, access to storage throws an error that would stop most scripts, so the page
  * gets a storage that lasts until it closes.
+ *
+ * The frame's name is the scroll position of the page's earlier version. While the page grows, it is scrolled there,
+ * until the person or the page scrolls elsewhere.
  */
 const prelude = `<base href="about:srcdoc"><script>(() => {
   parent.postMessage('${STARTED}', '*');
+  const [left, top] = name.split(',');
+  name = '';
+  const position = () => scrollX + ',' + scrollY;
+  let reached = position();
+  const growth = new ResizeObserver(() => {
+    if (position() !== reached) return growth.disconnect();
+    scrollTo({ left, top, behavior: 'instant' });
+    reached = position();
+  });
+  addEventListener('DOMContentLoaded', () => growth.observe(document.body));
+  addEventListener('scroll', () => parent.postMessage('${SCROLLED}' + position(), '*'));
   addEventListener('click', (event) => {
     const link = event.composedPath().find((node) => node.matches?.('a[href], area[href]'));
     if (link && !link.getAttribute('href').startsWith('#')) event.preventDefault();
@@ -21,7 +37,7 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
     const value = Object.create({
       get length() { return Object.keys(this).length; },
       key(index) { return Object.keys(this)[index] ?? null; },
-      getItem(key) { return Object.hasOwn(this, key) ? String(this[key]) : null; },
+      getItem(key) { return Object.keys(this).includes(key) ? String(this[key]) : null; },
       setItem(key, text) { this[key] = String(text); },
       removeItem(key) { delete this[key]; },
       clear() { for (const key of Object.keys(this)) delete this[key]; },
@@ -41,7 +57,7 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
  * also loses its scripts.
  *
  * The page arrives as messages (`cageMessages`), because Android loads no document of more than about 15
- * MB. On a phone, these messages have no `source`.
+ * MB. A new version of the page arrives in the same way.
  */
 export const CAGE = `<!doctype html>
 <meta charset="utf-8">
@@ -50,26 +66,35 @@ export const CAGE = `<!doctype html>
 <style>html, body, iframe { display: block; width: 100%; height: 100%; margin: 0; border: 0 }</style>
 <body><script>
   let page = '';
+  let arriving = '';
+  let scrolledTo = '0,0';
+  let recentStarts = [];
+  let frame;
   function show(sandbox) {
-    const frame = Object.assign(document.createElement('iframe'), { sandbox, srcdoc: page });
-    document.body.replaceChildren(frame);
+    if (frame) frame.remove();
+    frame = document.createElement('iframe');
+    document.body.append(Object.assign(frame, { sandbox, srcdoc: page, name: scrolledTo }));
   }
-  onmessage = ({ source, data }) => {
-    if (source && source !== parent) return;
-    page += data;
-    if (data) return;
-    onmessage = countStarts;
-    document.addEventListener('securitypolicyviolation', () => show(''));
+  function receive(piece) {
+    arriving += piece;
+    if (piece) return;
+    page = arriving;
+    arriving = '';
+    recentStarts = [];
     show('allow-scripts allow-forms');
-  };
-  let recentStarts = 0;
-  function countStarts({ data }) {
-    if (data !== '${STARTED}') return;
-    setTimeout(() => recentStarts--, 10000);
-    if (++recentStarts < 6) return;
-    onmessage = null;
-    show('');
   }
+  function countStart() {
+    const now = performance.now();
+    recentStarts = [...recentStarts.filter((at) => now - at < 10000), now];
+    if (recentStarts.length >= 6) show('');
+  }
+  document.addEventListener('securitypolicyviolation', () => show(''));
+  onmessage = ({ source, data }) => {
+    // Only the app's messages come from the parent. On a phone, this is the cage's own window.
+    if (source === parent) receive(data);
+    else if (data === '${STARTED}') countStart();
+    else if (String(data).startsWith('${SCROLLED}')) scrolledTo = data.slice(${SCROLLED.length});
+  };
 </script>`;
 
 const PIECE = 512 * 1024;

@@ -2,9 +2,9 @@ import { useRef } from 'react';
 import { WebView, type WebViewProps } from 'react-native-webview';
 import { os } from '@/platform/os';
 import { messageScript } from '@/platform/webFrame/messageScript';
-import { useFrameKey } from '@/platform/webFrame/useFrameKey';
-import { CAGE, cageMessages, safeWebViewNavigation } from './cage';
+import { safeWebViewNavigation } from './cage';
 import type { LockedFrameProps } from './types';
+import { useCage } from './useCage';
 
 /** There is no `onMessage`, so the page can't send anything to the app. */
 const locked: WebViewProps = {
@@ -28,27 +28,20 @@ const locked: WebViewProps = {
 };
 
 export function LockedFrame(props: LockedFrameProps) {
-  const { html, scripts = false, title, background, onError, testID } = props;
+  const { scripts = false, title, background, onError, testID } = props;
   const view = useRef<WebView>(null);
-  const { key } = useFrameKey(html);
-  const filled = useRef<number>(undefined);
-
-  // Fills each cage only once, even if `onLoad` is called again.
-  const fill = () => {
-    if (!scripts || filled.current === key) return;
-    filled.current = key;
-    for (const message of cageMessages(html))
-      view.current?.injectJavaScript(messageScript(message));
-  };
+  const { document, key, onLoad } = useCage(props, (message) =>
+    view.current?.injectJavaScript(messageScript(message)),
+  );
 
   return (
     <WebView
       key={key}
       ref={view}
       {...locked}
-      source={{ html: scripts ? CAGE : html, baseUrl: 'about:blank' }}
+      source={{ html: document, baseUrl: 'about:blank' }}
       javaScriptEnabled={scripts}
-      onLoad={fill}
+      onLoad={onLoad}
       onError={onError}
       // A page whose process has ended is not started again, because it could end the process each time.
       onRenderProcessGone={onError}

@@ -3,7 +3,7 @@
  * the device's files. It can't open a window or load another page.
  */
 export interface LockedFrameProps {
-  /** The whole document. A new text replaces the page. */
+  /** The whole document. A new text replaces the page. A page with scripts keeps its scroll position then. */
   html: string;
   scripts?: boolean;
   /** The frame's name for screen readers. */

@@ -42,7 +42,6 @@ function PresentModal({ visible, animationType, ...props }: ModalProps & { onClo
   useLayoutEffect(() => {
     if (!visible) return;
     ignoreHeldFinger();
-    ignoreSecondClick();
     const close = openFocusLayer(layer.current as unknown as HTMLElement, opener, requestClose);
     shown();
     return close;
@@ -88,26 +87,6 @@ function preventClickOfHeldFinger(event: TouchEvent): void {
 function ignoreHeldFinger(): void {
   document.addEventListener('touchstart', preventClickOfHeldFinger, true);
   document.addEventListener('touchend', preventClickOfHeldFinger, true);
-}
-
-const CLICK_EVENTS = ['mousedown', 'mouseup', 'click'] as const;
-
-/** `detail` is the click's number in a series of quick clicks at the same place. */
-function preventSecondClick(event: MouseEvent): void {
-  if (event.detail > 1) {
-    event.preventDefault();
-    event.stopPropagation();
-  } else if (event.type === 'mousedown') {
-    for (const type of CLICK_EVENTS) document.removeEventListener(type, preventSecondClick, true);
-  }
-}
-
-/**
- * Called when a modal opens. The first click of a double click may have opened it, and the second one would
- * click whatever the modal shows there.
- */
-function ignoreSecondClick(): void {
-  for (const type of CLICK_EVENTS) document.addEventListener(type, preventSecondClick, true);
 }
 
 const styles = StyleSheet.create({

@@ -13,6 +13,7 @@ import { Icon } from '@/ui/Icon';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { useReloadOnline } from '@/ui/status/useReloadOnline';
 import { metrics } from '@/ui/theme/metrics';
 import { useModel } from '@/ui/useModel';
 import { createMachineRefresh } from './machineRefresh';
@@ -24,6 +25,7 @@ export function CreateProjectScreen() {
   const goBack = useGoBack();
   const [{ failed }, machines] = useModel(() => createMachineRefresh(reloadMachines), []);
   useFocusEffect(machines.focus);
+  useReloadOnline(failed ? machines.refresh : undefined);
   // A failed reload is reported only beside a list of machines. Without machines, the picker says why there
   // are none.
   const hasMachines = useMachinesStore((state) => state.machines.length > 0);

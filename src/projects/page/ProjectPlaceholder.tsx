@@ -122,4 +122,4 @@ export function ProjectPlaceholder(props: Props) {
   }
 }
 
-const styles = StyleSheet.create({ aboveList: { margin: 12 } });
+const styles = StyleSheet.create({ aboveList: { margin: 16 } });

@@ -104,8 +104,9 @@ export function ProjectScreen({ onNewChat }: Props) {
     projectAvailable: !!group,
     sessionCount: sessions.length,
     localIndexLoading: state.localIndexLoading,
-    // Until the machine has said which folder "~/…" is, the project doesn't count as missing.
-    answer: isAlias && machine ? 'awaited' : answer,
+    answer,
+    // Until the machine has said which folder "~/…" is, the project counts neither as missing nor as empty.
+    ...(isAlias && machine && { projectAvailable: false, answer: 'awaited' }),
   });
 
   function startChat(): void {

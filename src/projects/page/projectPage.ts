@@ -87,7 +87,8 @@ export function createProjectPage(
       sessions,
       localIndexLoading: loading,
       otherUnreadCount: getOtherProjectsUnreadCount(all, { machineId, workDir }, counts),
-      machineLabel: machine?.name.trim() || group?.machineName || machineId,
+      // While the machine is not loaded, its name is missing too. Its id would then appear for a moment.
+      machineLabel: machine?.name.trim() || group?.machineName || (machine ? machineId : ''),
       directoryLabel: group?.dirName || getProjectDirName(workDir) || workDir,
     };
   }

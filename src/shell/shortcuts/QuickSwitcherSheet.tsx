@@ -19,7 +19,6 @@ import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { UnknownList } from '@/ui/status/UnknownList';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
-import { typography } from '@/ui/theme/typography';
 
 interface SheetProps {
   visible: boolean;
@@ -93,7 +92,6 @@ function Search({ fieldRef, onOpen }: SearchProps) {
         autoCapitalize="none"
         autoCorrect={false}
         style={styles.field}
-        inputStyle={styles.input}
       />
       {items.map((item, index) => (
         <Row key={index} item={item} onPress={() => onOpen(item)} />
@@ -134,8 +132,7 @@ function Row({ item, onPress }: { item: QuickSwitcherItem; onPress: () => void }
 }
 
 const useStyles = themedStyles((colors) => ({
-  field: { minHeight: 44, marginTop: 16, marginBottom: 8, borderRadius: 12 },
-  input: { ...typography.secondary, paddingHorizontal: 12, paddingVertical: 8 },
+  field: { marginTop: 16, marginBottom: 8 },
   row: { flexDirection: 'row', alignItems: 'center', gap: 12, padding: 8, borderRadius: 12 },
   pressed: { backgroundColor: colors.surfaceHover },
   kind: {

@@ -32,7 +32,7 @@ test.each([
   ['GET /machines', 'machines.1.id'],
   ['GET /projects', 'projects.0.machineName'],
   ['GET /projects', 'projects.0'],
-  ['GET /sessions', 'sessions.1.userId'],
+  ['GET /sessions', 'sessions.2.userId'],
   ['GET /rooms', 'rooms.0.id'],
 ])('%s with null for %s adds the new records and removes none', async (name, path) => {
   const { phone, control, addSession, shown } = await start();

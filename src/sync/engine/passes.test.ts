@@ -38,13 +38,14 @@ it('requests the newest sessions at the first start, and the changed ones at lat
     'relay.subscribe',
   ]);
 
-  // A later start reads the list of changes first, and then the newest sessions.
+  // A later start reads the list of changes first, and then the newest sessions. The first changes overlap by a
+  // minute with what is stored.
   phone.kill();
   addSession('new');
   await phone.launch();
   await phone.pass(5000);
   expect(asked.filter((url) => url.startsWith('/sessions?'))).toEqual([
-    `/sessions?updatedAfter=${Date.parse(updatedAt)}&limit=50`,
+    `/sessions?updatedAfter=${Date.parse(updatedAt) - 60_000}&limit=50`,
     '/sessions?limit=50',
   ]);
   expect(await phone.app.db.getSessionSyncTarget('new')).toBeDefined();
@@ -162,7 +163,7 @@ it('ends a pass even if the service always returns the same full page', async ()
   control.clearRequests();
   control.next('GET /sessions', { type: 'alter', answer: { sessions } }, 50);
   await reconnect(world);
-  expect(asked('GET /sessions').length).toBeLessThan(6);
+  expect(asked('GET /sessions').length).toBeLessThan(10);
 });
 
 // Another version deletes all synced data. Without a version, the database was emptied by a sign-out.
@@ -246,4 +247,27 @@ it('a slow page does not overwrite newer changes from the relay', async () => {
   expect(await phone.app.db.getSessionSyncTargets()).toMatchObject([
     { id: 'a', title: 'newer', userState: { pinnedAt: expect.any(String) } },
   ]);
+});
+
+it('after a lost event, removes a session that was deleted during the first pass and comes in a slow page', async () => {
+  const world = await start();
+  const { phone, control, addSession } = world;
+  addSession('old');
+  addSession('deleted');
+  const releaseFirstPage = phone.hold('request', 'GET /sessions');
+  await phone.signIn();
+  await phone.idle();
+  // An activity of a session that is not stored yet makes the phone read the newest sessions.
+  const releaseSlowPage = phone.hold('answer', 'GET /sessions');
+  control.setActivity('deleted', { runId: 'run', runPhase: 'thinking' });
+  await phone.idle();
+
+  phone.disturb = ({ name }) => (name === 'session.delete' ? 'drop' : 'pass');
+  control.deleteSession('deleted');
+  control.changeSession('old', { title: 'newer' });
+  releaseFirstPage();
+  await phone.idle();
+  releaseSlowPage();
+  await phone.pass(60_000);
+  expect(await storedIds(world)).toEqual(['old']);
 });

@@ -14,6 +14,8 @@ import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 
 const BACKFILL_PAGE_SIZE = 100;
 const MISSING_PAGE_SIZE = 10;
+/** A request is given up earlier than this. So no answer is older when it is stored. */
+const OLDEST_ANSWER_MS = 60_000;
 
 export interface SessionPageResult {
   loaded: number;
@@ -218,9 +220,10 @@ export class SessionLists {
   }
 
   /**
-   * Stores the first cursor for the list of changes, after the first page of sessions: the time of the page's
-   * newest change. If a session with an older change is already stored, for example from an event, its time is
-   * used. For an account without sessions the cursor is 1.
+   * Stores the first cursor for the list of changes, after the first page of sessions. It is earlier than the page's
+   * newest change, because a slower answer may still bring a session that was deleted before this page was read. The
+   * list of changes then has the deletion. If a session with an older change is already stored, for example from an
+   * event, its time is used. For an account without sessions the cursor is 1.
    */
   private async startCursor(
     page: readonly SessionReport[],
@@ -228,7 +231,8 @@ export class SessionLists {
   ): Promise<void> {
     const { store } = this.options;
     const oldestStored = toMs(await store.getOldestSessionUpdate()) || Number.POSITIVE_INFINITY;
-    await store.setSessionSyncCursor(Math.min(newestUpdate(page), oldestStored) || 1, isIntact);
+    const cursor = Math.min(newestUpdate(page) - OLDEST_ANSWER_MS, oldestStored);
+    await store.setSessionSyncCursor(Math.max(cursor, 1), isIntact);
   }
 }
 

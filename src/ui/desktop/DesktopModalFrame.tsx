@@ -2,6 +2,7 @@ import type { ReactNode, RefObject } from 'react';
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
 import { Modal } from '@/platform/modal';
 import { useWebModalFocus } from '@/ui/modal/useModalFocus';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 export interface DesktopModalFrameProps {
@@ -54,7 +55,7 @@ export function DesktopModalFrame({ label, frameRef, ...props }: DesktopModalFra
 
 const useStyles = themedStyles((colors) => ({
   layer: { flex: 1, alignItems: 'center', justifyContent: 'center', padding: 24 },
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.2)' },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: metrics.dialog.backdrop },
   frame: {
     maxWidth: '100%',
     maxHeight: '100%',

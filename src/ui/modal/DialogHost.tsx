@@ -23,6 +23,7 @@ import { surface } from '@/platform/surface';
 import { DesktopAlert } from '@/ui/desktop/DesktopAlert';
 import { Text } from '@/ui/Text';
 import { textColumns } from '@/ui/text/textColumns';
+import { metrics } from '@/ui/theme/metrics';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import type { Tone } from '@/ui/theme/tones';
 import { useSettled } from '@/ui/time/useSettled';
@@ -208,7 +209,7 @@ const slideIn = cssAnimation({
 });
 
 const useStyles = themedStyles((colors, isDark) => ({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.4)' },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: metrics.dialog.backdrop },
   alertLayer: {
     flex: 1,
     alignItems: 'center',

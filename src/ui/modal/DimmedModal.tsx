@@ -1,5 +1,6 @@
 import type { ReactNode } from 'react';
 import { type ModalProps, StyleSheet, View } from 'react-native';
+import { metrics } from '@/ui/theme/metrics';
 import { AppModal } from './AppModal';
 
 interface Props extends Pick<ModalProps, 'visible' | 'onShow' | 'onDismiss'> {
@@ -34,5 +35,5 @@ export function DimmedModal({ label, onRequestClose, onPressBeside, children, ..
 }
 
 const styles = StyleSheet.create({
-  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: 'rgba(0, 0, 0, 0.4)' },
+  backdrop: { ...StyleSheet.absoluteFill, backgroundColor: metrics.dialog.backdrop },
 });

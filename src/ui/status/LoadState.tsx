@@ -7,6 +7,7 @@ import { Card } from '@/ui/list/Card';
 import { Text } from '@/ui/Text';
 import { Notice } from './Notice';
 import { Spinner } from './Spinner';
+import { useReloadOnline } from './useReloadOnline';
 
 type MissingState = keyof typeof looks;
 
@@ -14,7 +15,10 @@ interface Common {
   title?: string;
   /** Shown instead of the state's own icon. */
   icon?: IconName;
-  /** Adds a "Retry" button. */
+  /**
+   * Loads the content again. Adds a "Retry" button, and is also called when the device is online again. So it must
+   * not change anything: what a person has to press is a button in `children`.
+   */
   onRetry?: () => void;
   /** A single row, for a notice above content from an earlier load. */
   compact?: boolean;
@@ -39,6 +43,7 @@ const looks = {
 export function LoadState(props: LoadStateProps) {
   const { title, onRetry, compact, children, style, testID } = props;
   const { t } = useTranslation();
+  useReloadOnline(props.state === 'loading' ? undefined : onRetry);
 
   if (props.state === 'loading') {
     return (

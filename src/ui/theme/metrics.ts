@@ -33,7 +33,14 @@ interface Metrics {
     lineStart: number;
     lineStartAfterIcon: number;
   };
-  dialog: { maxWidth: number; padding: number; radius: number; borderWidth: number };
+  dialog: {
+    maxWidth: number;
+    padding: number;
+    radius: number;
+    borderWidth: number;
+    /** Dims the screen behind the dialog. */
+    backdrop: string;
+  };
   /** The group of buttons at the end of a sheet. The main button comes first. */
   lastButtons: ViewStyle;
   /** The status at the end of a row, with an icon before it. */
@@ -85,7 +92,13 @@ const onPhone: Metrics = {
     lineStart: 16,
     lineStartAfterIcon: 48,
   },
-  dialog: { maxWidth: 320, padding: 20, radius: 20, borderWidth: 0 },
+  dialog: {
+    maxWidth: 320,
+    padding: 20,
+    radius: 20,
+    borderWidth: 0,
+    backdrop: 'rgba(0, 0, 0, 0.4)',
+  },
   lastButtons: { gap: 4, paddingHorizontal: 16, paddingTop: 12, paddingBottom: 8 },
   status: { icon: 16, step: 'secondary' },
   button: {
@@ -138,7 +151,13 @@ const onDesktop: Metrics = {
     lineStart: 0,
     lineStartAfterIcon: 0,
   },
-  dialog: { maxWidth: desktopControlMetrics.dialogWidth, padding: 16, radius: 12, borderWidth: 1 },
+  dialog: {
+    maxWidth: desktopControlMetrics.dialogWidth,
+    padding: 16,
+    radius: 12,
+    borderWidth: 1,
+    backdrop: 'rgba(0, 0, 0, 0.2)',
+  },
   // The buttons are in reverse order: the main button is at the right end.
   lastButtons: {
     flexDirection: 'row-reverse',

@@ -1,3 +1,4 @@
+import '@/platform/doubleClick';
 import { Slot } from 'expo-router';
 import { View } from 'react-native';
 import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';

@@ -10,6 +10,7 @@ import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { Spinner } from '@/ui/status/Spinner';
+import { useReloadOnline } from '@/ui/status/useReloadOnline';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel } from '@/ui/useModel';
@@ -31,6 +32,7 @@ export function DesktopAttachmentPreviewScreen() {
       createChatSessionContext({ accountId, sessionId: sessionId ?? '' }, desktopChatPorts.context),
     [accountId, sessionId],
   );
+  useReloadOnline(sessionState === 'failed' ? context.reload : undefined);
   // Why no file is shown. "error" stands for an invalid route, or for a session without a folder.
   const reasons = {
     missing: 'chat_not_found',

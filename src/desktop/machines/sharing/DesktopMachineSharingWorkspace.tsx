@@ -17,6 +17,7 @@ import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
+import { useReloadOnline } from '@/ui/status/useReloadOnline';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { desktopMachineSharingClient } from './desktopMachineSharingClient';
@@ -40,6 +41,7 @@ export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack
   );
   const [revoking, setRevoking] = useState<MachineGrant | null>(null);
   const { grants, list, loadFailure } = state;
+  useReloadOnline(list === 'failed' ? sharing.load : undefined);
   const { people, pending } = sortGrants(grants);
   const busy = state.creating || state.revokingIds.length > 0;
   const name = machine.name || t('machine');

@@ -1,4 +1,4 @@
-import { useFocusEffect, useRouter } from 'expo-router';
+import { useFocusEffect, useNavigation, useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
@@ -15,6 +15,7 @@ import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
+import { useReloadOnline } from '@/ui/status/useReloadOnline';
 import { useModel } from '@/ui/useModel';
 
 /** Opens the settings of the person's own agent in a room. If there are several, the person selects one. */
@@ -24,7 +25,9 @@ export function DesktopRoomAgentChooserScreen(props: { roomId: string; agentIden
   const router = useRouter();
   const accountId = useAccountId();
   const goBack = useGoBack('/(main)/spaces');
+  const navigation = useNavigation();
   const open = (agent: RoomMember) =>
+    navigation.isFocused() &&
     router.replace(roomAgentSettingsHref(roomId, [agent], agent.ownerUserId));
   const [{ status, agents }, choice] = useModel(
     (latest) =>
@@ -41,6 +44,7 @@ export function DesktopRoomAgentChooserScreen(props: { roomId: string; agentIden
     { inputs: { open } },
   );
   useFocusEffect(choice.focus);
+  useReloadOnline(status === 'failed' ? choice.load : undefined);
   useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, goBack);
 
   return (

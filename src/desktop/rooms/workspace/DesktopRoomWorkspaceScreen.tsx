@@ -74,7 +74,9 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
 
   const { room, members, agents, activeSessionId, activeAgent, lastAgent, loadState } = state;
   const isAgentListed = useHasAgentIn(roomId, accountId);
-  const isSplit = hasSpaceForBoth && (agents.length > 0 || (isAgentListed && !state.membersLoaded));
+  // If the members can't be loaded, the room gets the whole width.
+  const isAgentLoading = isAgentListed && !state.membersLoaded && !state.hasAsked;
+  const isSplit = hasSpaceForBoth && (agents.length > 0 || isAgentLoading);
   const shownAgent = isSplit ? lastAgent : activeAgent;
   const isAgentAwaited = !!activeSessionId && !activeAgent;
 

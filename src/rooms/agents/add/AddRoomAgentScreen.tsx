@@ -167,9 +167,10 @@ function Footer({ state, adding }: PartProps) {
           compact
           state="failed"
           text={t('spaces_add_agent_failed')}
-          onRetry={adding.submit}
           testID="agent-add-error"
-        />
+        >
+          <Button pill tone="secondary" label={t('retry')} onPress={adding.submit} />
+        </LoadState>
       )}
       {error === 'connectivity' && (
         <LoadState

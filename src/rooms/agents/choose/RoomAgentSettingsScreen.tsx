@@ -1,4 +1,4 @@
-import { router, useFocusEffect, useLocalSearchParams } from 'expo-router';
+import { router, useFocusEffect, useLocalSearchParams, useNavigation } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
@@ -27,15 +27,16 @@ export function RoomAgentSettingsScreen() {
   const { roomId = '', agentIdentityId = '' } = useLocalSearchParams<Params>();
   const { t } = useTranslation();
   const accountId = useAccountId();
+  const navigation = useNavigation();
   const goBack = useGoBack('/(main)/spaces');
   const [{ status, agents }, choice] = useModel(
     () =>
       createAgentChoice(
         { ...accountRoomAgentPorts(accountId), listMembers: roomAccountClient.listMembers },
         { roomId, agentIdentityId },
-        (agent) => open(roomId, agent),
+        (agent) => navigation.isFocused() && open(roomId, agent),
       ),
-    [accountId, roomId, agentIdentityId],
+    [accountId, roomId, agentIdentityId, navigation],
   );
   useFocusEffect(choice.focus);
 

@@ -24,6 +24,7 @@ import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { LoadState } from '@/ui/status/LoadState';
+import { useReloadOnline } from '@/ui/status/useReloadOnline';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModel, useModelState } from '@/ui/useModel';
@@ -94,15 +95,17 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
   const back = () => {
     if (!addingState.busy) goBack();
   };
+  const reload = () => void selection.load(createdAgentId);
 
+  useReloadOnline(status === 'failed' ? reload : undefined);
   useBlockLeaving(addingState.busy);
   useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, back);
   useFocusEffect(
     useCallback(() => {
       if (!isDone) {
         void selection.load(createdAgentId);
-        const reload = () => void selection.load(createdAgentId, { quiet: true });
-        return endAll(selection.cancelLoad, selection.followRoom(reload));
+        const update = () => void selection.load(createdAgentId, { quiet: true });
+        return endAll(selection.cancelLoad, selection.followRoom(update));
       }
       // All selected agents are in the room now, so the page closes.
       goBack();
@@ -143,7 +146,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
               compact
               label={t('retry')}
               disabled={addingState.busy}
-              onPress={() => void selection.load(createdAgentId)}
+              onPress={reload}
             />
           </DesktopStateCard>
         )}

@@ -1,0 +1,2 @@
+// A phone has no double clicks.
+export {};
