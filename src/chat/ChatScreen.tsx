@@ -97,7 +97,9 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
       }
     />
   );
-  const toastView = toast && <Toast visible {...toast} onHide={hideToast} />;
+  const toastView = (
+    <Toast visible={!!toast} message={toast?.message ?? ''} type={toast?.type} onHide={hideToast} />
+  );
   const isAbsent = (sessionState === 'missing' || sessionState === 'failed') && !deleting;
   const isUnavailable = isAbsent || !!props.workspaceNotice;
 

@@ -58,7 +58,7 @@ function PresentSheet(props: SheetProps) {
     );
   }
   if (!agentIdentityId) {
-    const overlay = toast && <Toast visible {...toast} onHide={hideToast} />;
+    const overlay = <Toast visible={!!toast} message={toast?.message ?? ''} onHide={hideToast} />;
     return (
       <FloatingSheet {...sheet} title={t('session_details_accessibility')} overlay={overlay}>
         <SummaryCard details={props} />

@@ -46,7 +46,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
   const { items, branches, projectSessions, view } = tree;
   const currentPlace = useSidebarPlace(projectSessions);
   const { pathname, ...place } = currentPlace;
-  const { toast, showToast, hideToast } = useToast();
+  const { toast, toastCount, showToast, hideToast } = useToast();
 
   useOpenActiveSection(pathname, view.change);
   const { projectKey, sessionId } = place;
@@ -95,7 +95,7 @@ export function DesktopSidebar({ width, dialogs, addRoomButton, ...props }: Prop
         testID="desktop-sidebar-navigation-list"
       />
       <SidebarFooter machines={tree.machines} />
-      {toast && <Toast visible {...toast} onHide={hideToast} />}
+      {toast && <Toast key={toastCount} visible {...toast} onHide={hideToast} />}
     </View>
   );
 }

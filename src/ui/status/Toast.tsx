@@ -5,26 +5,27 @@ import { AnimatedView, cssAnimation } from '@/platform/animatedView';
 import { useLatest } from '@/ui/useLatest';
 
 export type ToastType = 'error' | 'success' | 'info';
-export type ToastState = { message: string; type: ToastType; count: number } | null;
+export type ToastState = { message: string; type: ToastType } | null;
 
-/** The toast of a screen. A new message replaces the old one. */
+/**
+ * The toast of a screen. A new message replaces the old one. With `toastCount` as the key of the `Toast`, a message
+ * that equals the shown one is shown from the start again.
+ */
 export function useToast() {
   const [toast, setToast] = useState<ToastState>(null);
-  const showToast = useCallback(
-    (message: string, type: ToastType = 'error') =>
-      setToast((shown) => ({ message, type, count: (shown?.count ?? 0) + 1 })),
-    [],
-  );
+  const [toastCount, setToastCount] = useState(0);
+  const showToast = useCallback((message: string, type: ToastType = 'error') => {
+    setToast({ message, type });
+    setToastCount((count) => count + 1);
+  }, []);
   const hideToast = useCallback(() => setToast(null), []);
-  return { toast, showToast, hideToast };
+  return { toast, toastCount, showToast, hideToast };
 }
 
 export interface ToastProps {
   message: string;
   visible: boolean;
   type?: ToastType;
-  /** With another number, the toast is shown from the start again, even if the message is the same. */
-  count?: number;
   /** Called when the toast has faded out, but not when a newer message replaces it. */
   onHide?: () => void;
   /** How many milliseconds the toast stays fully visible. */
@@ -56,7 +57,6 @@ export function Toast({
   message,
   visible,
   type = 'error',
-  count,
   onHide,
   duration = 2800,
   bottom = 96,
@@ -66,19 +66,18 @@ export function Toast({
   const latestOnHide = useLatest(onHide);
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(message): a new message restarts the time
-  // biome-ignore lint/correctness/useExhaustiveDependencies(count): so does a new count
   useEffect(() => {
     if (!visible) return;
     const end = setTimeout(() => latestOnHide()?.(), fadeIn + duration + fadeOut);
     return () => clearTimeout(end);
-  }, [visible, message, count, duration, latestOnHide]);
+  }, [visible, message, duration, latestOnHide]);
 
   if (!visible) return null;
   const { text, ...pill } = schemes[type];
   return (
     <View style={[styles.layer, { bottom }]}>
       <AnimatedView
-        key={`${count} ${message}`}
+        key={message}
         role="alert"
         accessibilityLiveRegion="polite"
         style={[styles.pill, pill, fadeInAndOut]}

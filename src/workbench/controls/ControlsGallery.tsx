@@ -96,7 +96,12 @@ export function ControlsGallery() {
         </Exhibit>
         <Failure />
       </Screen>
-      {toast && <Toast visible {...toast} onHide={hideToast} />}
+      <Toast
+        message={toast?.message ?? ''}
+        visible={toast !== null}
+        type={toast?.type}
+        onHide={hideToast}
+      />
     </>
   );
 }
