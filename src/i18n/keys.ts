@@ -2,6 +2,7 @@ import type { Language } from '@/model/text/language';
 import type { en } from './en';
 import type { zh } from './zh';
 
+/** If a language is missing in `Texts`, the compiler reports it. */
 type ForEachLanguage<Texts extends Record<Language, object>> = Texts;
 
 type Catalogs = ForEachLanguage<{ zh: typeof zh; en: typeof en }>;

@@ -30,7 +30,7 @@ export function RoomAgentStatusLabel({ participation, label, style }: Props) {
 }
 
 const styles = StyleSheet.create({
-  label: { flexDirection: 'row', alignItems: 'center', gap: 4 },
+  label: { flexShrink: 1, flexDirection: 'row', alignItems: 'center', gap: 4 },
   icon: { width: 18, textAlign: 'center' },
   words: { flexShrink: 1 },
 });

@@ -5,11 +5,9 @@ import { AgentWorkspaceForm } from '@/agents/form/AgentWorkspaceForm';
 import type { AgentForm } from '@/agents/form/agentForm';
 import { useCanSubmit } from '@/agents/form/useCanSubmit';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { HeaderTextButton } from '@/ui/frame/HeaderTextButton';
 import { Screen } from '@/ui/frame/Screen';
-import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { ErrorLine } from '@/ui/status/ErrorLine';
-import { Spinner } from '@/ui/status/Spinner';
-import { Text } from '@/ui/Text';
 import { useModelState } from '@/ui/useModel';
 import { AgentWorkspaceValidationModal } from './AgentWorkspaceValidationModal';
 import type { Submission } from './submission';
@@ -41,25 +39,16 @@ export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: 
   const isReady = useCanSubmit(form) && !obstacle;
 
   const submitButton = offersSubmit && (
-    <AccessibleButton
-      accessibilityLabel={t(label)}
+    <HeaderTextButton
+      label={t(label)}
       busy={busy}
       disabled={!isReady}
       onPress={() => {
         Keyboard.dismiss();
         void submission.submit();
       }}
-      style={({ pressed }) => [styles.submit, (pressed || busy || !isReady) && styles.dimmed]}
       testID={`agent-${action}-header`}
-    >
-      {busy ? (
-        <Spinner aria-hidden />
-      ) : (
-        <Text step="sectionTitle" tone="brand" numberOfLines={1} maxFontSizeMultiplier={1.3}>
-          {t(label)}
-        </Text>
-      )}
-    </AccessibleButton>
+    />
   );
 
   return (
@@ -86,16 +75,5 @@ export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: 
 }
 
 const styles = StyleSheet.create({
-  // The button's text is wider than the header's space for an icon, and extends towards the title.
-  submit: {
-    position: 'absolute',
-    right: 0,
-    width: 92,
-    height: 48,
-    alignItems: 'flex-end',
-    justifyContent: 'center',
-    paddingRight: 16,
-  },
   obstacle: { padding: 16 },
-  dimmed: { opacity: 0.4 },
 });

@@ -92,9 +92,6 @@ export function WorkDirField(props: Props) {
         isOpen={sheet === 'projects'}
         onClose={() => setSheet(null)}
         title={t('agents_choose_work_directory')}
-        // With a view on its left, even an empty one, the header makes both sides only as wide as their
-        // buttons. Without one, the sides have a larger fixed width, and the title gets less space.
-        headerLeft={<View />}
         closeLabel={t('done')}
       >
         <Section style={styles.projects}>
@@ -137,7 +134,13 @@ const ShortPath = ({ path }: { path: string }) => (
 
 const styles = StyleSheet.create({
   field: { gap: 8 },
-  heading: { flexDirection: 'row', justifyContent: 'space-between', gap: 12 },
+  heading: {
+    flexDirection: 'row',
+    flexWrap: 'wrap',
+    justifyContent: 'space-between',
+    columnGap: 12,
+    rowGap: 4,
+  },
   // The text is hidden by its colour. With the opacity 0, iOS would ignore presses.
   covered: { color: '#ffffff00' },
   browse: { marginRight: 4 },

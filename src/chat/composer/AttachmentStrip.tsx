@@ -7,12 +7,17 @@ import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useOnChange } from '@/ui/useOnChange';
 
 /** The attachments of a draft, each on an `AttachmentCard`. Cards that are added scroll into view. */
 export function AttachmentStrip({ children }: { children: ReactNode[] }) {
   const styles = useStyles();
   const scroller = useRef<ScrollView>(null);
   const cardCount = useRef(children.length);
+  // Without cards, there is no list that could report its size.
+  useOnChange(children.length === 0, () => {
+    cardCount.current = 0;
+  });
   if (children.length === 0) return null;
   return (
     <ScrollView

@@ -36,7 +36,13 @@ export function ComposerActionMenu({ items }: { items: readonly ComposerMenuItem
           <View style={[styles.plate, active && styles.activePlate]}>
             <Icon name={icon} size={18} tone="brand" />
           </View>
-          <Text step="metadata" centred numberOfLines={2} style={styles.label}>
+          <Text
+            step="metadata"
+            centred
+            numberOfLines={2}
+            maxFontSizeMultiplier={1.2}
+            style={styles.label}
+          >
             {label}
           </Text>
         </Pressable>

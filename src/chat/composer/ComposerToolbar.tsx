@@ -106,7 +106,7 @@ function ChoiceButton({ fixed, children, ...props }: ChoiceButtonProps) {
 
 const useStyles = themedStyles((colors) => ({
   choice: {
-    height: 34,
+    minHeight: 34,
     flexShrink: 1,
     flexDirection: 'row',
     alignItems: 'center',

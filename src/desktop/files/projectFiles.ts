@@ -37,6 +37,7 @@ const runsOn = (machine: string | undefined, sessions: readonly Session[]): stri
 export function createProjectFiles(ports: ProjectFilesPorts) {
   const store = createStore(createProjectFilesUiState);
   const branchOf = (projectId: string) => store.getState().branches[projectId];
+  const availabilityOf = (projectId: string) => branchOf(projectId)?.clientState?.availability;
 
   function dispatch(action: ProjectFilesUiAction): void {
     const shown = store.getState().preview?.data;
@@ -87,9 +88,9 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     if (client && shown?.projectId === projectId && isOffline(shown.error)) {
       void preview.update(client);
     }
-    const branch = branchOf(projectId);
-    if (!branch?.expanded) return;
-    if (branch.clientState?.availability === 'offline') await openRoot(target);
+    if (!branchOf(projectId)?.expanded) return;
+    if (availabilityOf(projectId) === 'offline') await openRoot(target);
+    if (availabilityOf(projectId) !== 'ready') return;
     for (const [path, error] of Object.entries(branchOf(projectId)?.errors ?? {})) {
       if (isOffline(error)) retry(target, path);
     }
@@ -104,7 +105,7 @@ export function createProjectFiles(ports: ProjectFilesPorts) {
     branchOf(projectId)?.clientState?.folders[path];
 
   function retry(target: ProjectTarget, path: string): void {
-    const isReady = branchOf(target.projectId)?.clientState?.availability === 'ready';
+    const isReady = availabilityOf(target.projectId) === 'ready';
     const folder = listedFolder(target, path);
     if (isReady && (folder || path !== PROJECT_FOLDER)) {
       void list(target, path, folder?.nextCursor ?? 0);

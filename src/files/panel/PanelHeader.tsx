@@ -39,7 +39,7 @@ export function PanelHeader({ title, mark, path, onBack, children }: Props) {
 
 const useStyles = themedStyles((colors) => ({
   bar: {
-    height: 56,
+    minHeight: 56,
     flexDirection: 'row',
     alignItems: 'center',
     paddingRight: 6,

@@ -13,9 +13,9 @@ import { RemoteAccessBlock } from '@/machines/detail/RemoteAccessBlock';
 import { VersionSection } from '@/machines/detail/VersionSection';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { AbsentMachine } from '@/machines/presence/AbsentMachine';
+import { useIsSharingKnown } from '@/machines/sharing/useIsSharingKnown';
 import { useMachineTools } from '@/machines/tools/useMachineTools';
 import { openUpgradeDialog } from '@/machines/upgrade/upgradeDialog';
-import { useListAnswer } from '@/model/account/listAnswers';
 import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import type { Machine } from '@/model/machine/machine';
 import { useMachineById } from '@/model/stores/machinesStore';
@@ -84,8 +84,7 @@ function MachineSections({ machine, detail, showEnd }: SectionsProps) {
   const { t } = useTranslation();
   const actions = useMachineCardActions(machine);
   const isDetecting = useIsDetectingAgents(machine.id);
-  // The device doesn't store with whom a machine is shared.
-  const isListed = useListAnswer('machines') === 'answered';
+  const isSharingKnown = useIsSharingKnown();
   const openUpgrade = () => openUpgradeDialog(machine.id);
   const { cliVersion: version = '' } = machine;
 
@@ -126,7 +125,7 @@ function MachineSections({ machine, detail, showEnd }: SectionsProps) {
         {actions.isOwner && (
           <Row
             title={t('machine_share_page_title')}
-            detail={isListed ? describeSharing(machine, t) : undefined}
+            detail={isSharingKnown ? describeSharing(machine, t) : undefined}
             detailLines={2}
             onPress={() => router.navigate(machineSharingHref(machine.id))}
             testID="machine-sharing-entry"

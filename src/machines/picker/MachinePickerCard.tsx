@@ -30,16 +30,15 @@ export function MachinePickerCard({ machine, actions, creation }: Props) {
   const { t } = useTranslation();
   const { directory, creating, failure } = useModelState(creation);
   const { width, fontScale } = useWindowDimensions();
-  const row = [styles.row, fontScale > 1.4 && styles.wraps];
   const isNarrow = fontScale > 1.4 || width / fontScale < 360;
 
   return (
     <Card style={styles.card} testID={`machine-picker-${machine.id}`}>
-      <View style={row}>
+      <View style={styles.row}>
         <StatusDot size={9} tone="success" label={t('online')} />
         <MachineNameField name={machine.name} actions={actions} />
       </View>
-      <View style={[row, styles.facts]}>
+      <View style={[styles.row, styles.facts]}>
         <Text step="metadata" tone="secondary" numberOfLines={1} style={styles.shrinks}>
           {machine.os}
         </Text>
@@ -84,7 +83,6 @@ export function MachinePickerCard({ machine, actions, creation }: Props) {
 const useStyles = themedStyles((colors) => ({
   card: { gap: 12, borderRadius: metrics.card.machineRadius },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
-  wraps: { flexWrap: 'wrap' },
   facts: { flexWrap: 'wrap', rowGap: 4, marginTop: -8, paddingLeft: 17 },
   stack: { gap: 8 },
   fills: { flex: 1 },

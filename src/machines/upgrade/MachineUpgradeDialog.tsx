@@ -62,20 +62,27 @@ export function MachineUpgradeDialog({ machine, model, onClose }: Props) {
       onClose={onClose}
       title={t('machine_upgrade_title')}
       closeButtonStyle="icon"
-      // Empty. The header gives the title more space if there is a view on its left.
-      headerLeft={<View />}
       bodyBackgroundColor={colors.groupedBackground}
       footer={footer}
     >
       <View style={styles.body} testID="upgrade-dialog">
         <Section>
-          <Row title={t('machine_upgrade_machine')} value={machine.name || t('machine')} />
-          <Row title={t('machine_upgrade_current_version')} value={machine.cliVersion || '—'} />
+          <Row
+            title={t('machine_upgrade_machine')}
+            value={machine.name || t('machine')}
+            valueWraps
+          />
+          <Row
+            title={t('machine_upgrade_current_version')}
+            value={machine.cliVersion || '—'}
+            valueWraps
+          />
           {step.kind === 'ready' && (
             <Row
               title={t('machine_upgrade_latest_version')}
               value={step.latest}
               valueTone="primary"
+              valueWraps
               trailing={<ChangeBadge change={step.changeType} />}
             />
           )}

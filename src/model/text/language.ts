@@ -12,4 +12,4 @@ export const languageOf = (code: string): Language | undefined =>
 
 /** The language that a press on a language button switches to. After the last one, it is the first. */
 export const nextLanguage = (code: string): Language =>
-  LANGUAGES[LANGUAGES.indexOf(code as Language) + 1] ?? LANGUAGES[0];
+  LANGUAGES[LANGUAGES.indexOf(languageOf(code) as Language) + 1] ?? LANGUAGES[0];

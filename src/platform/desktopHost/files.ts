@@ -344,7 +344,8 @@ export function upToFirstSize(
   return async (offset, limit) => {
     const page = await readNext(offset, limit);
     totalSize ??= page.totalSize;
-    if (!(page.totalSize > totalSize)) return page;
+    const hasGrown = page.totalSize > totalSize;
+    if (!hasGrown) return page;
     const bytes = page.bytes.subarray(0, totalSize - offset);
     const end = offset + bytes.length;
     return { offset: page.offset, bytes, totalSize, nextOffset: end < totalSize ? end : null };

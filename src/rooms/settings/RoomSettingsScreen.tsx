@@ -1,7 +1,6 @@
 import { useFocusEffect, useLocalSearchParams, useRouter } from 'expo-router';
 import { useEffect, useState } from 'react';
 import { useTranslation } from 'react-i18next';
-import { StyleSheet } from 'react-native';
 import type { Room, RoomMember } from '@/model/room/room';
 import { RoomInvitePanel } from '@/rooms/invite/RoomInvitePanel';
 import { RoomMembersPanel } from '@/rooms/members/RoomMembersPanel';
@@ -10,12 +9,11 @@ import { readStoredRoom, storeFetchedRoom } from '@/rooms/storedRoom';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
+import { HeaderTextButton } from '@/ui/frame/HeaderTextButton';
 import { Screen } from '@/ui/frame/Screen';
 import { useGoBack } from '@/ui/frame/useGoBack';
-import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
-import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { accountPagePorts } from './accountPagePorts';
 import { RoomAdminPanel } from './RoomAdminPanel';
@@ -69,15 +67,12 @@ function Settings({ page, roomId, userId, manageMembers }: Props) {
   const insiders = failure === 'unavailable' ? [] : members;
   const mayManage = page === 'members' && resolveRoomPermissions(room, insiders, userId).canManage;
   const toggle = mayManage && (
-    <AccessibleButton
+    <HeaderTextButton
+      label={t(isManaging ? 'done' : 'spaces_manage_title')}
+      tone={isManaging ? 'brand' : 'secondary'}
       onPress={() => setManaging(!isManaging)}
-      style={styles.toggle}
       testID="room-members-manage"
-    >
-      <Text step="compactAction" tone={isManaging ? 'brand' : 'secondary'} numberOfLines={1}>
-        {t(isManaging ? 'done' : 'spaces_manage_title')}
-      </Text>
-    </AccessibleButton>
+    />
   );
   const titleKey = roomPageTitle(page);
   const title = titleKey ? t(titleKey) : (room?.name ?? t('workspace_spaces'));
@@ -201,16 +196,3 @@ function PageBody({ page, room, members, insiders, userId, settings, ...props }:
       );
   }
 }
-
-const styles = StyleSheet.create({
-  // The text is wider than the header's space for an icon, and extends towards the title.
-  toggle: {
-    position: 'absolute',
-    right: 0,
-    width: 96,
-    height: 48,
-    alignItems: 'flex-end',
-    justifyContent: 'center',
-    paddingRight: 16,
-  },
-});

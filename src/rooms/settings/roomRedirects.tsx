@@ -1,7 +1,7 @@
 import { Redirect, useLocalSearchParams } from 'expo-router';
 import { type RoomPage, roomPageHref } from './roomPages';
 
-/** Redirects an address whose content is now on another page of the same room. */
+/** For an address that has no page of its own. Opens the page of the same room that has the content. */
 function RedirectToRoomPage({ page }: { page: RoomPage }) {
   const { roomId = '' } = useLocalSearchParams<{ roomId?: string }>();
   return <Redirect href={roomPageHref(page, roomId)} />;

@@ -134,6 +134,7 @@ const useStyles = themedStyles((colors, isDark) => ({
   retry: { paddingHorizontal: 14 },
   device: { minHeight: 60, paddingVertical: 6, paddingRight: 8 },
   current: {
+    flexShrink: 0,
     paddingHorizontal: 6,
     borderRadius: 6,
     overflow: 'hidden',

@@ -46,6 +46,7 @@ export function GeneralSettingsScreen() {
           icon={themes[mode].icon}
           title={t('theme')}
           value={t(`theme_${mode}`)}
+          valueWraps
           onPress={() => setTheme(themes[mode].next)}
           testID="settings-theme"
         />
@@ -53,6 +54,7 @@ export function GeneralSettingsScreen() {
           icon="globe-outline"
           title={t('language')}
           value={t(`lang_${languageOf(i18n.language) ?? 'en'}`)}
+          valueWraps
           onPress={toggleLanguage}
           testID="settings-language"
         />

@@ -19,6 +19,6 @@ export function VersionActionButton({ primary, ...button }: Props) {
 }
 
 const useStyles = themedStyles((colors) => ({
-  button: { minHeight: 36, paddingHorizontal: 14, borderRadius: 8 },
+  button: { paddingHorizontal: 14, borderRadius: 8 },
   quiet: { borderWidth: 0, backgroundColor: colors.surfaceHover },
 }));

@@ -1,4 +1,4 @@
-import type { ReactElement, ReactNode } from 'react';
+import { type ReactElement, type ReactNode, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, useWindowDimensions, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
@@ -44,14 +44,18 @@ export function AppPageHeader({
   const disconnected = showsConnectivityStatus && connectivityStatus === 'disconnected';
   const heading = typeof title === 'string' ? visibleSentence(title) : '';
   const words = disconnected ? t('app_header_disconnected', { title: heading }) : heading;
-  const isLong = useIsLong(words) && !titleProps?.ellipsizeMode;
+  const [endWidth, setEndWidth] = useState(SLOT_WIDTH);
+  const isLong = useIsLong(words, endWidth) && !titleProps?.ellipsizeMode;
   if (surface === 'desktop') {
     const bar = { narrow, onBack, leading, actions: trailing };
     return <DesktopPageHeader title={words} {...bar} />;
   }
   return (
     <View style={styles.bar}>
-      <View style={styles.slot}>{onBack ? <HeaderBackButton onPress={onBack} /> : leading}</View>
+      {/* A text button at the end is wider than an icon. As much space at the start keeps a short title centred. */}
+      <View style={[styles.slot, !isLong && { marginRight: endWidth - SLOT_WIDTH }]}>
+        {onBack ? <HeaderBackButton onPress={onBack} /> : leading}
+      </View>
       {typeof title !== 'string' ? (
         title
       ) : (
@@ -68,16 +72,21 @@ export function AppPageHeader({
           {words}
         </Text>
       )}
-      <View style={styles.slot}>{trailing}</View>
+      <View
+        style={styles.slot}
+        onLayout={({ nativeEvent }) => setEndWidth(nativeEvent.layout.width)}
+      >
+        {trailing}
+      </View>
     </View>
   );
 }
 
 /** Estimates whether a title is too long for one line. A Chinese character counts as two letters. */
-function useIsLong(title: string): boolean {
+function useIsLong(title: string, slotWidth: number): boolean {
   const { width, fontScale } = useWindowDimensions();
   const letters = title.replace(/[^\0-\xff]/g, '..').length;
-  return letters * LETTER_WIDTH * fontScale > width - 2 * SLOT_WIDTH;
+  return letters * LETTER_WIDTH * fontScale > width - 2 * slotWidth;
 }
 
 const useStyles = themedStyles((colors) => ({
@@ -89,7 +98,7 @@ const useStyles = themedStyles((colors) => ({
     borderBottomColor: colors.border,
     backgroundColor: colors.bg,
   },
-  slot: { width: SLOT_WIDTH, height: 48, alignItems: 'center', justifyContent: 'center' },
-  title: { flex: 1 },
+  slot: { minWidth: SLOT_WIDTH, height: 48, alignItems: 'center', justifyContent: 'center' },
+  title: { flex: 1, minWidth: 0 },
   compactTitle: { fontSize: 14, lineHeight: 19 },
 }));

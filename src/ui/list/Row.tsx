@@ -31,7 +31,10 @@ export interface RowProps {
   detailLines?: number;
   value?: string;
   valueTone?: Tone;
-  /** If title and value don't fit side by side, the value is shown below the title instead of being cut. */
+  /**
+   * If the title doesn't fit beside the value and `trailing`, these are shown below the title instead of being
+   * cut.
+   */
   valueWraps?: boolean;
   /** Shown at the end, before the chevron. */
   trailing?: ReactNode;
@@ -105,7 +108,7 @@ function RowContent(props: RowProps) {
   );
   const words = (
     <>
-      <View style={[styles.words, valueWraps ? styles.title : styles.fill]}>
+      <View style={[styles.words, valueWraps ? styles.first : styles.fill]}>
         {/* Only the title and the icon of a disabled row are dimmed. The detail stays readable, since it may say why. */}
         <View style={[styles.titleLine, props.disabled && styles.dimmed]}>
           <Text
@@ -131,12 +134,13 @@ function RowContent(props: RowProps) {
         <Text
           step="secondary"
           tone={valueTone}
-          numberOfLines={1}
+          numberOfLines={valueWraps ? 2 : 1}
           style={valueWraps ? styles.title : styles.value}
         >
           {visibleSentence(value)}
         </Text>
       ) : null}
+      {props.trailing}
     </>
   );
   return (
@@ -153,7 +157,6 @@ function RowContent(props: RowProps) {
         leading
       )}
       {valueWraps ? <View style={styles.wrapping}>{words}</View> : words}
-      {props.trailing}
       {props.busy ? <Spinner aria-hidden={!!props.onPress} /> : endIcon}
     </>
   );
@@ -186,14 +189,14 @@ const useStyles = themedStyles((colors) => ({
     flexDirection: 'row',
     flexWrap: 'wrap',
     alignItems: 'center',
-    justifyContent: 'space-between',
     columnGap: 8,
     rowGap: 2,
   },
+  first: { flexShrink: 1, marginRight: 'auto' },
   fill: { flex: 1 },
   words: { gap: 2 },
   dimmed: { opacity: 0.45 },
   titleLine: { flexDirection: 'row', alignItems: 'center', gap: 6 },
-  title: { flexShrink: 1 },
+  title: { flexShrink: 1, minWidth: 0 },
   value: { maxWidth: '55%', textAlign: 'right' },
 }));

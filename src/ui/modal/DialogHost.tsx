@@ -4,6 +4,7 @@ import {
   ScrollView,
   type StyleProp,
   StyleSheet,
+  useWindowDimensions,
   View,
   type ViewStyle,
 } from 'react-native';
@@ -65,8 +66,9 @@ const isCancel = (button: DialogButton): boolean => button.style === 'cancel';
 
 function Alert({ dialog }: { dialog: DrawnDialog }) {
   const styles = useStyles();
+  const { fontScale } = useWindowDimensions();
   const { buttons } = dialog;
-  const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text));
+  const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text, fontScale));
   // "Cancel" is on the left of two buttons, and at the end of a list of buttons.
   const inOrder = [...buttons].sort((one, other) =>
     sideBySide
@@ -182,7 +184,8 @@ function choiceTone({ style }: DialogButton): Tone {
 }
 
 /** Whether a label fits on one line of a button that is half as wide as the alert. */
-const fitsHalf = (label: string): boolean => textColumns(label) <= 13;
+const fitsHalf = (label: string, fontScale: number): boolean =>
+  textColumns(label) * fontScale <= 13;
 
 const fadeIn = cssAnimation({
   animationName: { from: { opacity: 0 }, to: { opacity: 1 } },

@@ -118,7 +118,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     paddingTop: 4,
     paddingBottom: 10,
   },
-  title: { flex: 1 },
+  title: { flex: 1, minWidth: 0 },
   close: {
     width: 32,
     height: 32,

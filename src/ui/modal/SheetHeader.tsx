@@ -44,12 +44,6 @@ export function SheetHeader({
 
   const isCancel = closeButtonStyle === 'cancel';
   const closeText = closeLabel ?? t(isCancel ? 'cancel' : 'close');
-  const hasOnlyCross = closeButtonStyle === 'icon' && !headerRight;
-  const titleView = headerTitle ?? (
-    <Text role="heading" numberOfLines={2} step="navigationTitle" centred>
-      {title && visibleSentence(title)}
-    </Text>
-  );
   const controls = (
     <View style={styles.controls} onLayout={widenSides}>
       {headerRight}
@@ -63,7 +57,9 @@ export function SheetHeader({
         {closeButtonStyle === 'icon' ? (
           <Icon name="close" size={24} tone="secondary" />
         ) : (
-          <Text tone="brand">{closeText}</Text>
+          <Text tone="brand" maxFontSizeMultiplier={1.5}>
+            {closeText}
+          </Text>
         )}
       </Pressable>
     </View>
@@ -71,20 +67,25 @@ export function SheetHeader({
 
   return (
     <View style={[styles.header, isCancel && styles.cancelFirst]}>
-      {headerLeft ? (
-        <>
-          <View style={[styles.side, { minWidth: sideWidth }]}>
-            <View onLayout={widenSides}>{headerLeft}</View>
-          </View>
-          <View style={styles.balancedTitle}>{titleView}</View>
-          <View style={[styles.side, styles.rightSide, { minWidth: sideWidth }]}>{controls}</View>
-        </>
-      ) : (
-        <>
-          <View style={[styles.centredTitle, hasOnlyCross && styles.wideTitle]}>{titleView}</View>
-          {controls}
-        </>
-      )}
+      <View style={[styles.side, { minWidth: sideWidth }]}>
+        {headerLeft && <View onLayout={widenSides}>{headerLeft}</View>}
+      </View>
+      <View style={styles.title}>
+        {headerTitle ?? (
+          <Text
+            role="heading"
+            numberOfLines={2}
+            step="navigationTitle"
+            centred
+            maxFontSizeMultiplier={1.5}
+          >
+            {title && visibleSentence(title)}
+          </Text>
+        )}
+      </View>
+      <View style={[styles.side, !isCancel && styles.rightSide, { minWidth: sideWidth }]}>
+        {controls}
+      </View>
     </View>
   );
 }
@@ -94,33 +95,15 @@ const useStyles = themedStyles((colors) => ({
     minHeight: 52,
     flexDirection: 'row',
     alignItems: 'center',
-    justifyContent: 'flex-end',
     paddingHorizontal: 8,
     borderBottomWidth: StyleSheet.hairlineWidth,
     borderBottomColor: colors.border,
   },
-  cancelFirst: { justifyContent: 'flex-start' },
-  centredTitle: {
-    position: 'absolute',
-    left: 96,
-    right: 96,
-    top: 0,
-    bottom: 0,
-    alignItems: 'center',
-    justifyContent: 'center',
-    pointerEvents: 'box-none',
-  },
-  wideTitle: { left: 60, right: 60 },
-  balancedTitle: { flexShrink: 1, alignItems: 'center' },
+  cancelFirst: { flexDirection: 'row-reverse' },
+  title: { flexShrink: 1, alignItems: 'center', paddingVertical: 4 },
   side: { flexGrow: 1, flexBasis: 0, flexDirection: 'row' },
   rightSide: { justifyContent: 'flex-end' },
-  controls: {
-    minWidth: 64,
-    flexShrink: 0,
-    flexDirection: 'row',
-    alignItems: 'center',
-    justifyContent: 'flex-end',
-  },
+  controls: { flexShrink: 0, flexDirection: 'row', alignItems: 'center' },
   pressed: { backgroundColor: colors.surfaceHover },
   close: {
     minWidth: 48,

@@ -103,8 +103,8 @@ const onPhone: Metrics = {
   status: { icon: 16, step: 'secondary' },
   button: {
     label: 'sectionTitle',
-    box: { minHeight: 52, paddingHorizontal: 20, borderRadius: 14 },
-    pill: { minHeight: 44, alignSelf: 'center', borderRadius: 22 },
+    box: { minHeight: 52, paddingHorizontal: 20, paddingVertical: 8, borderRadius: 14 },
+    pill: { minHeight: 44, maxWidth: '100%', alignSelf: 'center', borderRadius: 22 },
     centred: {},
     plain: 'plain',
   },

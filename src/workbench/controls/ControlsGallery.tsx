@@ -14,6 +14,7 @@ import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { ErrorBoundary } from '@/ui/frame/ErrorBoundary';
 import { HeaderBackButton } from '@/ui/frame/HeaderBackButton';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
+import { HeaderTextButton } from '@/ui/frame/HeaderTextButton';
 import { Screen } from '@/ui/frame/Screen';
 import { ListItemActionsModal } from '@/ui/list/ListItemActions';
 import { BottomSheet } from '@/ui/modal/BottomSheet';
@@ -130,6 +131,11 @@ function Headers() {
         showsConnectivityStatus
         connectivityStatus="disconnected"
         trailing={<HeaderIconButton icon="trash-outline" label="Delete" destructive />}
+      />
+      <AppPageHeader
+        title="New agent"
+        onBack={nothing}
+        trailing={<HeaderTextButton label="Create" onPress={nothing} />}
       />
     </Exhibit>
   );

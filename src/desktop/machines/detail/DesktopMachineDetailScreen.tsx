@@ -50,7 +50,8 @@ function DesktopMachineDetail({ machineId }: { machineId: string }) {
     source: control.connectorSource,
   });
   const [{ dialog, pending, failure }, detail] = useDesktopMachineDetail(machineId);
-  // If the upgrade dialog was only hidden, it would open by itself when the owner is "cli" again.
+  // The upgrade dialog is shown only while `updateOwner` is "cli". Without this line, it would open by itself when
+  // the value is "cli" again.
   useOnChange(updateOwner, () => dialog === 'upgrade' && detail.close());
   const goBack = () => router.dismissTo('/(main)/machines');
   const error = failure && (failure.text || t(failure.key));

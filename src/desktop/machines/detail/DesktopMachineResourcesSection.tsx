@@ -9,6 +9,7 @@ import { getAgentLaunchLabel } from '@/machines/launchLabels';
 import { machineAgentsHref, machineSharingHref } from '@/machines/machineRoutes';
 import { isMachineOwner } from '@/machines/presence/machineOwnership';
 import { machineStates } from '@/machines/presence/machinePresentation';
+import { useIsSharingKnown } from '@/machines/sharing/useIsSharingKnown';
 import { toolStates } from '@/machines/tools/toolTexts';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { useIsDetectingAgents } from '@/model/machine/agentDetections';
@@ -47,8 +48,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
   const machineOnline = status.presentation === 'online';
   const projectStatus = relayConnected ? (machineOnline ? 'available' : 'unavailable') : 'unknown';
   const { sharedCount: count = 0 } = machine;
-  // The device doesn't store with whom a machine is shared.
-  const isListed = useListAnswer('machines') === 'answered';
+  const isSharingKnown = useIsSharingKnown();
   const sharing =
     count > 0 ? t('machine_shared_to_short', { count }) : t('machine_share_summary_private');
 
@@ -118,7 +118,7 @@ export function DesktopMachineResourcesSection({ machine, status }: Props) {
       </Section>
       {isMachineOwner(machine) && (
         <SharingEntry
-          detail={isListed ? sharing : undefined}
+          detail={isSharingKnown ? sharing : undefined}
           onPress={() => router.navigate(machineSharingHref(machine.id))}
         />
       )}

@@ -26,6 +26,7 @@ export function DesktopRoomAgentChooserScreen(props: { roomId: string; agentIden
   const accountId = useAccountId();
   const goBack = useGoBack('/(main)/spaces');
   const navigation = useNavigation();
+  // The list may load again while another screen lies on top of this one.
   const open = (agent: RoomMember) =>
     navigation.isFocused() &&
     router.replace(roomAgentSettingsHref(roomId, [agent], agent.ownerUserId));

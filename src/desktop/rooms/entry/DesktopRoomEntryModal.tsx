@@ -43,7 +43,8 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
     (latest) =>
       createRoomEntry(initialStage, desktopRoomEntryClient, {
         user: () => useAuthStore.getState().user,
-        // The dialog has to close before the new room opens. An open dialog would ask about its typed text.
+        // With `flushSync`, the dialog is closed before the new room opens. An open dialog would ask whether to
+        // discard the typed text.
         onClose: () => flushSync(latest().onClose),
         onOpenRoom: (roomId) => latest().onOpenRoom(roomId),
         onRefresh: () => latest().onRefresh(),

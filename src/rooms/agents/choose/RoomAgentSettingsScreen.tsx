@@ -34,6 +34,7 @@ export function RoomAgentSettingsScreen() {
       createAgentChoice(
         { ...accountRoomAgentPorts(accountId), listMembers: roomAccountClient.listMembers },
         { roomId, agentIdentityId },
+        // The list may load again while another screen lies on top of this one.
         (agent) => navigation.isFocused() && open(roomId, agent),
       ),
     [accountId, roomId, agentIdentityId, navigation],

@@ -33,6 +33,7 @@ export function RoomAgentModeControl({ data, change, disabled }: Props) {
           trailing={
             <RoomAgentStatusLabel participation={roomActivationModeToParticipation(mode)} />
           }
+          valueWraps
           accessibilityLabel={`${label}, ${t(`spaces_agent_mode_${mode}`)}`}
           busy={!!state.pending}
           disabled={disabled}

@@ -31,7 +31,7 @@ export function CallControl({ icon, label, active, destructive, ...button }: Pro
       <View style={[styles.face, active && styles.active, destructive && styles.destructive]}>
         <Icon name={icon} tone={destructive ? 'onColor' : active ? 'brand' : 'primary'} />
       </View>
-      <Text step="metadata" tone="secondary" centred>
+      <Text step="metadata" tone="secondary" centred maxFontSizeMultiplier={1.3}>
         {label}
       </Text>
     </Pressable>
