@@ -51,7 +51,7 @@ export function AppPageHeader({
     return <DesktopPageHeader title={words} {...bar} />;
   }
   return (
-    <View style={styles.bar}>
+    <View style={[styles.bar, { paddingRight: endWidth }]}>
       {/* A text button at the end is wider than an icon. As much space at the start keeps a short title centred. */}
       <View style={[styles.slot, !isLong && { marginRight: endWidth - SLOT_WIDTH }]}>
         {onBack ? <HeaderBackButton onPress={onBack} /> : leading}
@@ -72,8 +72,9 @@ export function AppPageHeader({
           {words}
         </Text>
       )}
+      {/* Outside the row's flow, so that a short title doesn't move while the width is being measured. */}
       <View
-        style={styles.slot}
+        style={[styles.slot, styles.end]}
         onLayout={({ nativeEvent }) => setEndWidth(nativeEvent.layout.width)}
       >
         {trailing}
@@ -99,6 +100,7 @@ const useStyles = themedStyles((colors) => ({
     backgroundColor: colors.bg,
   },
   slot: { minWidth: SLOT_WIDTH, height: 48, alignItems: 'center', justifyContent: 'center' },
+  end: { position: 'absolute', top: 0, right: 0 },
   title: { flex: 1, minWidth: 0 },
   compactTitle: { fontSize: 14, lineHeight: 19 },
 }));
