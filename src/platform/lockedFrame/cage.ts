@@ -12,7 +12,8 @@ const SCROLLED = 'cage:scrolled:';
  * gets a storage that lasts until it closes.
  *
  * The frame's name is the scroll position of the page's earlier version. While the page grows, it is scrolled there,
- * until the person or the page scrolls elsewhere.
+ * until the person or the page scrolls elsewhere, or until the person presses something: what the press opens must not
+ * be scrolled away.
  */
 const prelude = `<base href="about:srcdoc"><script>(() => {
   parent.postMessage('${STARTED}', '*');
@@ -28,6 +29,7 @@ const prelude = `<base href="about:srcdoc"><script>(() => {
   addEventListener('DOMContentLoaded', () => growth.observe(document.body));
   addEventListener('scroll', () => parent.postMessage('${SCROLLED}' + position(), '*'));
   addEventListener('click', (event) => {
+    growth.disconnect();
     const link = event.composedPath().find((node) => node.matches?.('a[href], area[href]'));
     if (link && !link.getAttribute('href').startsWith('#')) event.preventDefault();
   }, true);
