@@ -13,12 +13,13 @@ export function useCage(
 ) {
   const document = scripts ? CAGE : html;
   const { key } = useFrameKey(document);
-  const [isLoaded, setIsLoaded] = useState(false);
+  const [loadedKey, setLoadedKey] = useState<number>();
+  const isLoaded = loadedKey === key;
   const sendPage = useEffectEvent(() => cageMessages(html).forEach(send));
 
   // biome-ignore lint/correctness/useExhaustiveDependencies(html): each version of the page is sent
   useEffect(() => {
     if (scripts && isLoaded) sendPage();
   }, [html, scripts, isLoaded]);
-  return { document, key, onLoad: () => setIsLoaded(true) };
+  return { document, key, onLoad: () => setLoadedKey(key) };
 }
