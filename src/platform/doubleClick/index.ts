@@ -1,12 +1,13 @@
 /**
  * Importing this file makes the page ignore the second click of a double click if it meets another control than the
  * first one. The first click may have opened a dialog or another page, or moved the rows of a list. The person has not
- * seen yet what is under the pointer then.
+ * seen yet what is under the pointer then. A third quick click on the new control counts: somebody who removes one row
+ * after another goes on clicking.
  */
 
 const CONTROLS = 'a, button, input, textarea, [role], [tabindex]';
 
-let firstControl: Element | null = null;
+let previousControl: Element | null = null;
 let isIgnored = false;
 
 function judge(event: MouseEvent): void {
@@ -14,8 +15,8 @@ function judge(event: MouseEvent): void {
   const { detail, target } = event;
   if (event.type === 'mousedown') {
     const control = target instanceof Element ? target.closest(CONTROLS) : null;
-    if (detail <= 1) firstControl = control;
-    isIgnored = control !== firstControl;
+    isIgnored = detail > 1 && control !== previousControl;
+    previousControl = control;
   }
   if (!isIgnored || detail === 0) return;
   event.preventDefault();
