@@ -143,7 +143,7 @@ test('a message waits until its attachments are uploaded, and shows both of two 
   // The machine reports a wrong position in the file, so the upload fails.
   control.next('fs.transfer.chunk', { type: 'alter', answer: { nextOffset: 1 } });
   await attach(page, 'file', 'spoiled.png');
-  await page.getByText('Upload failed: spoiled.png').waitFor();
+  await page.getByLabel('Upload failed').getByText('spoiled.png').waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
   expect(await at(page, 'upload-card').count()).toBe(0);
 
@@ -161,7 +161,7 @@ test('a message waits until its attachments are uploaded, and shows both of two 
       images.map((one) => one.naturalWidth / one.naturalHeight),
     );
   await expect.poll(shapes).toEqual([2, 3]);
-  expect(control.requests('fs.transfer.abort')).toHaveLength(1);
+  expect(control.requests('fs.transfer.abort')).toHaveLength(2);
 });
 
 /**

@@ -99,7 +99,7 @@ test('files and folders are dropped on a conversation, and no drop makes the win
     await drop(page, { link: 'https://vantorel.invalid/' }, place);
   }
   await drop(page, { files: paths }, page.locator('iframe:visible'));
-  await page.getByText('Upload failed: empty (The folder has no files in it)').waitFor();
+  await page.getByText('The folder has no files in it: empty').waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
   await soon(() => at(page, 'upload-card').count()).toBe(2);
   await at(page, 'chat-send').click();

@@ -50,6 +50,7 @@ describe('in English', () => {
       'The computer is out of storage space',
     ],
     [new DesktopHostError('FAILED', 'desktop_file_too_large'), 'File too large (100.0 MB at most)'],
+    [new Error('file_too_large:5242880'), 'File too large (5.0 MB at most)'],
     [new PreviewTooLargeError(30_000_000), 'File too large to preview (28.6 MB; max 20.0 MB)'],
     [new PreviewTooLargeError(15_000_000), 'File too large to preview (14.3 MB)'],
 

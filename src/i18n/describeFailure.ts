@@ -45,6 +45,8 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/^(file already exists|EEXIST|ENOTEMPTY)/i, 'failure_name_taken'],
   [/^(invalid_(\w+_)?name$|ENAMETOOLONG)/i, 'failure_name_invalid'],
   [/not a file|^EISDIR/i, 'failure_is_folder'],
+  [/^unreadable_file$/, 'file_unreadable'],
+  [/^empty_file$/, 'file_empty'],
   [/no space left on (the )?(device|disk)|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
   // The messages of `UnconfirmedChangeError`.
   [/^unconfirmed$/, 'failure_unconfirmed'],
@@ -86,9 +88,11 @@ const isProgramError = (error: unknown) =>
  */
 export function describeFailure(error: unknown, fallback = ''): string {
   for (const text of textsOf(error)) {
-    if (text === 'desktop_file_too_large') {
-      return i18n.t('file_too_large', { max: formatSize(DESKTOP_FILE_MAX_BYTES) });
-    }
+    const max =
+      text === 'desktop_file_too_large'
+        ? DESKTOP_FILE_MAX_BYTES
+        : Number(/^file_too_large:(\d+)$/.exec(text)?.[1]);
+    if (max) return i18n.t('file_too_large', { max: formatSize(max) });
     const size = Number(/^preview_too_large:(\d+)$/.exec(text)?.[1]);
     if (size) return tooLargeText(size, error);
     const meaning = MEANINGS.find(([said]) => said.test(text))?.[1];

@@ -48,7 +48,7 @@ export function openChat(
       pickMedia: unused,
       makeThumbnail: async () => null,
       isOnline: () => true,
-      alert: showAlert,
+      alert: async (title) => showAlert(title),
       keepThumbnail: nothing,
     },
     dictation: { ...accountDictationPorts, ...microphone.ports },

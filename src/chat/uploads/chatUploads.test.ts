@@ -3,7 +3,6 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
-import { i18n } from '@/i18n/setup';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 import { type ChatUploadPorts, createChatUploads } from './chatUploads';
@@ -32,7 +31,7 @@ async function composer() {
       ),
     ),
     isOnline: vi.fn((): boolean | undefined => true),
-    alert: vi.fn(),
+    alert: vi.fn<ChatUploadPorts['alert']>(),
     pickDocuments: vi.fn<ChatUploadPorts['pickDocuments']>(),
     pickMedia: vi.fn(),
     makeThumbnail: async (_machine, _image, uri) => (uri ? `${uri}#small` : null),
@@ -93,6 +92,7 @@ test('a transfer continues at the offset that the machine reports', async () => 
 });
 
 test.each([
+  ['start', ['start', 'start', 0, CHUNK, 'finish']],
   ['chunk', ['start', 0, 'start', CHUNK, 'finish']],
   ['finish', ['start', 0, CHUNK, 'finish', 'start']],
 ])('after a lost connection, an upload repeats at most the last %s', async (step, expected) => {
@@ -110,6 +110,17 @@ test.each([
   expect((await readFile(tasks()[0]?.path ?? '')).equals(source.bytes)).toBe(true);
 });
 
+test('a file that is removed while its first request waits to be repeated is not started again', async () => {
+  const { uploads, send, tasks, steps, alert } = await composer();
+  send.mockRejectedValueOnce(new Error('Client disconnected'));
+  const uploading = uploads.addFiles([file('film.mp4', 'hello')]);
+  await vi.waitFor(() => expect(send).toHaveBeenCalledOnce());
+  uploads.cancelUpload(tasks()[0]?.id ?? '');
+  await uploading;
+  expect(await steps()).toEqual(['abort']);
+  expect(alert).not.toHaveBeenCalled();
+});
+
 test.each([
   ['start', { offsets: { __file__: 6 } }],
   ['start', { offsets: { __file__: 0.5 } }],
@@ -124,7 +135,7 @@ test.each([
     control.next(`fs.transfer.${step}`, { type: 'alter', answer });
     await uploads.addFiles([file('notes.txt', 'hello')]);
     expect(tasks()).toEqual([]);
-    expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败：notes.txt');
+    expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', 'notes.txt');
   },
 );
 
@@ -132,8 +143,34 @@ test('a file that has changed since it was picked fails, and the others are uplo
   const { uploads, tasks, alert } = await composer();
   const pasted = { name: 'b', mimeType: 'text/plain', size: 2, base64Data: 'data:;base64,aGk=' };
   await uploads.addFiles([file('a', 'grown', { size: 2 }), pasted]);
-  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败：a');
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', 'a');
   expect(tasks()).toMatchObject([{ name: 'b', progress: 1 }]);
+});
+
+test('one alert at a time names all failed files, with the reasons', async () => {
+  const { uploads, control, alert, steps } = await composer();
+  let close = () => {};
+  alert.mockImplementation(() => new Promise<void>((resolve) => (close = resolve)));
+  const full = { type: 'refuse', error: 'ENOSPC: no space left on device, write' } as const;
+  control.next('fs.transfer.start', full, 7);
+  control.next('fs.transfer.start', { type: 'refuse', error: 'machine_offline' });
+  const names = ['1', '2', '3', '4', '5', '6', '7', '8'];
+  await uploads.addFiles(names.map((name) => file(name, name)));
+  const [title, text] = alert.mock.lastCall ?? [];
+  expect(title).toBe('上传失败');
+  expect(text).toMatch(/^电脑的存储空间不足：\n(\d, ){6}\d\n\n机器不在线：\n\d$/);
+  // None of the requests was repeated. The machine can delete what has arrived.
+  expect((await steps()).toSorted()).toEqual([
+    ...names.map(() => 'abort'),
+    ...names.map(() => 'start'),
+  ]);
+
+  control.next('fs.transfer.start', full, 2);
+  await uploads.addFiles([file('a', 'a'), file('b', 'b')]);
+  expect(alert).toHaveBeenCalledOnce();
+  close();
+  await vi.waitFor(() => expect(alert).toHaveBeenCalledTimes(2));
+  expect(alert).toHaveBeenLastCalledWith('上传失败', '电脑的存储空间不足：\na, b');
 });
 
 test.each([
@@ -245,8 +282,19 @@ test('if the machine goes offline while files are picked, one alert is shown for
     return ['a.txt', 'b.txt'].map((name) => ({ uri: 'data:,hello', name }));
   });
   await uploads.handleAttachNativeFile();
-  expect(alert).toHaveBeenCalledExactlyOnceWith(i18n.t('machine_offline_error'));
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', '机器不在线：\na.txt, b.txt');
   expect([tasks(), send.mock.calls]).toEqual([[], []]);
+});
+
+test('if the picker fails, the person learns that nothing was attached', async () => {
+  const { uploads, pickDocuments, tasks, alert } = await composer();
+  pickDocuments.mockResolvedValueOnce([]);
+  await uploads.handleAttachNativeFile();
+  expect(alert).not.toHaveBeenCalled();
+  pickDocuments.mockRejectedValueOnce(new Error('unreadable_file'));
+  await uploads.handleAttachNativeFile();
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', '有文件无法读取，没有添加任何文件');
+  expect(tasks()).toEqual([]);
 });
 
 test.each([

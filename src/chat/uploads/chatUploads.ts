@@ -1,8 +1,8 @@
-import { describeFailed } from '@/i18n/describeFailure';
+import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { delay } from '@/model/async/delay';
 import { workerPool } from '@/model/async/workerPool';
-import { isMachineAway } from '@/model/machine/machineAnswer';
+import { UnsentError } from '@/model/machine/machineAnswer';
 import { buildAttachmentMeta, resolveUploadPath } from '@/model/message/attachment';
 import { isInlineImage } from '@/model/message/mediaTypes';
 import { bytesToBase64 } from '@/model/text/base64';
@@ -16,6 +16,7 @@ import {
   type Transfer,
   uploadPersonalAttachment,
 } from './personalAttachmentTransfer';
+import { createUploadFailures } from './uploadFailures';
 import { createUploadList } from './uploadList';
 import { documentSource, mediaSources, readSource } from './uploadSources';
 import { type ChatUploadSource, type ChatUploadTask, isUnfinished } from './uploadTask';
@@ -38,7 +39,8 @@ export interface ChatUploadPorts {
   send: SendTransferRequest;
   /** Undefined until the service has said whether the machine is online. */
   isOnline(machineId: string): boolean | undefined;
-  alert(text: string): void;
+  /** Resolves when the person has closed the alert. */
+  alert(title: string, message: string): Promise<void>;
   pickDocuments(): Promise<PickerFile[]>;
   pickMedia(): Promise<PickerFile[]>;
   makeThumbnail: typeof previews.cacheLocalImageAttachmentPreview;
@@ -78,6 +80,11 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   /** Promises that resolve when an upload is over, by task id. */
   const endings = new Map<string, Promise<void>>();
   const sideBySide = workerPool(MOST_AT_ONCE);
+  const failures = createUploadFailures({
+    alert: ports.alert,
+    isSignedIn: owner.isSignedIn,
+    othersEnded: () => Promise.all(endings.values()),
+  });
 
   function newTransfer(transferId = `attachment_${randomUUID()}`): Transfer | undefined {
     const { machineId, daemonInstallationId, workDir: rootPath = '' } = target ?? {};
@@ -107,22 +114,19 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     abortPersonalAttachmentUpload(transfer).catch(() => {});
   }
 
-  /** Reads the files and sends them. Returns "offline" when the machine can't be reached. */
+  /** Reads the files and sends them. */
   async function transferFiles(
     task: ChatUploadTask & { transferId: string },
     { name, mimeType, kind, findSources }: Upload,
     isAborted: () => boolean,
-  ): Promise<'offline' | undefined> {
+  ): Promise<void> {
     const { id, transferId } = task;
     const transfer = running.get(id) ?? (await waitForMachine(transferId, isAborted));
-    if (isAborted()) return undefined;
-    if (!transfer) {
-      list.drop(id);
-      return isClosed ? undefined : 'offline';
-    }
+    if (isAborted()) return;
+    if (!transfer) throw machineOffline();
     running.set(id, transfer);
     const sources = await findSources(() => !isAborted());
-    if (isAborted()) return undefined;
+    if (isAborted()) return;
     if (sources.length === 0) throw new Error(i18n.t('folder_without_files'));
 
     let thumbnail: string | null = null;
@@ -135,7 +139,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
         isImage ? ports.makeThumbnail(transfer.machineId, task, file.uri, transferId) : null,
         file.bytes(),
       ]);
-      if (isAborted()) return undefined;
+      if (isAborted()) return;
       thumbnail = small;
       if (isImage) list.change(id, { previewData: thumbnail ?? bytesToBase64(bytes) });
       files = [{ ...file, bytes: async () => bytes }];
@@ -143,19 +147,18 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     const onProgress = (progress: number) => list.change(id, { progress });
     const content = { name, mimeType, kind, files, isAborted, onProgress };
     const { reused: _, ...uploaded } = await uploadPersonalAttachment({ ...transfer, ...content });
-    if (isAborted()) return undefined;
+    if (isAborted()) return;
     ports.keepThumbnail(transfer.machineId, uploaded, thumbnail);
     const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
     list.change(id, { ...uploaded, kind: shownAs, progress: 1 });
     const finished = list.find(id);
     if (isClosed && finished) owner.keep(finished);
-    return undefined;
   }
 
-  async function upload(added: Upload): Promise<'offline' | undefined> {
-    if (!target?.enabled || isClosed) return undefined;
-    if (isOnline() === false) return 'offline';
+  async function upload(added: Upload): Promise<void> {
+    if (!target?.enabled || isClosed) return;
     const { name, mimeType, kind } = added;
+    if (isOnline() === false) return failures.add(name, machineOffline());
     const id = newTaskId(kind);
     const transferId = `attachment_${randomUUID()}`;
     const path = resolveUploadPath(target.workDir, name);
@@ -168,12 +171,14 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     endings.set(id, new Promise((resolve) => (hasEnded = resolve)));
 
     try {
-      return await sideBySide(() => transferFiles(task, added, isAborted));
+      await sideBySide(() => transferFiles(task, added, isAborted));
     } catch (error) {
-      if (isAborted()) return undefined;
+      if (isAborted()) return;
       list.drop(id);
-      if (isMachineAway(error)) return 'offline';
-      ports.alert(describeFailed(i18n.t('upload_of_file_failed', { name }), error));
+      failures.add(name, error);
+      // Otherwise the machine would keep the part that has arrived.
+      const transfer = running.get(id);
+      if (transfer) abortPersonalAttachmentUpload(transfer).catch(() => {});
     } finally {
       const last = list.latest(id);
       // If the file is still in the list here and not finished, a sign-out has ended the upload. The person
@@ -181,29 +186,28 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       if (running.delete(id) && last && isUnfinished(last)) list.change(id, { aborted: true });
       hasEnded();
     }
-    return undefined;
   }
 
   /** The given tasks with their progress until now. Leaves out those whose upload has failed. */
   const latestStateOf = (given: readonly ChatUploadTask[]) =>
     given.flatMap((task) => (endings.has(task.id) ? (list.latest(task.id) ?? []) : task));
 
-  /** Waits for all uploads. If the machine was offline, one alert says so for all of them. */
-  async function settled(uploads: readonly ReturnType<typeof upload>[]): Promise<void> {
-    const outcomes = await Promise.all(uploads);
-    if (outcomes.includes('offline')) ports.alert(i18n.t('machine_offline_error'));
-  }
-
-  const addFiles = (sources: readonly ChatUploadSource[]) =>
-    settled(
+  async function addFiles(sources: readonly ChatUploadSource[]): Promise<void> {
+    await Promise.all(
       sources.map((source) => {
         const { name, mimeType } = source;
         return upload({ name, mimeType, kind: 'file', findSources: async () => [source] });
       }),
     );
+  }
 
   async function addPicked(pick: () => Promise<ChatUploadSource[]>): Promise<void> {
-    if (target && !isClosed) await addFiles(await pick().catch(() => []));
+    if (!target || isClosed) return;
+    const sources = await pick().catch((error) => {
+      void ports.alert(i18n.t('upload_failed'), describeFailure(error));
+      return [];
+    });
+    await addFiles(sources);
   }
 
   function cancelUpload(id: string): void {
@@ -241,7 +245,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
 
     addFiles,
     addFolder: (name: string, findSources: FindSources) =>
-      settled([upload({ name, mimeType: 'inode/directory', kind: 'folder', findSources })]),
+      upload({ name, mimeType: 'inode/directory', kind: 'folder', findSources }),
     handleAttachNativeFile: () =>
       addPicked(async () => (await ports.pickDocuments()).map(documentSource)),
     handleAttachNativeMedia: () =>
@@ -266,6 +270,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     clearPendingAttachments: () => list.show([]),
   };
 }
+
+const machineOffline = () => new UnsentError('Machine is offline');
 
 /** A machine or installation that is unknown at the moment counts as unchanged. */
 const leadsElsewhere = (transfer: Transfer, next: UploadTarget): boolean =>

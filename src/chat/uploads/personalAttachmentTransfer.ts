@@ -106,9 +106,9 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
       return await sendContent(attempt, content);
     } catch (error) {
       const isUnanswered = error instanceof Unanswered;
-      const isLost = isUnanswered || isMachineAway(error);
-      if (!isLost || furthest < 0 || stuck === MOST_REPEATS)
-        throw isUnanswered ? error.cause : error;
+      // If the machine is already offline at the start, the person is told at once.
+      const mayPass = isUnanswered || (isMachineAway(error) && furthest >= 0);
+      if (!mayPass || stuck === MOST_REPEATS) throw isUnanswered ? error.cause : error;
       await delay(backoff(stuck, REPEAT_PAUSE));
       // In the background there is no connection, so attempts that fail there don't count.
       if (getAppActivity() !== 'background') stuck += 1;

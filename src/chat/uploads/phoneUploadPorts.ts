@@ -1,3 +1,4 @@
+import { i18n } from '@/i18n/setup';
 import { listedMachines, machineById } from '@/model/stores/machinesStore';
 import { alert } from '@/platform/dialogs';
 import { pickDocuments, pickMedia } from '@/platform/pickers';
@@ -19,7 +20,10 @@ export const phoneUploadPorts: ChatUploadPorts = {
     const isOnline = !!machineById(machineId)?.online;
     return isOnline || listedMachines() ? isOnline : undefined;
   },
-  alert,
+  alert: (title, message) =>
+    new Promise((resolve) =>
+      alert(title, message, [{ text: i18n.t('ok'), onPress: () => resolve() }]),
+    ),
   pickDocuments,
   pickMedia: () => pickMedia({ quality: 0.85 }),
   makeThumbnail: cacheLocalImageAttachmentPreview,

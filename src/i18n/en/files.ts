@@ -72,6 +72,9 @@ export const files = {
   upload_folder: 'Upload folder',
   upload_failed: 'Upload failed',
   upload_of_file_failed: 'Upload failed: {{name}}',
+  files_with_reason: '{{reason}}:\n{{names}}',
+  file_unreadable: 'A file could not be read, so nothing was attached',
+  file_empty: 'The file is empty',
   folder_without_files: 'The folder has no files in it',
   uploading_folder: 'Uploading folder',
 

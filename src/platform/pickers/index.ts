@@ -5,6 +5,7 @@ import {
   UIImagePickerPreferredAssetRepresentationMode,
 } from 'expo-image-picker';
 import { lastSegment } from '@/model/text/fileName';
+import { isRecord } from '@/model/value/isRecord';
 import { editToJpeg } from '@/platform/images';
 import { runtimePlatform } from '@/platform/os';
 import { pickedPictures } from './pickedCopies';
@@ -22,17 +23,35 @@ export interface PickerFile {
 }
 
 /**
+ * Opens a picker of the system, and returns the chosen items, or an empty list after a cancellation. A phone's picker
+ * copies each chosen file. If one can't be copied, the picker fails, and returns none of the others either. The reason
+ * may be a full disk, or a file in a cloud while there is no network.
+ */
+async function choose<Item>(pick: () => Promise<{ assets: Item[] | null }>): Promise<Item[]> {
+  try {
+    return (await pick()).assets ?? [];
+  } catch (error) {
+    // A second press has tried to open the picker again.
+    if (isRecord(error) && error.code === 'ERR_PICKING_IN_PROGRESS') return [];
+    // The picker's own message is written for programmers.
+    throw new Error('unreadable_file', { cause: error });
+  }
+}
+
+/**
  * Lets the person choose files, and returns copies that the app may read, or an empty list after a
  * cancellation. `types` limits the choice, for example to "image/*".
  */
-export async function pickDocuments(types: string[] = ['*/*']): Promise<PickerFile[]> {
-  const { assets } = await getDocumentAsync({
-    type: types,
-    multiple: true,
-    copyToCacheDirectory: true,
-  });
-  return assets ?? [];
-}
+export const pickDocuments = (types: string[] = ['*/*']): Promise<PickerFile[]> =>
+  choose(() =>
+    getDocumentAsync({
+      type: types,
+      multiple: true,
+      copyToCacheDirectory: true,
+      // Otherwise, a browser's picker would read all files into memory, and fail if one is too large for that.
+      base64: false,
+    }),
+  );
 
 /**
  * Lets the person choose several pictures. Returns an empty list after a cancellation. The system's picker
@@ -55,13 +74,14 @@ export async function pickImage({ quality }: { quality: number }): Promise<Picke
  * square part of the picture.
  */
 export async function pickImageToCrop() {
-  const { assets } = await launchImageLibraryAsync({
-    mediaTypes: ['images'],
-    allowsEditing: true,
-    aspect: [1, 1],
-    quality: 1,
-  });
-  const [picked] = assets ?? [];
+  const [picked] = await choose(() =>
+    launchImageLibraryAsync({
+      mediaTypes: ['images'],
+      allowsEditing: true,
+      aspect: [1, 1],
+      quality: 1,
+    }),
+  );
   return picked && { uri: picked.uri, width: picked.width, height: picked.height };
 }
 
@@ -73,17 +93,19 @@ async function chooseMedia(
   // The app compresses photos itself, because Android's picker would turn an animated GIF into a still
   // JPEG.
   const appCompresses = runtimePlatform === 'android' && quality < 1;
-  const { assets } = await launchImageLibraryAsync({
-    mediaTypes,
-    allowsMultipleSelection,
-    quality: appCompresses ? 1 : quality,
-    // Converts an iPhone's own HEIC pictures, which neither browsers nor most agents can read.
-    preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
-    // Downloads a video that an iPhone has only in its cloud. Without this, choosing such a video fails.
-    shouldDownloadFromNetwork: true,
-  });
+  const assets = await choose(() =>
+    launchImageLibraryAsync({
+      mediaTypes,
+      allowsMultipleSelection,
+      quality: appCompresses ? 1 : quality,
+      // Converts an iPhone's own HEIC pictures, which neither browsers nor most agents can read.
+      preferredAssetRepresentationMode: UIImagePickerPreferredAssetRepresentationMode.Compatible,
+      // Downloads a video that an iPhone has only in its cloud. Without this, choosing such a video fails.
+      shouldDownloadFromNetwork: true,
+    }),
+  );
   const picked: PickerFile[] = [];
-  for (const { uri, fileName, mimeType, fileSize, type } of assets ?? []) {
+  for (const { uri, fileName, mimeType, fileSize, type } of assets) {
     const item: PickerFile = {
       uri,
       name: fileName,

@@ -1,7 +1,8 @@
 import { expect, test, vi } from 'vitest';
-import { pickMedia } from './index';
+import { pickDocuments, pickMedia } from './index';
 
 const device = vi.hoisted(() => ({ runtimePlatform: '', assets: [] as object[], quality: 0 }));
+const getDocumentAsync = vi.hoisted(() => vi.fn());
 vi.mock('@/platform/os', () => device);
 vi.mock('@/platform/files', () => ({
   cacheFolder: () => ({ write() {}, remove() {}, uriOf: (name: string) => `file:///${name}` }),
@@ -12,7 +13,7 @@ vi.mock('@/platform/images', () => ({
     return new Uint8Array(3);
   },
 }));
-vi.mock('expo-document-picker', () => ({}));
+vi.mock('expo-document-picker', () => ({ getDocumentAsync }));
 vi.mock('expo-image-picker', () => ({
   UIImagePickerPreferredAssetRepresentationMode: {},
   async launchImageLibraryAsync({ quality }: { quality: number }) {
@@ -47,3 +48,12 @@ test.each([
     expect(device.quality).toBe(runtimePlatform === 'android' ? 1 : quality);
   },
 );
+
+test.each([
+  ['ERR_UNEXPECTED', 'unreadable_file'],
+  // A second press, while the picker is opening.
+  ['ERR_PICKING_IN_PROGRESS', []],
+])("the picker's error %s becomes %j", async (code, expected) => {
+  getDocumentAsync.mockRejectedValue(Object.assign(new Error('Call to function …'), { code }));
+  expect(await pickDocuments().catch((error) => error.message)).toEqual(expected);
+});

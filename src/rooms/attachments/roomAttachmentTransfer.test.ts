@@ -83,8 +83,8 @@ describe('uploading', () => {
   });
 
   test.each<[string, Partial<RoomAttachmentSource>]>([
-    ['invalid_attachment_size', { readBytes: () => new Uint8Array(0) }],
-    ['invalid_attachment_size', { readBytes: () => new Uint8Array(104857601) }],
+    ['empty_file', { readBytes: () => new Uint8Array(0) }],
+    ['file_too_large:104857600', { readBytes: () => new Uint8Array(104857601) }],
     ['attachment_size_changed', { size: 4 }],
     ['missing_attachment_data', { readBytes: undefined }],
   ])('%s is thrown before any request', async (failure, fields) => {
@@ -95,7 +95,7 @@ describe('uploading', () => {
   test('a video from the library is read only if its size is within the limit', async () => {
     const video = buildNativeRoomPickedMedia({ uri: 'file:///a.mov', size: 7 }, 1700, 1);
     vi.mocked(readFileSize).mockResolvedValueOnce(ROOM_ATTACHMENT_MAX_BYTES + 1);
-    await expect(uploadRoomAttachment(roomId, video)).rejects.toThrow('invalid_attachment_size');
+    await expect(uploadRoomAttachment(roomId, video)).rejects.toThrow('file_too_large');
     expect(readFileBytes).not.toHaveBeenCalled();
 
     vi.mocked(readFileSize).mockResolvedValueOnce(ROOM_ATTACHMENT_MAX_BYTES);

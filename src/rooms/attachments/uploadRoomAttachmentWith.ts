@@ -1,4 +1,6 @@
 import { UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
+import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { bareMimeType, uploadMediaKind } from '@/model/message/mediaTypes';
 import { readUploadTicket } from '@/model/read/readRoomTransfer';
 import type { RoomAttachmentUploadRequest } from '@/model/room/room';
@@ -15,6 +17,9 @@ import {
 import { STORAGE_REQUEST, transferLimitMs, usableStorageAddress } from './storageAddress';
 
 export const ROOM_ATTACHMENT_MAX_BYTES = 100 * 1024 * 1024;
+
+/** Thrown if the file itself can't be sent to the room. Another try would fail too. */
+export class UnsuitableFileError extends Error {}
 
 /** The requests to the service before and after the file is sent to the storage. */
 export interface RoomUploadSteps {
@@ -45,7 +50,11 @@ export async function uploadRoomAttachmentWith(
     sha256: await runUploadStage('digest', () => sha256Hex(bytes)),
   };
 
-  const ticket = await runUploadStage('init', () => steps.initialize(request));
+  const ticket = await runUploadStage('init', () => steps.initialize(request)).catch((error) => {
+    // If only the sign-in has expired, the file can be sent after the next one.
+    const isFinal = isDenied(error) && !isRefusal(error, 'AUTH_REQUIRED');
+    throw isFinal ? new UnsuitableFileError(errorMessage(error), { cause: error }) : error;
+  });
   const { attachmentId, address, headers } = validateUpload(ticket, roomId, request);
   const body = roomAttachmentBody(source, bytes);
   const response = await runUploadStage('put', () =>
@@ -65,14 +74,17 @@ export async function uploadRoomAttachmentWith(
 /** Checks the size before reading: a long video in memory would crash the app. */
 async function readWithinLimit(source: RoomAttachmentSource) {
   const expected = await runUploadStage('read', () => roomAttachmentSize(source));
-  if (expected > ROOM_ATTACHMENT_MAX_BYTES) throw new Error('invalid_attachment_size');
+  if (expected > ROOM_ATTACHMENT_MAX_BYTES) throw tooLarge();
   const bytes = await runUploadStage('read', () => readRoomAttachmentBytes(source));
-  if (bytes.length === 0 || bytes.length > ROOM_ATTACHMENT_MAX_BYTES) {
-    throw new Error('invalid_attachment_size');
+  if (bytes.length === 0) throw new UnsuitableFileError('empty_file');
+  if (bytes.length > ROOM_ATTACHMENT_MAX_BYTES) throw tooLarge();
+  if (source.size > 0 && source.size !== bytes.length) {
+    throw new UnsuitableFileError('attachment_size_changed');
   }
-  if (source.size > 0 && source.size !== bytes.length) throw new Error('attachment_size_changed');
   return bytes;
 }
+
+const tooLarge = () => new UnsuitableFileError(`file_too_large:${ROOM_ATTACHMENT_MAX_BYTES}`);
 
 /** Checks that the ticket is for exactly this file in this room. */
 function validateUpload(answer: unknown, roomId: string, request: RoomAttachmentUploadRequest) {

@@ -1,8 +1,7 @@
 import { AttachmentCard, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
 import { isInlineImage } from '@/model/message/mediaTypes';
-import { isOnDevice } from '@/rooms/attachments/roomAttachmentSource';
 import { Spinner } from '@/ui/status/Spinner';
-import type { RoomPendingAttachment } from './roomComposerContents';
+import { canRetryUpload, type RoomPendingAttachment } from './roomComposerContents';
 
 interface Props {
   attachment: RoomPendingAttachment;
@@ -10,7 +9,7 @@ interface Props {
   label?: string;
   onPress?(): void;
   onRemove(id: string): void;
-  /** Offered for a file whose upload has failed, if the device still has the file. */
+  /** Offered for a file whose upload has failed, if another try may help. */
   onRetry?(id: string): void;
 }
 
@@ -20,7 +19,6 @@ const FAILED = { name: 'alert-circle-outline', tone: 'error' } as const;
 /** One file of the message that is being written. */
 export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: Props) {
   const { id, name, uri, status } = attachment;
-  const canRetry = onRetry && status === 'failed' && isOnDevice(attachment);
   return (
     <AttachmentCard
       {...card}
@@ -34,7 +32,7 @@ export function RoomAttachmentCard({ attachment, onRemove, onRetry, ...card }: P
           progress={status === 'uploading' && <Spinner tone="onColor" />}
         />
       }
-      onRetry={canRetry ? () => onRetry(id) : undefined}
+      onRetry={onRetry && canRetryUpload(attachment) ? () => onRetry(id) : undefined}
       onRemove={() => onRemove(id)}
     />
   );

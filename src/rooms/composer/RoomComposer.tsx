@@ -111,6 +111,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
         roomId={roomId}
         attachments={state.attachments}
         onRemove={composer.removeAttachment}
+        onRetry={offline ? undefined : composer.retryAttachment}
         onPreview={composer.dictation.leave}
       />
       <ErrorLine

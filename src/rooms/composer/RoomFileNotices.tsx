@@ -1,26 +1,39 @@
 import { useTranslation } from 'react-i18next';
 import type { StyleProp, TextStyle } from 'react-native';
+import { namesByReason } from '@/chat/uploads/namesByReason';
+import { isRecord } from '@/model/value/isRecord';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS } from './roomComposerContents';
 import type { RoomComposerState } from './roomComposerModel';
 
 interface Props {
   state: Pick<RoomComposerState, 'attachments' | 'fileTrouble'>;
-  /** The text about a failed upload. The desktop's text also says that the upload can be retried. */
-  failure?: 'upload_failed' | 'desktop_room_attachment_failed';
   style?: StyleProp<TextStyle>;
 }
 
-/** Says which chosen files will not be sent: those whose upload failed, or those beyond the limit. */
-export function RoomFileNotices({ state, failure = 'upload_failed', style }: Props) {
+/** Says which chosen files will not be sent, and why. */
+export function RoomFileNotices({ state, style }: Props) {
   const { t } = useTranslation();
   const { attachments, fileTrouble } = state;
-  const hasFailed =
-    fileTrouble === 'failed' || attachments.some(({ status }) => status === 'failed');
+  const failed = attachments.flatMap(({ status, name, failure: reason = '' }) =>
+    status === 'failed' ? { name, reason } : [],
+  );
   const max = ROOM_MESSAGE_MAX_ATTACHMENTS;
+  const withReason = (what: string, reason: string) =>
+    reason ? t('failure_with_reason', { what, reason }) : what;
   return (
     <>
-      <ErrorLine text={hasFailed ? t(failure) : null} style={style} />
+      {namesByReason(failed).map(([reason, name]) => (
+        <ErrorLine
+          key={reason}
+          text={withReason(t('upload_of_file_failed', { name }), reason)}
+          style={style}
+        />
+      ))}
+      <ErrorLine
+        text={isRecord(fileTrouble) && withReason(t('upload_failed'), fileTrouble.reason)}
+        style={style}
+      />
       <ErrorLine
         text={fileTrouble === 'full' ? t('composer_files_full', { max }) : null}
         style={style}

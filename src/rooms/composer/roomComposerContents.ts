@@ -1,7 +1,7 @@
 import type { RoomMessageDraft } from '@/model/room/room';
 import { deepEqual } from '@/model/value/deepEqual';
 import { chosenFiles } from '@/rooms/attachments/chosenFiles';
-import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
+import { isOnDevice, type RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type {
   RoomDraft,
   RoomDraftAttachment,
@@ -21,7 +21,15 @@ export interface RoomPendingAttachment extends RoomAttachmentSource {
   /** The service's id, once the upload has completed. */
   attachmentId: string | null;
   status: 'uploading' | 'ready' | 'failed';
+  /** Why the upload has failed, as a text for people; empty if unknown. */
+  failure?: string;
+  /** Whether a failed upload would fail again. */
+  isUnsuitable?: boolean;
 }
+
+/** Whether another try may help. */
+export const canRetryUpload = (file: RoomPendingAttachment): boolean =>
+  file.status === 'failed' && !file.isUnsuitable && isOnDevice(file);
 
 export interface RoomComposerContents {
   text: string;

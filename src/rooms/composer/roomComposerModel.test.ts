@@ -103,9 +103,9 @@ type Account = { accountId?: string };
 
 /** The next call of the port stays open until the returned function is called with an answer. */
 function hold<Answer>(port: { mockReturnValueOnce(answer: Promise<Answer>): unknown }) {
-  let answer: (value: Answer) => void = () => {};
+  let answer: (value: Answer | Promise<Answer>) => void = () => {};
   port.mockReturnValueOnce(new Promise((resolve) => (answer = resolve)));
-  return async (value: Answer) => {
+  return async (value: Answer | Promise<Answer>) => {
     answer(value);
     await settled();
   };
@@ -411,7 +411,7 @@ describe('sending', () => {
     const fail = hold(upload);
     await composer.pick('b');
     await composer.say('see');
-    await fail('');
+    await fail(Promise.reject(new Error('refused')));
     expect(composer.getState()).toMatchObject({ text: 'see', notice: 'failed' });
     expect(composer.strip()).toEqual(['b failed']);
   });
@@ -616,7 +616,7 @@ describe('files', () => {
     expect(upload).toHaveBeenCalledTimes(3);
 
     await composer.attach(() => Promise.reject(new Error('of another kind')));
-    expect(composer.getState().fileTrouble).toBe('failed');
+    expect(composer.getState().fileTrouble).toEqual({ reason: 'of another kind' });
     await composer.pick('b');
     expect(composer.getState().fileTrouble).toBe(null);
   });

@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { setApart } from '@/chat/composer/exchangedText';
+import { describeFailure } from '@/i18n/describeFailure';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
@@ -27,7 +28,7 @@ interface ViewState {
   /** Where to put the cursor after a mention. */
   selection: TextSelection | undefined;
   /** Why the files chosen, dropped or pasted last were not added to the message. */
-  fileTrouble: 'failed' | 'full' | 'offline' | null;
+  fileTrouble: 'full' | 'offline' | { reason: string } | null;
   pickerOpen: boolean;
   menuOpen: boolean;
 }
@@ -265,7 +266,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       dictation.leave();
       await writing.addFiles(pick).then(
         (tookAll) => setState({ fileTrouble: tookAll ? null : 'full' }),
-        () => setState({ fileTrouble: 'failed' }),
+        (error) => setState({ fileTrouble: { reason: describeFailure(error) } }),
       );
     },
     retryAttachment(id: string): void {

@@ -1,6 +1,8 @@
+import { describeFailure } from '@/i18n/describeFailure';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { chosenFiles } from '@/rooms/attachments/chosenFiles';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
+import { UnsuitableFileError } from '@/rooms/attachments/uploadRoomAttachmentWith';
 import type { RoomPendingAttachment } from './roomComposerContents';
 
 /** Resolves to the service's id of the file. The signal fires when the file is no longer needed. */
@@ -13,7 +15,7 @@ export type UploadRoomFile = (source: RoomAttachmentSource, signal: AbortSignal)
 export function createRoomComposerUploads(
   upload: UploadRoomFile,
   /** Called when an upload has ended, but not if it was cancelled. */
-  settle: (id: string, end: Pick<RoomPendingAttachment, 'attachmentId' | 'status'>) => void,
+  settle: (id: string, end: Partial<RoomPendingAttachment>) => void,
 ) {
   const queue = keyedQueue();
   const unfinished = new Map<string, AbortController>();
@@ -27,16 +29,24 @@ export function createRoomComposerUploads(
     begin(card: RoomPendingAttachment): void {
       const controller = new AbortController();
       unfinished.set(card.id, controller);
+      const end = (change: Partial<RoomPendingAttachment>) => {
+        if (unfinished.get(card.id) !== controller) return;
+        unfinished.delete(card.id);
+        settle(card.id, change);
+      };
       queue
         .run('upload', () => (controller.signal.aborted ? null : upload(card, controller.signal)))
-        .catch(() => null)
-        .then((attachmentId) => {
-          // The conversation shows a sent picture from its local file.
-          if (attachmentId && card.uri) chosenFiles.set(attachmentId, card.uri);
-          if (unfinished.get(card.id) !== controller) return;
-          unfinished.delete(card.id);
-          settle(card.id, { attachmentId, status: attachmentId ? 'ready' : 'failed' });
-        });
+        .then(
+          (attachmentId) => {
+            // The conversation shows a sent picture from its local file.
+            if (attachmentId && card.uri) chosenFiles.set(attachmentId, card.uri);
+            end({ attachmentId, status: 'ready' });
+          },
+          (error) => {
+            const isUnsuitable = error instanceof UnsuitableFileError;
+            end({ status: 'failed', failure: describeFailure(error), isUnsuitable });
+          },
+        );
     },
     cancel,
     stop: (): void => [...unfinished.keys()].forEach(cancel),

@@ -13,6 +13,7 @@ import type { RoomDraft } from '@/storage/documents/roomDrafts';
 import type { RoomMessageEnd } from './deliverRoomMessage';
 import { joined, messagesIn, withinLimits } from './enteredMessages';
 import {
+  canRetryUpload,
   type EnteredRoomMessage,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   type RoomComposerContents,
@@ -129,7 +130,7 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
 
   /** If the device no longer has the file, the upload fails, and the file is shown as failed. */
   function uploadAgain(card: RoomPendingAttachment): void {
-    changeCard(card.id, { attachmentId: null, status: 'uploading' });
+    changeCard(card.id, { attachmentId: null, status: 'uploading', failure: '' });
     uploads.begin(card);
   }
 
@@ -210,10 +211,9 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
       cards.forEach(uploads.begin);
       return cards.length === sources.length;
     },
-    /** Does nothing unless the upload has failed. */
     retryFile(id: string): void {
-      const card = getState().attachments.find((one) => one.id === id && one.status === 'failed');
-      if (card) uploadAgain(card);
+      const card = getState().attachments.find((one) => one.id === id);
+      if (card && canRetryUpload(card)) uploadAgain(card);
     },
     removeFile(id: string): void {
       uploads.cancel(id);

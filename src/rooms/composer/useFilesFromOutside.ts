@@ -20,8 +20,8 @@ export function useFilesFromOutside(
   const handlers: FileDropHandlers = {
     onFiles: (files) => composer.attach(async () => files.map(droppedRoomFile)),
     onDirectories: () =>
-      // Shows the notice that the files could not be added.
-      composer.attach(() => Promise.reject(new Error('A room takes no folders'))),
+      // A room takes no folders, and the notice says so.
+      composer.attach(() => Promise.reject(new Error('EISDIR'))),
   };
   useDesktopFileDrop(handlers.onFiles, mayDrop, { ...handlers, target: dropTarget });
   usePastedFiles(input, handlers);

@@ -131,7 +131,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
         onPreview={composer.dictation.leave}
       />
       <ErrorLine text={state.notice && t(SEND_NOTICES[state.notice])} />
-      <RoomFileNotices state={state} failure="desktop_room_attachment_failed" />
+      <RoomFileNotices state={state} />
       <ErrorLine
         text={offline && state.fileTrouble === 'offline' ? t(SEND_LABELS.offline) : null}
       />

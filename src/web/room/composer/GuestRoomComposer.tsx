@@ -97,6 +97,7 @@ export function GuestRoomComposer(props: Props) {
             key={attachment.id}
             attachment={attachment}
             onRemove={composer.removeAttachment}
+            onRetry={readOnly ? undefined : composer.retryAttachment}
           />
         ))}
       </AttachmentStrip>

@@ -28,9 +28,14 @@ async function startWithRoom() {
   return { ...world, arrived };
 }
 
-async function attach({ phone }: World, composer: RoomComposerModel, name: string): Promise<void> {
-  const readBytes = () => new Uint8Array([1, 2, 3]);
-  await composer.attach(async () => [{ name, mimeType: 'image/png', size: 3, readBytes }]);
+async function attach(
+  { phone }: World,
+  composer: RoomComposerModel,
+  name: string,
+  size = 3,
+): Promise<void> {
+  const readBytes = () => new Uint8Array(size);
+  await composer.attach(async () => [{ name, mimeType: 'image/png', size, readBytes }]);
   do await phone.pass(1000);
   while (strip(composer).includes(`${name} uploading`));
 }
@@ -44,11 +49,13 @@ async function send({ phone }: World, composer: RoomComposerModel, text: string)
   while (composer.getState().entered.length > 0);
 }
 
-test.each<[string, (app: Client) => Promise<{ composer: RoomComposerModel }>]>([
+const SURFACES: [string, (app: Client) => Promise<{ composer: RoomComposerModel }>][] = [
   ['a phone', async (app) => app.openRoom(userId, ROOM)],
   ['a desktop', async (app) => app.openDesktopRoom(userId, ROOM)],
   ["a guest's page", (app) => app.openGuestRoom(GUEST, ROOM)],
-])(
+];
+
+test.each(SURFACES)(
   'a picture that waited too long in a draft on %s is uploaded again, and sent',
   async (_, open) => {
     const world = await startWithRoom();
@@ -58,6 +65,35 @@ test.each<[string, (app: Client) => Promise<{ composer: RoomComposerModel }>]>([
     await send(world, composer, 'Look');
     expect(world.arrived()).toEqual([['Look', 'a.png']]);
     expect(composer.getState()).toMatchObject({ text: '', attachments: [], notice: null });
+  },
+);
+
+test.each(SURFACES)(
+  'a file that fails on %s says why, and can be retried unless it would fail again',
+  async (_, open) => {
+    const world = await startWithRoom();
+    const { control } = world;
+    const { composer } = await open(world.phone.app);
+    await attach(world, composer, 'empty.png', 0);
+    control.next('POST */attachments/init', { type: 'refuse', status: 403, error: 'forbidden' });
+    await attach(world, composer, 'refused.png');
+    control.next('POST */attachments/init', { type: 'refuse', status: 503, error: 'server_error' });
+    await attach(world, composer, 'unlucky.png');
+    expect(composer.getState().attachments).toMatchObject([
+      { status: 'failed', failure: 'file_empty' },
+      { status: 'failed', failure: 'failure_forbidden' },
+      { status: 'failed', failure: 'failure_service' },
+    ]);
+
+    for (const { id } of composer.getState().attachments) composer.retryAttachment(id);
+    expect(strip(composer)).toEqual([
+      'empty.png failed',
+      'refused.png failed',
+      'unlucky.png uploading',
+    ]);
+    do await world.phone.pass(1000);
+    while (strip(composer)[2] === 'unlucky.png uploading');
+    expect(strip(composer)[2]).toBe('unlucky.png ready');
   },
 );
 

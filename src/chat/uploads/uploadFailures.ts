@@ -1,0 +1,48 @@
+import { describeFailure } from '@/i18n/describeFailure';
+import { i18n } from '@/i18n/setup';
+import { delay } from '@/model/async/delay';
+import type { ChatUploadPorts } from './chatUploads';
+import { type FailedFile, namesByReason } from './namesByReason';
+
+/** How long a failed file waits for the others, which often fail for the same reason a moment later. */
+const GATHERING_MS = 3000;
+
+interface Ports extends Pick<ChatUploadPorts, 'alert'> {
+  isSignedIn(): boolean;
+  /** Resolves when no upload is running any more. */
+  othersEnded(): Promise<unknown>;
+}
+
+/**
+ * Tells the person which files were not uploaded, and why. Only one alert is open at a time. Files that fail
+ * meanwhile are named in the next alert.
+ */
+export function createUploadFailures({ alert, isSignedIn, othersEnded }: Ports) {
+  let untold: FailedFile[] = [];
+  let isTelling = false;
+
+  async function tell(): Promise<void> {
+    if (isTelling) return;
+    isTelling = true;
+    while (untold.length > 0) {
+      await Promise.race([othersEnded(), delay(GATHERING_MS)]);
+      const files = untold;
+      untold = [];
+      if (isSignedIn()) await alert(i18n.t('upload_failed'), describe(files));
+    }
+    isTelling = false;
+  }
+
+  return {
+    add(name: string, error: unknown): void {
+      untold.push({ name, reason: describeFailure(error) });
+      void tell();
+    },
+  };
+}
+
+/** A paragraph for each reason. */
+const describe = (files: readonly FailedFile[]): string =>
+  namesByReason(files)
+    .map(([reason, names]) => (reason ? i18n.t('files_with_reason', { reason, names }) : names))
+    .join('\n\n');
