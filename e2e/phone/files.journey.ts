@@ -136,3 +136,31 @@ test.each(platforms)(
     expect(await readFile(onDisk, 'utf8')).toBe('\uFEFFfirst\r\nsecond\r\n你\n');
   },
 );
+
+test.each(platforms)(
+  "%s: a machine's picture that didn't fit on the full disk is shown as soon as there is space",
+  async (platform) => {
+    const phone = await openPhone(platform, {
+      signedIn: true,
+      language: 'en',
+      url: '/chat/sess_files',
+      arrange: (control) =>
+        addChatWithFiles(control, {
+          files: { 'week.png': barChartPng([1, 2], [37, 99, 235]) },
+          reply: 'Hello',
+        }),
+    });
+    const page = await phone.webPage();
+    await page.getByText('Hello').waitFor();
+    phone.fillDisk();
+    phone.control.addMessage('sess_files', { id: 'm', ts: Date.now(), payload: '![](week.png)' });
+    await page.getByLabel('week.png').click();
+    await phone.see(/^(There is not enough storage space|Failed to preview file)$/);
+
+    phone.freeDisk();
+    await phone.press('preview-close');
+    await page.getByLabel('week.png').click();
+    await phone.press('preview-download');
+    await phone.see(/^Saved to Photos$/);
+  },
+);

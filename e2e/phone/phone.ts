@@ -126,7 +126,7 @@ export interface Phone {
    */
   cutOff(): void;
   reconnect(): void;
-  /** From now on, databases can't store anything more. */
+  /** From now on, databases and files can't store anything more. */
   fillDisk(): void;
   freeDisk(): void;
   /** The person refuses camera access in the system's settings, or allows it again. */
