@@ -11,7 +11,7 @@ import {
 import { bytesToBase64 } from '@/model/text/base64';
 import { echoes } from '@/model/value/echoes';
 import { isRecord } from '@/model/value/isRecord';
-import { getAppActivity } from '@/platform/appState';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { sha256Hex } from '@/platform/crypto';
 
 export const PERSONAL_ATTACHMENT_CHUNK_BYTES = 768 * 1024;
@@ -88,6 +88,14 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
   /** The greatest fraction that has arrived; -1 until the machine has accepted the transfer. */
   let furthest = -1;
   let stuck = 0;
+  /**
+   * Whether the app was in the background during the attempt. It has no connection there, so a failure doesn't count.
+   * On Android, even a picker puts the app in the background.
+   */
+  let wasAway = false;
+  const unsubscribe = subscribeAppActivity((activity) => {
+    wasAway ||= activity === 'background';
+  });
   const attempt: Upload = {
     ...upload,
     send: (...request) =>
@@ -101,18 +109,23 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
       upload.onProgress?.(fraction);
     },
   };
-  for (;;) {
-    try {
-      return await sendContent(attempt, content);
-    } catch (error) {
-      const isUnanswered = error instanceof Unanswered;
-      const isLost = isUnanswered || isMachineAway(error);
-      if (!isLost || furthest < 0 || stuck === MOST_REPEATS)
-        throw isUnanswered ? error.cause : error;
-      await delay(backoff(stuck, REPEAT_PAUSE));
-      // In the background there is no connection, so attempts that fail there don't count.
-      if (getAppActivity() !== 'background') stuck += 1;
+  try {
+    for (;;) {
+      wasAway = getAppActivity() === 'background';
+      try {
+        return await sendContent(attempt, content);
+      } catch (error) {
+        const isUnanswered = error instanceof Unanswered;
+        const isLost = isUnanswered || isMachineAway(error);
+        const isLast = !wasAway && (furthest < 0 || stuck === MOST_REPEATS);
+        if (!isLost || isLast) throw isUnanswered ? error.cause : error;
+        const pause = backoff(stuck, REPEAT_PAUSE);
+        if (!wasAway) stuck += 1;
+        await delay(pause);
+      }
     }
+  } finally {
+    unsubscribe();
   }
 }
 
