@@ -56,6 +56,7 @@ export function startApp(
   const starting = platform === 'ios' ? 'inactive' : 'background';
   system.activity = starting;
   const engine = createEngine(faults);
+  // On Android, the first timer runs when the app has become active.
   engine.pauseTimers(platform === 'android');
   engine.run(`(${putClockAhead})(${launch.clockAhead ?? 0})`);
   const stopCollecting = collectRejections(engine, faults);
