@@ -117,6 +117,7 @@ export interface Phone {
   openNotification(notification: PushedNotification): void;
   /** Android's back button, or an iPhone's swipe from the edge. */
   goBack(): void;
+  /** On Android, the app's timers stand still until it is in front again. */
   background(): void;
   foreground(): void;
 
@@ -126,7 +127,7 @@ export interface Phone {
    */
   cutOff(): void;
   reconnect(): void;
-  /** From now on, databases can't store anything more. */
+  /** From now on, databases and files can't store anything more. */
   fillDisk(): void;
   freeDisk(): void;
   /** The person refuses camera access in the system's settings, or allows it again. */
@@ -134,7 +135,10 @@ export interface Phone {
   /** The addresses of the app's open sockets. */
   openSockets(): string[];
 
-  /** These four functions wait until the app has opened the dialog of that name. */
+  /**
+   * These four functions wait until the app has opened the dialog of that name. On Android, the app is in the
+   * background while a picker or a share sheet is open.
+   */
   alert(): Promise<SystemAlert>;
   photoPicker(): Promise<SystemPicker>;
   documentPicker(): Promise<SystemPicker>;

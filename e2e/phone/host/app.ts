@@ -56,6 +56,8 @@ export function startApp(
   const starting = platform === 'ios' ? 'inactive' : 'background';
   system.activity = starting;
   const engine = createEngine(faults);
+  // On Android, the first timer runs when the app has become active.
+  engine.pauseTimers(platform === 'android');
   engine.run(`(${putClockAhead})(${launch.clockAhead ?? 0})`);
   const stopCollecting = collectRejections(engine, faults);
 
@@ -87,7 +89,7 @@ export function startApp(
     faults,
     {
       ...device(platform, system, 'zh-CN'),
-      ...dialogs(platform, system, engine.enter),
+      ...dialogs(platform, system, engine.enter, showAbove),
       ...libraries(platform, engine, webViews.answer, disk),
       ...audio.reactParts,
       ...blobs(),
@@ -109,7 +111,7 @@ export function startApp(
     faults,
     {
       ...expoDevice(platform, system),
-      ...handovers(platform, system, disk, pictures),
+      ...handovers(platform, system, disk, pictures, showAbove),
       ...pushes.parts,
       ...audio.expoParts,
       ExpoFetchModule: requests.parts,
@@ -130,12 +132,29 @@ export function startApp(
     system.activity = state;
     engine.emit('appStateDidChange', { app_state: state });
     if (platform === 'ios') return;
+    engine.pauseTimers(state !== 'active');
     // Android cuts an app in the background off from the network. It sends an event for this, but none when
     // the app may use the network again.
     system.hasNetwork = state !== 'background';
     if (!system.hasNetwork) {
       modules.emit('ExpoNetwork', 'onNetworkStateChanged', networkState(system));
     }
+  }
+  /**
+   * Shows a picker or a share sheet until it is answered. On Android this is a screen of another app, and the app
+   * behind it is paused. An iPhone shows it inside the app.
+   */
+  function showAbove<T>(show: (answer: (result: T | Promise<T>) => void) => void): Promise<T> {
+    const report = (state: System['activity']) =>
+      platform === 'android' && setImmediate(() => setActivity(state));
+    return new Promise((resolve) => {
+      report('background');
+      show((result) => {
+        // The app gets the answer before it is active again.
+        resolve(result);
+        report('active');
+      });
+    });
   }
   // The app starts in the background and becomes active a moment later.
   setTimeout(() => system.activity === starting && setActivity('active'), START_MS);

@@ -14,6 +14,9 @@ export function createEngine(faults: Faults) {
   const modules = new Map<string, () => Foreign>();
   const timers = new Map<number, NodeJS.Timeout>();
   let lastTimer = 0;
+  let areTimersPaused = false;
+  /** The timers that have become due during a pause, the earliest first. */
+  const overdue = new Map<number, () => void>();
   let ended = false;
 
   /**
@@ -33,17 +36,21 @@ export function createEngine(faults: Faults) {
     const id = ++lastTimer;
     // After the app has ended, new timers are ignored. Otherwise the app would keep running.
     if (ended) return id;
-    const run = () => {
-      if (!repeats) timers.delete(id);
-      enter(() => callback(...args));
-    };
     const ms = Number(delay) || 0;
-    timers.set(id, repeats ? setInterval(run, ms) : setTimeout(run, ms));
+    const start = (wait: number) => timers.set(id, setTimeout(run, wait));
+    function run() {
+      if (areTimersPaused) return void overdue.set(id, () => start(0));
+      if (repeats) start(ms);
+      else timers.delete(id);
+      enter(() => callback(...args));
+    }
+    start(ms);
     return id;
   }
   function cancel(id: number) {
     clearTimeout(timers.get(id));
     timers.delete(id);
+    overdue.delete(id);
   }
 
   const frame = (callback: Foreign) => plan(() => callback(performance.now()), 16, [], false);
@@ -121,11 +128,22 @@ export function createEngine(faults: Faults) {
     /** Sends an event on a native object that the app holds. */
     emitOn: (thing: Opaque, name: string, data?: unknown) =>
       enter(() => toApp(thing).emit(name, toApp(data))),
+    /**
+     * While Android pauses an app, the app still gets events and answers, but no timer runs. When the app returns,
+     * each overdue timer runs once. (Timers would go on during a "headless task", but the app has none.)
+     */
+    pauseTimers(isPaused: boolean) {
+      areTimersPaused = isPaused;
+      if (isPaused) return;
+      for (const startAgain of overdue.values()) startAgain();
+      overdue.clear();
+    },
     hasEnded: () => ended,
     end() {
       ended = true;
       for (const timer of timers.values()) clearTimeout(timer);
       timers.clear();
+      overdue.clear();
     },
   };
 }

@@ -23,3 +23,6 @@ export function createSystem() {
 }
 
 export type System = ReturnType<typeof createSystem>;
+
+/** Shows a dialog of the system above the app, and returns the answer. */
+export type ShowAbove = <T>(show: (answer: (result: T | Promise<T>) => void) => void) => Promise<T>;

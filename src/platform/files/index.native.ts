@@ -1,5 +1,6 @@
 import { Directory, File, FileMode, Paths } from 'expo-file-system';
 import { delay } from '@/model/async/delay';
+import { base64ToBytes } from '@/model/text/base64';
 import type { CachedFile, CacheFolder } from './types';
 
 const describe = (file: File): CachedFile => ({
@@ -39,8 +40,15 @@ export function cacheFolder(folderName: string): CacheFolder {
       return file.exists ? describe(file) : null;
     },
     write: async (name, content) => created(name).write(content),
-    appendBase64: async (name, data) =>
-      created(name).write(data, { encoding: 'base64', append: true }),
+    async appendBase64(name, data) {
+      // If an iPhone's disk is full, `File.write` with `append` would close the app. A handle throws an error.
+      const handle = created(name).open(FileMode.Append);
+      try {
+        handle.writeBytes(base64ToBytes(data));
+      } finally {
+        handle.close();
+      }
+    },
     uriOf: async (name) => fileOf(name).uri,
     async imageUriOf(name) {
       const file = fileOf(name);

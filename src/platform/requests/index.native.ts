@@ -1,5 +1,5 @@
 /**
  * A phone's `fetch` has no option that keeps answers out of the cache. Instead,
- * `plugins/withoutKeptAnswers.js` turns the cache off.
+ * `plugins/withHttpClient.js` turns the cache off.
  */
 export const uncached: RequestInit = {};

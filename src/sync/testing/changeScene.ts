@@ -12,7 +12,7 @@ export interface ChangeScene {
   timesMade(): number | Promise<number>;
   /**
    * Whether the service makes the change twice if the transport repeats the request: the service knows no key by
-   * which it could recognise the repetition.
+   * which it could recognise the repetition. `plugins/HttpClient.kt` keeps Android from repeating these requests.
    */
   isKeyless?: boolean;
   /** How many seconds the person may have to wait for the outcome. By default two minutes. */

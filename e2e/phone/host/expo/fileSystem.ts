@@ -3,6 +3,7 @@ import {
   appendFileSync,
   closeSync,
   fstatSync,
+  ftruncateSync,
   mkdirSync,
   openSync,
   readdirSync,
@@ -11,6 +12,7 @@ import {
   rmSync,
   statSync,
   writeFileSync,
+  writeSync,
 } from 'node:fs';
 import { dirname } from 'node:path';
 import { fileURLToPath, pathToFileURL } from 'node:url';
@@ -47,22 +49,53 @@ export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
     }
   }
 
+  function needSpace(bytes: Uint8Array) {
+    if (!disk.isFull || bytes.length === 0) return;
+    throw new Error(
+      platform === 'android'
+        ? 'write failed: ENOSPC (No space left on device)'
+        : 'You can’t save the file because the volume is out of space.',
+    );
+  }
+
   class FileSystemFileHandle extends Opaque {
     readonly #file: number;
-    constructor(path: string, mode = 'rw') {
+    #offset = 0;
+    #isOpen = true;
+    constructor(
+      path: string,
+      readonly mode = 'rw',
+    ) {
       super();
-      if (mode !== 'r') throw new Misuse('This phone opens files only for reading yet.');
-      this.#file = openSync(path, mode);
+      // Unlike an iPhone, Android creates a missing file when it is opened for writing.
+      const creates = platform === 'android' && mode !== 'r' && !statOf(path);
+      this.#file = openSync(path, mode === 'r' ? 'r' : creates ? 'w+' : 'r+');
+      if (mode === 'wa') this.#offset = fstatSync(this.#file).size;
+      if (mode === 'wt') ftruncateSync(this.#file);
+    }
+    #require(isAllowed: boolean) {
+      if (!this.#isOpen) throw new Error('The file handle is closed');
+      if (!isAllowed) throw new Error(`The file was opened with the mode "${this.mode}"`);
     }
     get size() {
-      return fstatSync(this.#file).size;
+      return this.#isOpen ? fstatSync(this.#file).size : null;
     }
     readBytes(length: number) {
+      this.#require(this.mode.startsWith('r'));
       const bytes = Buffer.alloc(length);
-      return bytes.subarray(0, readSync(this.#file, bytes));
+      const count = readSync(this.#file, bytes, 0, length, this.#offset);
+      this.#offset += count;
+      return bytes.subarray(0, count);
+    }
+    writeBytes(content: Foreign) {
+      this.#require(this.mode !== 'r');
+      const bytes = bytesOf(content);
+      needSpace(bytes);
+      this.#offset += writeSync(this.#file, bytes, 0, bytes.length, this.#offset);
     }
     close() {
-      closeSync(this.#file);
+      if (this.#isOpen) closeSync(this.#file);
+      this.#isOpen = false;
     }
   }
 
@@ -102,6 +135,12 @@ export function fileSystem(platform: PhonePlatform, disk: Disk): Parts {
         typeof content === 'string'
           ? Buffer.from(content, options?.encoding === 'base64' ? 'base64' : 'utf8')
           : bytesOf(content);
+      if (platform === 'ios' && options?.append && this.exists && disk.isFull) {
+        throw new Misuse(
+          'An iPhone with a full disk closes an app that appends to a file like this.',
+        );
+      }
+      needSpace(bytes);
       (options?.append ? appendFileSync : writeFileSync)(this.path, bytes);
     }
     delete() {

@@ -5,7 +5,7 @@ import { fileURLToPath } from 'node:url';
 import type { PhonePlatform } from '../../phone';
 import type { Disk } from '../disk';
 import { type Foreign, Opaque } from '../realm';
-import type { System } from '../system';
+import type { ShowAbove, System } from '../system';
 import type { Parts } from './expoModules';
 import { uriOf } from './fileSystem';
 import { GRANTED } from './permissions';
@@ -29,6 +29,7 @@ export function handovers(
   system: System,
   disk: Disk,
   { sizeOf, asJpeg }: Pick<ReturnType<typeof createPictures>, 'sizeOf' | 'asJpeg'>,
+  showAbove: ShowAbove,
 ): Record<string, Parts> {
   /** The app gets a copy, and never the original. */
   function copy(file: string, folder: string) {
@@ -41,10 +42,10 @@ export function handovers(
   }
 
   const picking = <T>(pickers: System['photoPickers'], take: (files: string[]) => T) =>
-    new Promise<T | { canceled: true; assets: null }>((resolve) =>
+    showAbove<T | { canceled: true; assets: null }>((answer) =>
       pickers.push({
-        choose: (...files) => resolve(take(files)),
-        cancel: () => resolve({ canceled: true, assets: null }),
+        choose: (...files) => answer(take(files)),
+        cancel: () => answer({ canceled: true, assets: null }),
       }),
     );
 
@@ -101,9 +102,7 @@ export function handovers(
     },
     ExpoSharing: {
       shareAsync: (uri: string) =>
-        new Promise<void>((resolve) =>
-          system.shareSheets.push({ file: fileURLToPath(uri), close: resolve }),
-        ),
+        showAbove<void>((close) => system.shareSheets.push({ file: fileURLToPath(uri), close })),
     },
     ExpoMediaLibraryNext: {
       Asset,

@@ -1,6 +1,6 @@
 import type { PhonePlatform, SystemAlert } from '../../phone';
 import { type Foreign, fromApp, Misuse } from '../realm';
-import type { System } from '../system';
+import type { ShowAbove, System } from '../system';
 import type { Parts } from './reactModules';
 
 interface Choice {
@@ -54,16 +54,19 @@ function androidAlerts(system: System, enter: (call: () => unknown) => void) {
   };
 }
 
-const androidDialogs = (system: System, enter: (call: () => unknown) => void): Parts => ({
+const androidDialogs = (
+  system: System,
+  enter: (call: () => unknown) => void,
+  showAbove: ShowAbove,
+): Parts => ({
   DialogManagerAndroid: androidAlerts(system, enter),
   ShareModule: {
     getConstants: () => ({}),
-    share: ({ message }: Foreign) =>
-      new Promise((resolve) => {
-        // Android reports the same for a completed share and a cancelled one.
-        const close = () => resolve({ action: 'sharedAction' });
-        system.shareSheets.push({ text: message, close });
-      }),
+    async share({ message }: Foreign) {
+      showAbove<void>((close) => system.shareSheets.push({ text: message, close }));
+      // Android reports this as soon as the sheet is open, and nothing when it is closed.
+      return { action: 'sharedAction' };
+    },
   },
 });
 
@@ -104,4 +107,5 @@ export const dialogs = (
   platform: PhonePlatform,
   system: System,
   enter: (call: () => unknown) => void,
-): Parts => (platform === 'android' ? androidDialogs : iosDialogs)(system, enter);
+  showAbove: ShowAbove,
+): Parts => (platform === 'android' ? androidDialogs : iosDialogs)(system, enter, showAbove);

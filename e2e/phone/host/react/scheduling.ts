@@ -5,12 +5,13 @@ import type { Parts } from './reactModules';
 /** The app's thread is always idle, because nothing is drawn on it here. */
 const IDLE = { didTimeout: false, timeRemaining: () => 20 };
 
-export const scheduling = ({ enter, global }: Engine): Parts => ({
+export const scheduling = ({ enter }: Engine): Parts => ({
   NativeMicrotasksCxx: {
     queueMicrotask: (task: Foreign) => queueMicrotask(() => enter(task)),
   },
   NativeIdleCallbacksCxx: {
-    requestIdleCallback: (task: Foreign) => global.setTimeout(() => task(IDLE), 1),
-    cancelIdleCallback: (id: number) => global.clearTimeout(id),
+    // Unlike the app's timers, this also works while Android has paused the app.
+    requestIdleCallback: (task: Foreign) => Number(setTimeout(() => enter(() => task(IDLE)), 1)),
+    cancelIdleCallback: (id: number) => clearTimeout(id),
   },
 });
