@@ -3,6 +3,7 @@ import type { Project } from '@/model/project/project';
 import { buildProjectKey } from '@/model/project/projectGroups';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
+import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import {
@@ -17,6 +18,7 @@ import {
   rememberProjectAlias,
   subscribeProjectPrefs,
 } from './projectPrefs';
+import { sessionsByProject } from './sessionsByProject';
 
 export type AliasRuntime = DirectoryRuntime & Pick<typeof accountRuntime, 'subscribeConnectivity'>;
 
@@ -24,25 +26,49 @@ const keyOf = ({ machineId, workDir }: Project) => buildProjectKey(machineId, wo
 const signedInId = () => useAuthStore.getState().user?.id ?? '';
 
 /**
- * Hides a project that is recorded as "~/…" (an alias) if the list also has its twin, which is recorded
- * with the absolute path.
+ * The twin of a project that is recorded as "~/…" (an alias): the project of the same folder that is recorded with the
+ * absolute path. Undefined for other projects, and while no twin is known.
  */
+function knownTwin(
+  project: Project,
+  projects: readonly Project[],
+  accountId: string,
+  prefs: ProjectPrefs,
+): Project | undefined {
+  if (!isHomeDirectoryAlias(project.workDir)) return undefined;
+  const resolved = prefs[aliasEntryName(accountId, keyOf(project))]?.resolvedProject;
+  return projects.find(
+    ({ id, machineId, workDir }) =>
+      id === resolved?.id &&
+      workDir === resolved.workDir &&
+      machineId === project.machineId &&
+      !isHomeDirectoryAlias(workDir),
+  );
+}
+
+/** Hides a project that is recorded as "~/…" if the list also has its twin. */
 export function projectAliasProjection(
   projects: readonly Project[],
   accountId: string,
   prefs: ProjectPrefs,
 ): readonly Project[] {
   if (!accountId) return projects;
+  return projects.filter((project) => !knownTwin(project, projects, accountId, prefs));
+}
+
+/**
+ * All records of a project that lists show as one row: the service may have recorded its folder under several names.
+ * An alias with sessions of its own is left out, because lists show these sessions in a row of their own.
+ */
+export function recordsOfProject(projectKey: string): readonly Project[] {
+  const { projects } = useProjectsStore.getState();
+  const prefs = getProjectPrefsSnapshot();
+  const bySession = sessionsByProject(useSessionsStore.getState().sessions);
   return projects.filter((project) => {
-    if (!isHomeDirectoryAlias(project.workDir)) return true;
-    const resolved = prefs[aliasEntryName(accountId, keyOf(project))]?.resolvedProject;
-    return !projects.some(
-      ({ id, machineId, workDir }) =>
-        id === resolved?.id &&
-        workDir === resolved.workDir &&
-        machineId === project.machineId &&
-        !isHomeDirectoryAlias(workDir),
-    );
+    const twin = knownTwin(project, projects, signedInId(), prefs);
+    return twin
+      ? keyOf(twin) === projectKey && !bySession.has(keyOf(project))
+      : keyOf(project) === projectKey;
   });
 }
 

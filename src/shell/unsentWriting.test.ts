@@ -46,7 +46,7 @@ function openChat({ phone }: World, sessionId: string): Field {
 }
 
 function openAgentForm({ phone: { app } }: World, form: AgentForm, agentId?: string): Field {
-  const close = app.keepUnsavedText(
+  const close = app.storeAgentEdits(
     form,
     app.agentDraftOf(userId, agentId),
     app.whileSameAccount(),

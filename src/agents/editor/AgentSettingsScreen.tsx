@@ -3,8 +3,8 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
+import { useStoredEdits } from '@/agents/form/storedEdits';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
-import { useUnsavedText } from '@/agents/form/unsavedText';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { SavedToast, tellSaved } from '@/agents/SavedToast';
 import { i18n } from '@/i18n/setup';
@@ -53,7 +53,7 @@ export function AgentSettingsScreen() {
     [accountId, agentId, afterSave, afterDeletion],
   );
   useAvailablePlaces(editor.form);
-  useUnsavedText(editor.form, { accountId, agentId, isReady: !!agent });
+  useStoredEdits(editor.form, { accountId, agentId, isReady: !!agent });
   const isChanged = useModelState(editor.form, hasUnsavedChanges);
   const leave = useDiscardQuestion(isChanged);
   const { busy } = useModelState(editor.submission);

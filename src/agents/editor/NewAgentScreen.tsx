@@ -1,7 +1,7 @@
 import { useLocalSearchParams } from 'expo-router';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
+import { useStoredEdits } from '@/agents/form/storedEdits';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
-import { useUnsavedText } from '@/agents/form/unsavedText';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
 import { useGoBack } from '@/ui/frame/useGoBack';
@@ -32,7 +32,7 @@ export function NewAgentScreen() {
     useModelState(creation.form, (form) => hasUnsavedChanges({ ...form, avatar: picture })),
   );
   useAvailablePlaces(creation.form);
-  useUnsavedText(creation.form, { accountId });
+  useStoredEdits(creation.form, { accountId });
   const name = useModelState(creation.form, ({ values }) => values.displayName);
   const { busy } = useModelState(creation.submission);
 

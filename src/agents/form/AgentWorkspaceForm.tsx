@@ -20,6 +20,7 @@ import { machineOf, projectsOn } from './availablePlaces';
 import { NO_MACHINES } from './noMachines';
 import { offeredSettings } from './offeredSettings';
 import { SessionModeSelector } from './SessionModeSelector';
+import { useWhyNoRuntime } from './useWhyNoRuntime';
 import { WorkDirField } from './WorkDirField';
 
 interface Props {
@@ -36,7 +37,9 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
   const state = useModelState(form);
   const { values, available } = state;
   const { machineId, runtimeAdapter } = values;
-  const runtimes = runtimeChoices(machineOf(available, machineId));
+  const machine = machineOf(available, machineId);
+  const runtimes = runtimeChoices(machine);
+  const whyNoRuntime = useWhyNoRuntime(machine);
   const { runtime, ...offers } = offeredSettings(state);
   const answer = useListAnswer('machines', 'projects', 'sessions');
   const machinesAnswer = useListAnswer('machines');
@@ -109,7 +112,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               text={
                 runtimeAdapter
                   ? getAgentDisplayName(runtimeAdapter)
-                  : t(machineId ? 'agents_unconfigured' : whyNoMachine)
+                  : t(whyNoRuntime ?? whyNoMachine)
               }
             />
           )}

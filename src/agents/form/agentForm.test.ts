@@ -143,6 +143,59 @@ test.each([PHONE_FORM, DESKTOP_FORM])(
   },
 );
 
+const unused = { ...onX, workDir: '/new', agentType: null, modelId: null };
+test.each([
+  ['phone', PHONE_FORM, unused],
+  ['desktop', DESKTOP_FORM, { ...unused, agentType: 'gone' }],
+])(
+  'on the %s, a new agent stays on the machine and in the folder that the form has shown',
+  (_, rules, shown) => {
+    const form = openForm(null, { machines: [], projects: [shown, onY] }, rules);
+    expect(place(form)).toEqual(['', '', null, null]);
+    const steps: [AvailablePlaces, string | null][] = [
+      [{ machines: [X, Y], projects: [shown, onY] }, null],
+      [{ machines: [X, Y], projects: [onY, shown] }, null],
+      [{ machines: [Y], projects: [onY] }, null],
+      // The first conversation in the folder says which runtime the agent could use.
+      [{ machines: [X, Y], projects: [onY, onX, { ...shown, agentType: 'codex' }] }, 'codex'],
+      [{ machines: [machineWith('X'), Y], projects: [onY] }, 'codex'],
+    ];
+    for (const [available, runtime] of steps) {
+      form.setAvailable(available);
+      expect(place(form)).toEqual(['X', '/new', runtime, null]);
+      expect(hasUnsavedChanges(form.getState())).toBe(false);
+    }
+  },
+);
+
+test.each<[object, object, object]>([
+  [{ workDir: '/mine' }, { modelId: 'big' }, { workDir: '/mine', modelId: 'big' }],
+  [{ modelId: 'mine' }, { workDir: '/theirs' }, { modelId: 'mine', workDir: '/theirs' }],
+  // A folder belongs to its machine, and a model to its runtime.
+  [{ workDir: '/mine' }, { machineId: 'Y', workDir: '/y' }, { machineId: 'Y', workDir: '/y' }],
+  [{ modelId: 'mine' }, { runtimeAdapter: 'claude' }, { runtimeAdapter: 'claude', modelId: null }],
+])('the edit %j of a stored agent and the change %j by another device', (mine, theirs, merged) => {
+  const form = openForm(anAgent('a'));
+  form.choose({ type: 'fields', fields: mine });
+  form.showStored(anAgent('a', theirs));
+  expect(form.values()).toMatchObject(merged);
+});
+
+test('the runtime that is suggested for a stored agent without one does not change with the projects', () => {
+  const agent = anAgent('a', { runtimeAdapter: '', machineId: 'Z' });
+  const form = openForm(agent);
+  form.setAvailable({ machines: [X, Y], projects: [onY, onX] });
+  form.showStored(agent);
+  expect(form.values().runtimeAdapter).toBe('codex');
+});
+
+test('a machine that was chosen for a stored agent keeps its folder and runtime, whatever another device changes', () => {
+  const form = openForm(anAgent('a'));
+  form.choose({ type: 'project', project: onY });
+  form.showStored(anAgent('a', { workDir: '/theirs', runtimeAdapter: 'claude', modelId: 'opus' }));
+  expect(place(form)).toEqual(['Y', 'C:\\work', 'cursor', 'fast']);
+});
+
 test('projects that are loaded late keep the typed text', () => {
   const form = openForm(null, { machines: [Y], projects: [] });
   form.choose({ type: 'fields', fields: { displayName: '小林' } });

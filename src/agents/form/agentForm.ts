@@ -1,6 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
+import { deepEqual } from '@/model/value/deepEqual';
 import {
   type AgentFormValues,
   draftOfValues,
@@ -9,8 +10,8 @@ import {
 import type { AvailablePlaces } from './availablePlaces';
 import { applyChoice, type FormChoice, withAutomaticChoices } from './formChoices';
 import type { FormRules } from './formRules';
-import { newAgentValues, storedAgentValues } from './startingValues';
-import { withEdits } from './unsavedChanges';
+import { newAgentValues, storedAgentValues, withSuggestedProject } from './startingValues';
+import { placeOf, withEdits } from './unsavedChanges';
 
 export interface AgentFormState {
   values: AgentFormValues;
@@ -30,7 +31,7 @@ const NOTHING_AVAILABLE: AvailablePlaces = { machines: [], projects: [] };
  * agent.
  */
 export function createAgentForm(rules: FormRules) {
-  const beginning = newAgentValues(NOTHING_AVAILABLE, rules);
+  const beginning = newAgentValues();
   const store = createStore<AgentFormState>()(() => ({
     values: beginning,
     unedited: beginning,
@@ -55,26 +56,31 @@ export function createAgentForm(rules: FormRules) {
     return isInWorkDir && !workDir.trim() ? { ...completed, workDir } : completed;
   }
 
+  /**
+   * Call this with the first lists, and after each change. A new agent's form fills in what is still missing. It
+   * replaces no machine or folder that it has shown, because the person may not notice the change.
+   */
+  function setAvailable(available: AvailablePlaces): void {
+    const { stored, values, unedited } = getState();
+    if (stored) {
+      setState({ available });
+      return;
+    }
+    const project = withSuggestedProject(unedited, available, rules);
+    const suggested = withAutomaticChoices(project, available, rules);
+    const isChosen = !deepEqual(placeOf(values), placeOf(unedited));
+    const placed = isChosen ? values : { ...values, ...placeOf(suggested) };
+    setState({
+      available,
+      values: complete(placed, available, values),
+      unedited: suggested,
+    });
+  }
+
   return {
     ...readable(store),
 
-    setAvailable(available: AvailablePlaces): void {
-      const { stored, values, unedited, available: before } = getState();
-      if (stored) {
-        setState({ available });
-        return;
-      }
-      // Right after the app has started, machines, projects and sessions arrive one after the other. Until
-      // all of them have arrived, the starting values are chosen anew each time.
-      const { machineId, runtimeAdapter } = unedited;
-      const isSettled = machineId && runtimeAdapter && before.projects[0]?.agentType;
-      const proposed = isSettled ? unedited : newAgentValues(available, rules);
-      setState({
-        available,
-        values: complete(withEdits(proposed, { values, unedited }), available, values),
-        unedited: withAutomaticChoices(proposed, available, rules),
-      });
-    },
+    setAvailable,
 
     choose(choice: FormChoice): void {
       const { values, available, stored } = getState();
@@ -100,7 +106,9 @@ export function createAgentForm(rules: FormRules) {
      */
     showStored(agent: AgentWorkspaceDraft, saved?: AgentWorkspaceDraft): void {
       const { stored, values, unedited, available } = getState();
-      const newer = storedAgentValues(agent, available, rules);
+      // For an agent without a runtime, the form has suggested one. The suggestion stays, like that for a new agent.
+      const runtimeAdapter = agent.runtimeAdapter || (stored && unedited.runtimeAdapter);
+      const newer = storedAgentValues({ ...agent, runtimeAdapter }, available, rules);
       const isAllSaved = saved && signatureOf(draftOfValues(values)) === signatureOf(saved);
       const isKept = stored && !isAllSaved;
       setState({
@@ -108,6 +116,18 @@ export function createAgentForm(rules: FormRules) {
         unedited: newer,
         stored: agent,
       });
+    },
+
+    /**
+     * Restores the edits of an earlier form that was not saved. `before` are the earlier form's values without the
+     * edits. A new agent also gets the machine and the folder that the earlier form had suggested.
+     */
+    restore(edited: Partial<AgentFormValues>, before: Partial<AgentFormValues> = {}): void {
+      const { stored, unedited, available } = getState();
+      const shown = stored ? unedited : { ...unedited, ...before };
+      const earlier = { values: { ...shown, ...edited }, unedited: { ...shown, ...before } };
+      setState({ unedited: shown, values: withEdits(shown, earlier) });
+      setAvailable(available);
     },
 
     /** Removes the person's edits. */

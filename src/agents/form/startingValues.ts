@@ -8,28 +8,46 @@ import { type AvailablePlaces, machineOf } from './availablePlaces';
 import { withRuntime } from './formChoices';
 import type { FormRules } from './formRules';
 
-/** The starting values of a new agent: the last used project, and full access. */
-export function newAgentValues(available: AvailablePlaces, rules: FormRules): AgentFormValues {
-  const [project] = available.projects;
-  const values: AgentFormValues = {
-    displayName: '',
-    description: '',
-    systemPrompt: '',
-    machineId: project?.machineId ?? '',
-    runtimeAdapter: null,
-    workDir: project?.workDir ?? '',
-    modelId: null,
-    sessionMode: 'standard',
-    managerConfig: null,
-    permissionPolicy: resolveManagedAgentPermissionPolicy(
-      DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
-    ),
-  };
-  const offered = rules.offeredRuntimes(machineOf(available, values.machineId));
-  const runtime = project ? rules.runtimeOfProject(project, offered) : null;
-  if (!runtime) return values;
-  const begun = withRuntime(values, runtime, available, rules);
-  return { ...begun, modelId: project?.modelId ?? begun.modelId };
+/** The values of a new agent before any machine or project is known. It gets full access. */
+export const newAgentValues = (): AgentFormValues => ({
+  displayName: '',
+  description: '',
+  systemPrompt: '',
+  machineId: '',
+  runtimeAdapter: null,
+  workDir: '',
+  modelId: null,
+  sessionMode: 'standard',
+  managerConfig: null,
+  permissionPolicy: resolveManagedAgentPermissionPolicy(
+    DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY,
+  ),
+});
+
+/**
+ * Suggests the last used project for a new agent: its machine, folder, runtime and model. What was suggested before
+ * stays, because the person has seen it. Only what is still missing is added.
+ */
+export function withSuggestedProject(
+  values: AgentFormValues,
+  available: AvailablePlaces,
+  rules: FormRules,
+): AgentFormValues {
+  const { machineId, workDir, runtimeAdapter } = values;
+  if (workDir && runtimeAdapter) return values;
+  const project = available.projects.find(
+    (each) =>
+      machineOf(available, each.machineId) &&
+      (!machineId || each.machineId === machineId) &&
+      (!workDir || each.workDir === workDir),
+  );
+  if (!project) return values;
+  const placed = { ...values, machineId: project.machineId, workDir: project.workDir };
+  const offered = rules.offeredRuntimes(machineOf(available, project.machineId));
+  const runtime = rules.runtimeOfProject(project, offered);
+  if (!runtime || (runtimeAdapter && runtimeAdapter !== runtime)) return placed;
+  const begun = withRuntime(placed, runtime, available, rules);
+  return { ...begun, modelId: project.modelId ?? begun.modelId };
 }
 
 export const storedAgentValues = (

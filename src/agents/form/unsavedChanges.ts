@@ -1,4 +1,4 @@
-import { keepEdits } from '@/model/value/keepEdits';
+import { deepEqual } from '@/model/value/deepEqual';
 import {
   type AgentFormValues,
   draftOfValues,
@@ -17,14 +17,36 @@ interface EditedAgent {
 export const hasUnsavedChanges = ({ values, unedited, avatar }: EditedAgent): boolean =>
   !!avatar || signatureOf(draftOfValues(values)) !== signatureOf(draftOfValues(unedited));
 
-/** Treats machine, runtime, folder and model as one value, because they depend on each other. */
-const grouped = ({ machineId, runtimeAdapter, workDir, modelId, ...rest }: AgentFormValues) => ({
-  ...rest,
-  place: { machineId, runtimeAdapter, workDir, modelId },
+/** Where an agent runs, and with what. */
+export const placeOf = ({ machineId, runtimeAdapter, workDir, modelId }: AgentFormValues) => ({
+  machineId,
+  runtimeAdapter,
+  workDir,
+  modelId,
 });
 
-/** The values of a newer version, with the person's edits. */
-export function withEdits(newer: AgentFormValues, { values, unedited }: EditedAgent) {
-  const { place, ...rest } = keepEdits(grouped(newer), grouped(values), grouped(unedited));
-  return { ...rest, ...place };
+/** A folder and a runtime belong to a machine, and a model belongs to a runtime. */
+const OWNERS: { [Name in keyof AgentFormValues]?: keyof AgentFormValues } = {
+  workDir: 'machineId',
+  runtimeAdapter: 'machineId',
+  modelId: 'runtimeAdapter',
+};
+
+/**
+ * The values of a newer version of a stored agent, with the person's edits. For example, if another device has moved
+ * the agent to another machine, a folder on the old machine is no edit any more.
+ */
+export function withEdits(
+  newer: AgentFormValues,
+  { values, unedited }: EditedAgent,
+): AgentFormValues {
+  const isEdited = (name: keyof AgentFormValues): boolean => {
+    const owner = OWNERS[name];
+    if (owner && isEdited(owner)) return true;
+    if (owner && newer[owner] !== unedited[owner]) return false;
+    return !deepEqual(values[name], unedited[name]);
+  };
+  const names = Object.keys(newer) as (keyof AgentFormValues)[];
+  const edits = names.filter(isEdited).map((name) => [name, values[name]]);
+  return { ...newer, ...Object.fromEntries(edits) };
 }

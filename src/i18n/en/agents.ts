@@ -41,6 +41,8 @@ export const agents = {
   agents_create_action: 'Create',
   agents_runtime_machine_unselected: 'No machine selected',
   agents_runtime: 'Agent',
+  agents_no_tools:
+    'No AI tools found on this machine. Install one there, or choose another machine.',
   agents_edit: 'Edit Agent',
   agents_name: 'Name',
   agents_public_description: 'Agent description',

@@ -36,7 +36,5 @@ export const roomGuest = {
   scoped_room_access_expired_body:
     'The login may have expired or been logged out. Please log in again.',
   scoped_room_read_only: 'This Room is archived. History remains available.',
-  download_return_invite:
-    'Return to the original invitation after installation. To participate in this room, you can stay on this web page.',
   download_official_site: 'Website and all setup options',
 } as const;

@@ -50,6 +50,7 @@ export const agents = {
   agents_create_action: '创建',
   agents_runtime_machine_unselected: '未选择电脑',
   agents_runtime: 'Agent',
+  agents_no_tools: '这台电脑上没有检测到 AI 工具。请在这台电脑上安装，或选择其他电脑。',
   agents_edit: '编辑智能体',
   agents_name: '名称',
   agents_public_description: '职责说明',

@@ -58,6 +58,5 @@ export const roomGuest = {
   scoped_room_access_expired: '网页登录已失效',
   scoped_room_access_expired_body: '登录可能已到期或已退出。请重新登录。',
   scoped_room_read_only: '群聊已归档，仅可查看历史消息',
-  download_return_invite: '安装后回到原邀请链接继续。只参加群聊，可留在当前网页使用。',
   download_official_site: '官网与全部安装方式',
 } as const;

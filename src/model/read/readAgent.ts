@@ -26,7 +26,7 @@ const readSessionLink = read.record<AgentSessionLink>({
  * settings. The known settings come first and in a fixed order, because configurations are compared as JSON
  * texts.
  */
-function readWholeManagerConfig(value: unknown) {
+export function readWholeManagerConfig(value: unknown) {
   const known = readManagerConfig(value);
   return known && { ...known, ...(value as object), ...known };
 }

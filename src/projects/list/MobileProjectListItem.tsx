@@ -20,7 +20,7 @@ import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useModelState } from '@/ui/useModel';
 import type { ProjectList } from './projectList';
-import { confirmProjectRemoval } from './projectRemoval';
+import { confirmProjectRemoval, useIsBeingRemoved } from './projectRemoval';
 
 export const MobileProjectListItem = memo(ProjectListItem);
 
@@ -29,13 +29,14 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
   const { colors, isDark } = useTheme();
   const { t } = useTranslation();
   const row = useModelState(list, (state) => state.rows.get(projectKey));
+  const isBeingRemoved = useIsBeingRemoved(projectKey);
   if (!row) return null;
 
   const { title, dirName, isWorking, pinned } = row;
   const statusKey = machineStatusKey(row.machineState);
-  const status = statusKey && t(statusKey);
+  const status = isBeingRemoved ? t('deleting') : statusKey && t(statusKey);
   const spokenStatus =
-    row.machineState === 'offline'
+    row.machineState === 'offline' && !isBeingRemoved
       ? t('machine_not_online_named', { machine: row.machineName })
       : (status ?? (isWorking && t('working')));
   const nameTone = isWorking ? 'brand' : 'secondary';
@@ -67,6 +68,8 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
       onLongPress={offerActions}
       onDelete={row.removable ? remove : undefined}
       deleteLabel={t('remove_project')}
+      disabled={isBeingRemoved}
+      aria-busy={isBeingRemoved}
       backgroundColor={pinned ? getPinnedSurfaceColor(colors, isDark) : undefined}
       pressedColor={getPressedSurfaceColor(colors, isDark)}
       style={styles.row}

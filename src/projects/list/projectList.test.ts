@@ -1,6 +1,7 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { noteListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { isProjectPinned } from '@/projects/projectPrefs';
 import { aMachine, aProject, aSession, fillStores } from '@/projects/testing/accountFixtures';
@@ -95,6 +96,29 @@ test('only a project with a record, on a machine of one’s own, can be deleted;
   expect(isProjectPinned(mine.key)).toBe(true);
   await list.remove(mine);
   expect(isProjectPinned(mine.key)).toBe(false);
+});
+
+test('a deleted project does not come back under another name of its folder', async () => {
+  const { runtime, list, rows } = open({
+    projects: ['/home/me/src', '/home/me/src/', '~/src', '/other'].map((dir) => aProject('X', dir)),
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  const home = rows().find((row) => row?.key === 'X:/home/me/src');
+  runtime.deleteProject.mockImplementation(async (id) =>
+    useProjectsStore.getState().removeProject(String(id)),
+  );
+  if (home) await list.remove(home);
+  expect(rows().map((row) => row?.key)).toEqual(['X:/other']);
+});
+
+test('conversations that are listed under "~" are not deleted with the project of the same folder', async () => {
+  const { runtime, list } = open({
+    projects: ['/home/me/src', '~/src'].map((dir) => aProject('X', dir)),
+    sessions: [aSession('a', { workDir: '~/src' })],
+  });
+  await vi.advanceTimersByTimeAsync(0);
+  await list.remove({ id: 'id of /home/me/src', key: 'X:/home/me/src' });
+  expect(runtime.deleteProject.mock.calls).toEqual([['id of /home/me/src']]);
 });
 
 test('an empty list counts as empty only after the service has answered', () => {

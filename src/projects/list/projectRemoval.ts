@@ -1,7 +1,10 @@
 import type { TFunction } from 'i18next';
+import { useStore } from 'zustand';
+import { createStore } from 'zustand/vanilla';
 import type { Machine } from '@/model/machine/machine';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { confirm } from '@/platform/dialogs';
+import { recordsOfProject } from '@/projects/projectAliases';
 import { setProjectPinned } from '@/projects/projectPrefs';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { nameFirst } from '@/ui/text/nameFirst';
@@ -24,11 +27,27 @@ export const confirmProjectRemoval = (t: TFunction, projectTitle: string): Promi
     destructive: true,
   });
 
-/** Throws if the service refuses. The project and its pin then stay. */
+/** The keys of the projects that are being deleted. */
+const removals = createStore<{ keys: readonly string[] }>()(() => ({ keys: [] }));
+
+export const useIsBeingRemoved = (projectKey: string): boolean =>
+  useStore(removals, ({ keys }) => keys.includes(projectKey));
+
+/**
+ * Deletes all records of the project. If one stayed, the project would come back under another name, such as "~". Throws
+ * if the service refuses. The project and its pin then stay.
+ */
 export async function removeProject(
   { id, key }: Pick<ProjectGroup, 'id' | 'key'>,
   runtime: Pick<typeof accountRuntime, 'deleteProject'>,
 ): Promise<void> {
-  await runtime.deleteProject(id);
-  setProjectPinned(key, false);
+  removals.setState(({ keys }) => ({ keys: [...keys, key] }));
+  try {
+    const others = recordsOfProject(key).filter((record) => record.id !== id);
+    for (const record of others) await runtime.deleteProject(record.id);
+    await runtime.deleteProject(id);
+    setProjectPinned(key, false);
+  } finally {
+    removals.setState(({ keys }) => ({ keys: keys.filter((other) => other !== key) }));
+  }
 }

@@ -1,20 +1,23 @@
-import { needed, record, text } from '@/model/read/fields';
+import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { parseManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
+import { needed, nullable, oneOf, record, text } from '@/model/read/fields';
+import { readWholeManagerConfig } from '@/model/read/readAgent';
 import { accountDocument, type DocumentEntry } from '@/storage/documents/accountDocument';
 
-export interface AgentWords {
-  displayName: string;
-  description: string;
-  systemPrompt: string;
-}
+type AgentWords = Pick<AgentWorkspaceDraft, 'displayName' | 'description' | 'systemPrompt'>;
 
-/** Texts that the user has typed into the form of a named agent and not saved. */
+/** The values of an agent's form. Earlier versions of the app have stored only the texts. */
+export type AgentDraftValues = AgentWords &
+  Partial<Omit<AgentWorkspaceDraft, 'permissionConfirmation'>>;
+
+/** What the user has changed in the form of a named agent and not saved. */
 export interface AgentDraft {
-  words: AgentWords;
+  words: AgentDraftValues;
   /**
-   * The agent's texts before the user changed them. They tell which of the texts the user has changed. Missing in
-   * a draft that an earlier version of the app has stored.
+   * The values before the user changed them. They tell which of the values the user has changed. Missing in a draft
+   * that an earlier version of the app has stored.
    */
-  unedited?: AgentWords;
+  unedited?: AgentDraftValues;
 }
 
 const readWords = record<AgentWords>({
@@ -22,7 +25,19 @@ const readWords = record<AgentWords>({
   description: needed(text),
   systemPrompt: needed(text),
 });
-const readDraft = record<AgentDraft>({ words: needed(readWords), unedited: readWords });
+const readValues = record<AgentDraftValues>({
+  displayName: needed(text),
+  description: needed(text),
+  systemPrompt: needed(text),
+  machineId: text,
+  runtimeAdapter: nullable(text),
+  workDir: text,
+  modelId: nullable(text),
+  sessionMode: oneOf('standard', 'manager'),
+  managerConfig: nullable(readWholeManagerConfig),
+  permissionPolicy: (value) => parseManagedAgentPermissionPolicy(value) ?? undefined,
+});
+const readDraft = record<AgentDraft>({ words: needed(readValues), unedited: readValues });
 
 /**
  * A stored draft has the texts twice: in `words`, and as fields of its own. An earlier version of the app reads and
@@ -30,7 +45,10 @@ const readDraft = record<AgentDraft>({ words: needed(readWords), unedited: readW
  */
 type StoredDraft = AgentDraft & AgentWords;
 
-const toStore = (draft: AgentDraft): StoredDraft => ({ ...draft.words, ...draft });
+const toStore = (draft: AgentDraft): StoredDraft => {
+  const { displayName, description, systemPrompt } = draft.words;
+  return { displayName, description, systemPrompt, ...draft };
+};
 
 function parseDraft(value: unknown): StoredDraft | null {
   const words = readWords(value);

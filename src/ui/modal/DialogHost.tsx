@@ -66,9 +66,9 @@ const isCancel = (button: DialogButton): boolean => button.style === 'cancel';
 
 function Alert({ dialog }: { dialog: DrawnDialog }) {
   const styles = useStyles();
-  const { fontScale } = useWindowDimensions();
+  const screen = useWindowDimensions();
   const { buttons } = dialog;
-  const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text, fontScale));
+  const sideBySide = buttons.length === 2 && buttons.every(({ text }) => fitsHalf(text, screen));
   // "Cancel" is on the left of two buttons, and at the end of a list of buttons.
   const inOrder = [...buttons].sort((one, other) =>
     sideBySide
@@ -183,9 +183,17 @@ function choiceTone({ style }: DialogButton): Tone {
   return style === 'cancel' ? 'primary' : 'brand';
 }
 
-/** Whether a label fits on one line of a button that is half as wide as the alert. */
-const fitsHalf = (label: string, fontScale: number): boolean =>
-  textColumns(label) * fontScale <= 13;
+const ALERT_WIDTH = 304;
+const ALERT_MARGIN = 32;
+
+/**
+ * Whether a label fits on one line of a button that is half as wide as the alert. Such a button holds 13 letters of the
+ * usual size, or one less for every 17 points by which a narrow screen makes the alert narrower.
+ */
+function fitsHalf(label: string, { width, fontScale }: { width: number; fontScale: number }) {
+  const missingWidth = Math.max(0, ALERT_WIDTH + 2 * ALERT_MARGIN - width);
+  return textColumns(label) * fontScale <= 13 - missingWidth / 17;
+}
 
 const fadeIn = cssAnimation({
   animationName: { from: { opacity: 0 }, to: { opacity: 1 } },
@@ -214,12 +222,12 @@ const useStyles = themedStyles((colors, isDark) => ({
     flex: 1,
     alignItems: 'center',
     justifyContent: 'center',
-    padding: 32,
+    padding: ALERT_MARGIN,
     pointerEvents: 'box-none',
   },
   alert: {
     width: '100%',
-    maxWidth: 304,
+    maxWidth: ALERT_WIDTH,
     maxHeight: '100%',
     borderRadius: 20,
     padding: 16,

@@ -5,7 +5,6 @@ import { getUserAgent } from '@/platform/browserPage';
 import { openUrl } from '@/platform/openUrl';
 import { getServerUrl } from '@/service/http/serverAddress';
 import { Button } from '@/ui/input/Button';
-import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { WebDialog } from '@/web/frame/WebDialog';
 import { MobileAppDownloadCard } from './MobileAppDownloadCard';
@@ -25,9 +24,6 @@ function Downloads({ onClose }: Pick<Props, 'onClose'>) {
   const [{ manifest, failed }] = useModel(() => createDownloadManifest(fetchAppDownloads), []);
   return (
     <WebDialog title={t('scoped_room_download_app')} onClose={onClose} testID="app-downloads">
-      <Text step="secondary" tone="secondary" centred>
-        {t('download_return_invite')}
-      </Text>
       {getPreferredDownloadOrder(getUserAgent()).map((platform) => (
         <MobileAppDownloadCard
           key={platform}

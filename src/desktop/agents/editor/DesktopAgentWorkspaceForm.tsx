@@ -7,12 +7,12 @@ import { machineOf, projectsOn } from '@/agents/form/availablePlaces';
 import { NO_MACHINES } from '@/agents/form/noMachines';
 import { offeredSettings } from '@/agents/form/offeredSettings';
 import { SessionModeSelector } from '@/agents/form/SessionModeSelector';
+import { useWhyNoRuntime } from '@/agents/form/useWhyNoRuntime';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
 import { DesktopProjectDirectoryPicker } from '@/desktop/projects/directory/DesktopProjectDirectoryPicker';
 import { DesktopModelChoices } from '@/desktop/projects/launch/LaunchChoices';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
-import type { Machine } from '@/model/machine/machine';
 import { findModel } from '@/projects/launch/agentModels';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
@@ -42,6 +42,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
   const { machineId, runtimeAdapter, modelId } = values;
   const machine = machineOf(available, machineId);
   const runtimes = desktopManagedRuntimes(machine);
+  const whyNoRuntime = useWhyNoRuntime(machine);
   const { runtime, ...offers } = offeredSettings(form);
   const whyNoMachine = NO_MACHINES[available.machines.length > 0 ? 'answered' : machinesAnswer];
   const set =
@@ -101,7 +102,7 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
               testID="desktop-agent-runtime"
             />
           ) : (
-            <Hint text={t(machine ? whyNoRuntime(machine) : whyNoMachine)} />
+            <Hint text={t(whyNoRuntime ?? whyNoMachine)} />
           )}
           {machine && runtimeAdapter && !runtime && (
             <ErrorLine
@@ -149,9 +150,6 @@ export function DesktopAgentWorkspaceForm({ editor, isClientMissing, profileAcce
     </View>
   );
 }
-
-const whyNoRuntime = ({ agentList }: Machine) =>
-  agentList?.length ? 'agents_permission_update_required_message' : 'desktop_machine_no_tools';
 
 const runtimeLabel = (type: string): string => {
   const name = getAgentDisplayName(type);

@@ -2,7 +2,7 @@ import { useLayoutEffect, useMemo } from 'react';
 import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopAgentProjects } from '@/agents/form/availablePlaces';
-import { useUnsavedText } from '@/agents/form/unsavedText';
+import { useStoredEdits } from '@/agents/form/storedEdits';
 import { endingAgentSchedules } from '@/chat/ending/endingSchedules';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
@@ -62,6 +62,6 @@ export function useDesktopAgentEditor(
     () => editor.form.setAvailable({ machines, projects }),
     [editor, machines, projects],
   );
-  useUnsavedText(editor.form, { accountId, agentId: agent?.id });
+  useStoredEdits(editor.form, { accountId, agentId: agent?.id });
   return [state, editor] as const;
 }

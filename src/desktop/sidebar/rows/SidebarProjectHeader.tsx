@@ -4,7 +4,7 @@ import { View } from 'react-native';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
 import { visibleName } from '@/model/text/visibleText';
 import { Pressable } from '@/platform/pressable';
-import { confirmProjectRemoval } from '@/projects/list/projectRemoval';
+import { confirmProjectRemoval, useIsBeingRemoved } from '@/projects/list/projectRemoval';
 import { desktopControlMetrics } from '@/ui/desktop/desktopTokens';
 import { DesktopMenu } from '@/ui/desktop/menu/DesktopMenu';
 import { desktopListMenuPosition } from '@/ui/desktop/menu/menuRules';
@@ -35,7 +35,9 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
   const [hasFocus, setHasFocus] = useState(false);
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const menuButton = useRef<View>(null);
-  const showsButtons = isHovered || hasFocus || isMenuOpen;
+  const isBeingRemoved = useIsBeingRemoved(branch.project.key);
+  const showsButtons = (isHovered || hasFocus || isMenuOpen) && !isBeingRemoved;
+  const status = isBeingRemoved ? t('deleting') : offline && t('machine_offline');
 
   return (
     <>
@@ -46,9 +48,10 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
       >
         <Pressable
           role="button"
-          accessibilityLabel={offline ? `${title}, ${t('machine_offline')}` : title}
+          accessibilityLabel={status ? `${title}, ${status}` : title}
           accessibilityHint={spokenUnread(t, unreadCount)}
           aria-expanded={expanded}
+          aria-busy={isBeingRemoved}
           onPress={actions.onToggleExpanded}
           style={styles.toggle}
           testID={`sidebar-project-${branch.project.key}`}
@@ -61,9 +64,9 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
           <MiddleEllipsisText step="desktop.sidebarItem" tone={offline ? 'muted' : 'primary'}>
             {visibleName(title)}
           </MiddleEllipsisText>
-          {offline && !showsButtons && (
-            <Text step="desktop.caption" tone="muted" style={styles.offline}>
-              {t('machine_offline')}
+          {status && !showsButtons && (
+            <Text step="desktop.caption" tone="muted" style={styles.status}>
+              {status}
             </Text>
           )}
           <View style={styles.unread}>
@@ -112,7 +115,8 @@ interface MenuProps extends Pick<Props, 'branch' | 'onTogglePin' | 'onRemove'> {
 function ProjectMenu({ branch, anchor, onClose, onTogglePin, onRemove }: MenuProps) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { title, project, pinned, removable } = branch;
+  const { title, project, pinned } = branch;
+  const removable = !useIsBeingRemoved(project.key) && branch.removable;
 
   const remove = async () => {
     if (await confirmProjectRemoval(t, title)) onRemove();
@@ -177,7 +181,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  offline: { flexShrink: 0 },
+  status: { flexShrink: 0 },
   unread: { marginLeft: 'auto' },
   buttons: { flexDirection: 'row' },
   // Invisible, but still in the page. Otherwise the keyboard could not reach the buttons.

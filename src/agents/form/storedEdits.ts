@@ -1,0 +1,45 @@
+import { useEffect } from 'react';
+import { deepEqual } from '@/model/value/deepEqual';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { agentDraftOf } from '@/storage/documents/agentDrafts';
+import type { AgentForm } from './agentForm';
+
+/**
+ * Restores unsaved edits in a form, and stores what the person changes from now on, until the returned function is
+ * called. Leaving the form deletes the stored edits, because the person has saved or discarded them. If the form
+ * closes because the person was signed out, the edits are kept.
+ */
+export function storeAgentEdits(
+  form: AgentForm,
+  draft: ReturnType<typeof agentDraftOf>,
+  isSignedIn: () => boolean,
+): () => void {
+  const kept = draft.get();
+  const end = form.subscribe(() => {
+    // A sign-out empties the form. Its empty values must not be stored.
+    if (!isSignedIn()) return;
+    const { values, unedited } = form.getState();
+    if (deepEqual(values, unedited)) draft.remove();
+    else draft.save({ words: values, unedited });
+  });
+  if (kept) form.restore(kept.words, kept.unedited);
+  return () => {
+    end();
+    if (isSignedIn()) draft.remove();
+  };
+}
+
+/** `isReady`: whether the form already shows the values of its agent. */
+export function useStoredEdits(
+  form: AgentForm,
+  {
+    accountId,
+    agentId,
+    isReady = true,
+  }: { accountId: string; agentId?: string; isReady?: boolean },
+): void {
+  useEffect(() => {
+    if (!isReady || !accountId) return;
+    return storeAgentEdits(form, agentDraftOf(accountId, agentId), whileSameAccount());
+  }, [form, accountId, agentId, isReady]);
+}
