@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { AttachmentCard, AttachmentStrip, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
+import { keepsColors } from '@/platform/highContrast';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
@@ -46,7 +47,7 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
         </Text>
       )}
       {isUnfinished(task) && !isStuck(task) && (
-        <View role="progressbar" aria-valuenow={percent} style={styles.track}>
+        <View {...keepsColors} role="progressbar" aria-valuenow={percent} style={styles.track}>
           <View style={[styles.bar, { width: `${percent}%` }]} />
         </View>
       )}

@@ -1,0 +1,2 @@
+/** A phone's own high contrast changes no backgrounds. */
+export const keepsColors = {};
