@@ -2,7 +2,6 @@ import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FlatList, StyleSheet, View } from 'react-native';
 import { canGoUp, FILE_SYSTEM_ROOTS_PATH } from '@/machines/directory/directoryPaths';
-import { keepsColors } from '@/platform/highContrast';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { Notice } from '@/ui/status/Notice';
@@ -136,10 +135,7 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
 function ProgressBar({ pct, color }: { pct: number; color: string }) {
   return (
     <View role="progressbar" aria-valuenow={pct} aria-valuemin={0} aria-valuemax={100}>
-      <View
-        {...keepsColors}
-        style={[styles.progress, { width: `${pct}%`, backgroundColor: color }]}
-      />
+      <View style={[styles.progress, { width: `${pct}%`, backgroundColor: color }]} />
     </View>
   );
 }

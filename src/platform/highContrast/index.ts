@@ -5,6 +5,9 @@
 export const keepsColors = { dataSet: { keepsColors: 'true' } };
 const COLOURED = '[data-keeps-colors]';
 
+/** Props of a button that has a background but no border. It gets a border in Windows' high contrast. */
+export const needsBorder = { dataSet: { needsBorder: 'true' } };
+
 /** Whatever is chosen says so by one of these attributes, which screen readers need too. */
 const CHOSEN =
   ':is([aria-selected=true], [aria-checked=true], [aria-pressed=true], [aria-current]:not([aria-current=false]))';
@@ -27,6 +30,7 @@ const RULES = `
   }
   ${CHOSEN}, ${IN_CHOSEN} { color: HighlightText !important; }
   ${IN_CHOSEN} { background-color: transparent !important; }
+  [data-needs-border] { border: 1px solid !important; }
 }`;
 
 if (typeof document !== 'undefined') {
