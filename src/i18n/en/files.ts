@@ -72,6 +72,9 @@ export const files = {
   upload_folder: 'Upload folder',
   upload_failed: 'Upload failed',
   upload_of_file_failed: 'Upload failed: {{name}}',
+  upload_progress: '{{name}}, {{percent}}% uploaded',
+  attachments_uploaded: '{{count}} attachments uploaded',
+  attachments_uploaded_one: '1 attachment uploaded',
   folder_without_files: 'The folder has no files in it',
   uploading_folder: 'Uploading folder',
 

@@ -88,6 +88,8 @@ export const files = {
   upload_folder: '上传文件夹',
   upload_failed: '上传失败',
   upload_of_file_failed: '上传失败：{{name}}',
+  upload_progress: '{{name}}，已上传 {{percent}}%',
+  attachments_uploaded: '{{count}} 个附件已上传',
   folder_without_files: '文件夹里没有文件',
   uploading_folder: '正在上传文件夹',
   uploading: '正在上传…',
