@@ -343,13 +343,19 @@ test('by keyboard, a person answers questions and deletes a waiting message, and
   await walk(page, [['Enter', 'chat-input']]);
   expect(await at(page, 'queue-card').count()).toBe(0);
 
-  // After a failure, the next Enter sends the answer again.
+  await composer.fill('Unfinished');
   control.next('agent.permission.respond', { type: 'refuse' });
   await walkTo(page, 'acp-permission-allow_once', 'Shift+Tab');
   await page.keyboard.press('Enter');
   await page.getByText('Could not send the decision.').waitFor();
+  await expect.poll(() => focused(page)).toBe('acp-permission-allow_once');
   control.next('agent.permission.respond', { type: 'wait', ms: 500 });
-  await walk(page, [['Enter', 'chat-input']]);
+  await page.keyboard.down('Enter');
+  await expect.poll(() => focused(page)).toBe('chat-input');
+  // The key is still held, and must not send the draft.
+  await page.keyboard.down('Enter');
+  await page.keyboard.up('Enter');
+  expect(await composer.inputValue()).toBe('Unfinished');
   await question('Delete all?').waitFor();
   await walkTo(page, 'acp-permission-reject_once', 'Shift+Tab');
   await walk(page, [['Enter', 'chat-input']]);

@@ -1,4 +1,5 @@
 import { isFocusFree } from '@/platform/modal/focusLayers';
+import { DOUBLE_TAP_MS } from '@/ui/time/useSettled';
 import { closest } from './pageConversations';
 
 /**
@@ -21,8 +22,13 @@ export function returnLostFocus(
 ): void {
   /** The button that has the focus, or has lost it without the person's doing. */
   let button: HTMLElement | null = null;
+  /** When the focus was moved to the composer. 0 as soon as the person has moved it on. */
+  let movedAt = 0;
+  /** When the last key was pressed. A held key counts once. */
+  let pressedAt = 0;
 
   function noteFocus({ target }: FocusEvent): void {
+    movedAt = 0;
     const part = closest(target, LOSES_BUTTONS);
     button = part && view.contains(part) ? closest(target, 'button') : null;
   }
@@ -34,8 +40,22 @@ export function returnLostFocus(
 
   function restore(): void {
     if (!button || signal.aborted || !isFocusFree() || isBusy()) return;
-    if (!button.isConnected) focusComposer();
-    else if (!button.matches(':disabled')) button.focus();
+    if (button.isConnected) {
+      if (!button.matches(':disabled')) button.focus();
+      return;
+    }
+    focusComposer();
+    movedAt = performance.now();
+  }
+
+  /** Ignores an Enter that was meant for the button. In the composer it would send an unfinished message. */
+  function ignoreLateEnter(event: KeyboardEvent): void {
+    const { key, repeat, timeStamp } = event;
+    if (!repeat) pressedAt = timeStamp;
+    const isLate = repeat ? pressedAt < movedAt : timeStamp - movedAt < DOUBLE_TAP_MS;
+    if (key !== 'Enter' || !isLate) return;
+    event.preventDefault();
+    event.stopPropagation();
   }
 
   // Waits for the next frame, because a disabled button loses the focus only then, and a closing menu has given the
@@ -45,4 +65,5 @@ export function returnLostFocus(
   signal.addEventListener('abort', () => changes.disconnect());
   document.addEventListener('focusin', noteFocus, { signal });
   document.addEventListener('mousedown', noteMouse, { signal });
+  document.addEventListener('keydown', ignoreLateEnter, { signal, capture: true });
 }
