@@ -13,6 +13,9 @@ const CHOSEN =
   ':is([aria-selected=true], [aria-checked=true], [aria-pressed=true], [aria-current]:not([aria-current=false]))';
 const IN_CHOSEN = `${CHOSEN} :not(${COLOURED}, ${COLOURED} *)`;
 
+/** The box around a text field shows where the cursor is, usually by the colour of its border. */
+const BOX_WITH_CURSOR = ':has(> :is(textarea, input:not([type=checkbox])):focus)';
+
 /**
  * Windows' high contrast replaces the colours of a page by a few that the person has set, and all backgrounds by the
  * same one. These rules mark what only a background would show otherwise. They do nothing without high contrast.
@@ -30,6 +33,7 @@ const RULES = `
   }
   ${CHOSEN}, ${IN_CHOSEN} { color: HighlightText !important; }
   ${IN_CHOSEN} { background-color: transparent !important; }
+  ${BOX_WITH_CURSOR} { outline: 2px solid Highlight !important; outline-offset: -2px !important; }
   [data-needs-border] { border: 1px solid !important; }
 }`;
 
