@@ -102,6 +102,9 @@ test('files and folders are dropped on a conversation, and no drop makes the win
   await page.getByText('The folder has no files in it: empty').waitFor();
   await page.getByRole('button', { name: 'OK' }).click();
   await soon(() => at(page, 'upload-card').count()).toBe(2);
+  await soon(() => page.getByRole('status').getByText('uploaded').allTextContents()).toEqual([
+    '2 attachments uploaded',
+  ]);
   await at(page, 'chat-send').click();
   const sent = () =>
     control

@@ -6,6 +6,7 @@ import { isEditable } from '@/ui/input/keyboard';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { closest, conversationAround, conversationUse, isAlone } from './pageConversations';
+import { returnLostFocus } from './returnLostFocus';
 import { returnToInput } from './returnToInput';
 
 /** Props of a button that keeps the focus after a press, since the next key is meant for the button. */
@@ -27,6 +28,7 @@ const BUTTONS = 'button, [role=button], iframe';
  * - A press on a text does not move the focus to the composer, so that the text can be selected and the
  *   arrow keys scroll it. The focus moves when the person types the first letter. An input method, as for
  *   Chinese, does not get this letter, because it only works while a field has the focus.
+ * - If a button with the focus disappears, the focus moves to the composer (`returnLostFocus`).
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {
   useEffect(() => {
@@ -72,6 +74,7 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
 
     const ending = new AbortController();
     const { signal } = ending;
+    returnLostFocus(view, () => returnToInput(field), isBusy, signal);
     document.addEventListener('mousedown', press, { signal });
     document.addEventListener('keydown', type, { signal });
     const leaveVoice = voice && onDictated(voice, takeOver);

@@ -2,11 +2,13 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { AttachmentCard, AttachmentStrip, AttachmentVisual } from '@/chat/composer/AttachmentStrip';
+import { keepsColors } from '@/platform/highContrast';
 import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { CircularProgress } from './CircularProgress';
 import { type ChatUploadTask, isStuck, isUnfinished, isVideoTask, thumbnailOf } from './uploadTask';
+import { useUploadAnnouncement } from './useUploadAnnouncement';
 
 export interface UploadStripProps {
   uploadTasks: readonly ChatUploadTask[];
@@ -16,6 +18,7 @@ export interface UploadStripProps {
 
 /** The attachments of a chat's draft, with the progress of their uploads. */
 export function UploadStrip({ uploadTasks, ...actions }: UploadStripProps) {
+  useUploadAnnouncement(uploadTasks);
   return (
     <AttachmentStrip>
       {uploadTasks.map((task) => (
@@ -33,9 +36,15 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
   const percent = Math.round(task.progress * 100);
   // An unfinished upload has no preview, because the machine has no file at this path, or an older one.
   const preview = isUnfinished(task) ? undefined : onPreviewUpload;
+  const { name } = task;
+  const state = isStuck(task)
+    ? `${name}, ${t('upload_failed')}`
+    : t('upload_progress', { name, percent });
   return (
     <AttachmentCard
-      name={task.name}
+      name={name}
+      // The card is a button, of which screen readers read only the label.
+      label={isUnfinished(task) ? state : name}
       visual={<Visual task={task} />}
       onPress={preview && (() => preview(task))}
       onRemove={() => onCancelUpload(task.id)}
@@ -46,7 +55,7 @@ function UploadCard({ task, onCancelUpload, onPreviewUpload }: CardProps) {
         </Text>
       )}
       {isUnfinished(task) && !isStuck(task) && (
-        <View role="progressbar" aria-valuenow={percent} style={styles.track}>
+        <View {...keepsColors} style={styles.track}>
           <View style={[styles.bar, { width: `${percent}%` }]} />
         </View>
       )}

@@ -75,6 +75,9 @@ export const files = {
   files_with_reason: '{{reason}}:\n{{names}}',
   file_unreadable: 'A file could not be read, so nothing was attached',
   file_empty: 'The file is empty',
+  upload_progress: '{{name}}, {{percent}}% uploaded',
+  attachments_uploaded: '{{count}} attachments uploaded',
+  attachments_uploaded_one: '1 attachment uploaded',
   folder_without_files: 'The folder has no files in it',
   uploading_folder: 'Uploading folder',
 

@@ -91,6 +91,8 @@ export const files = {
   files_with_reason: '{{reason}}：\n{{names}}',
   file_unreadable: '有文件无法读取，没有添加任何文件',
   file_empty: '文件是空的',
+  upload_progress: '{{name}}，已上传 {{percent}}%',
+  attachments_uploaded: '{{count}} 个附件已上传',
   folder_without_files: '文件夹里没有文件',
   uploading_folder: '正在上传文件夹',
   uploading: '正在上传…',

@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { keepsColors } from '@/platform/highContrast';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
 interface Props {
@@ -16,7 +17,7 @@ interface Props {
 export function DesktopSwitch({ value, onValueChange, disabled = false, ...props }: Props) {
   const styles = useStyles();
   return (
-    <View style={[styles.track, value && styles.on, disabled && styles.disabled]}>
+    <View {...keepsColors} style={[styles.track, value && styles.on, disabled && styles.disabled]}>
       <View style={[styles.knob, value && styles.moved]} />
       <input
         type="checkbox"

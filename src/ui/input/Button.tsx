@@ -1,4 +1,5 @@
 import { type StyleProp, StyleSheet, type ViewStyle } from 'react-native';
+import { needsBorder } from '@/platform/highContrast';
 import { Icon, type IconName } from '@/ui/Icon';
 import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
@@ -45,6 +46,7 @@ export function Button(props: ButtonProps) {
 
   return (
     <AccessibleButton
+      {...(look.rest !== 'transparent' && needsBorder)}
       accessibilityLabel={props.accessibilityLabel ?? label}
       accessibilityHint={props.accessibilityHint}
       busy={busy}

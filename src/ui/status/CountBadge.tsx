@@ -1,4 +1,5 @@
 import { View } from 'react-native';
+import { keepsColors } from '@/platform/highContrast';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { countBadgeText } from './countBadgeText';
@@ -8,7 +9,7 @@ export function UnreadCountBadge({ count }: { count: number }) {
   const text = countBadgeText(count);
   if (!text) return null;
   return (
-    <View style={styles.badge}>
+    <View {...keepsColors} style={styles.badge}>
       <Text tone="onColor" style={styles.text} maxFontSizeMultiplier={1}>
         {text}
       </Text>

@@ -1,4 +1,5 @@
 import { type StyleProp, StyleSheet, View, type ViewStyle } from 'react-native';
+import { keepsColors } from '@/platform/highContrast';
 import { useTheme } from '@/ui/theme/theme';
 import { markColor, type Tone } from '@/ui/theme/tones';
 
@@ -15,7 +16,15 @@ interface Props {
 export function StatusDot({ label, size, tone = 'error', style, testID }: Props) {
   const backgroundColor = markColor(useTheme().colors, tone);
   const look = { width: size, height: size, borderRadius: size / 2, backgroundColor };
-  return <View role="img" aria-label={label} testID={testID} style={[styles.dot, look, style]} />;
+  return (
+    <View
+      {...keepsColors}
+      role="img"
+      aria-label={label}
+      testID={testID}
+      style={[styles.dot, look, style]}
+    />
+  );
 }
 
 const styles = StyleSheet.create({ dot: { pointerEvents: 'none' } });

@@ -1,4 +1,5 @@
 import '@/platform/doubleClick';
+import '@/platform/highContrast';
 import { Slot } from 'expo-router';
 import { View } from 'react-native';
 import { NicknameSetupPrompt } from '@/sign-in/nickname/NicknameSetupPrompt';

@@ -6,6 +6,7 @@ import {
   resizedByKey,
   startResizeDrag,
 } from '@/desktop/window/resize/resizeDrag';
+import { keepsColors } from '@/platform/highContrast';
 import { keepsWindow } from '@/ui/desktop/windowDrag';
 import { themedStyles } from '@/ui/theme/themedStyles';
 
@@ -81,7 +82,10 @@ export function DesktopResizeHandle({ label, onReset, style, testID, ...edge }: 
       {...(events as object)}
     >
       {drag && <View style={styles.shield} />}
-      <View style={[styles.line, isHovered && styles.hovered, isFocused && styles.focused]} />
+      <View
+        {...keepsColors}
+        style={[styles.line, isHovered && styles.hovered, isFocused && styles.focused]}
+      />
     </View>
   );
 }
