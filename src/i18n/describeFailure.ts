@@ -1,4 +1,5 @@
 import { i18n } from '@/i18n/setup';
+import { isTimeout, isWithoutAnswer } from '@/model/failure/noAnswer';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { formatSize } from '@/model/text/formatSize';
@@ -27,7 +28,7 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
     'failure_no_answer',
   ],
   [
-    /^(not connected|client disconnected|relay[ _]unavailable|network_\w+|network request failed|failed to fetch|fetch failed|load failed$|NetworkError|EPIPE|ECONN|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN)/i,
+    /^(not connected|client disconnected|relay[ _]unavailable|network_\w+|EPIPE|ECONN|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN)/i,
     'failure_unreachable',
   ],
   [/^(not authenticated|session expired|unauthorized|auth_required)$/i, 'failure_signed_out'],
@@ -85,6 +86,8 @@ const isProgramError = (error: unknown) =>
  * `fallback`. Code that has to search in an error's own text uses `errorMessage` instead.
  */
 export function describeFailure(error: unknown, fallback = ''): string {
+  if (isWithoutAnswer(error))
+    return i18n.t(isTimeout(error) ? 'failure_no_answer' : 'failure_unreachable');
   for (const text of textsOf(error)) {
     if (text === 'desktop_file_too_large') {
       return i18n.t('file_too_large', { max: formatSize(DESKTOP_FILE_MAX_BYTES) });
