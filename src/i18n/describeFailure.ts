@@ -1,5 +1,6 @@
 import { i18n } from '@/i18n/setup';
 import { isTimeout, isWithoutAnswer } from '@/model/failure/noAnswer';
+import { isProgramError } from '@/model/failure/programError';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { formatSize } from '@/model/text/formatSize';
@@ -75,10 +76,6 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   /^(upload source|attachment size changed|missing upload data|no files selected|invalid daemon)/i,
   /(was not acknowledged|message status unavailable|chat send failed)$/i,
 ];
-
-/** Whether the error comes from the script engine. Its text is then about a mistake in the program. */
-const isProgramError = (error: unknown) =>
-  error instanceof TypeError || error instanceof SyntaxError || error instanceof RangeError;
 
 /**
  * Returns the text that a person sees for an error, in the current language. Sentences that the service or

@@ -29,3 +29,13 @@ export const orNoAnswer = <Answer>(answer: Promise<Answer>): Promise<Answer> =>
   answer.catch((cause) => {
     throw new NoAnswerError(errorMessage(cause), { cause });
   });
+
+/**
+ * Whether a text says that a machine could not be reached, or did not answer. Only for errors of which nothing but the
+ * text is left: the service may answer a request in place of its machine, and the desktop's host reports a failed test
+ * of an agent in this way.
+ */
+export const tellsOfNoAnswer = (text: string): boolean =>
+  /machine_offline|not connected|no connection|disconnected|connection (closed|lost)|timed out|(^|_)timeout$|not authenticated/i.test(
+    text,
+  );
