@@ -165,8 +165,11 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     const userId = auth.getUser()?.id;
 
     const answer = await send(path, request, token);
-    if (answer.ok && userId) auth.noteServed?.(userId);
-    if (answer.status !== 401) return parseAnswer(answer);
+    if (answer.status !== 401) {
+      const result = parseAnswer<T>(answer);
+      if (userId) auth.noteServed?.(userId);
+      return result;
+    }
 
     // If another account has signed in meanwhile, the request must not be sent again with the tokens of
     // that account.
