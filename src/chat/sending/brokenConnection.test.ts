@@ -71,6 +71,10 @@ const OUTAGES: Fault[] = [
 it('the first message of a session waits while the service has an outage, also if the app is restarted', async () => {
   const { phone, control, openNew, outbound, received, restart, until } = await launch();
   const { id, chat } = await openNew();
+  let thoughts = 0;
+  phone.app.useChatStore.subscribe(({ isTyping }, before) => {
+    if (isTyping && !before.isTyping) thoughts += 1;
+  });
   for (const [index, outage] of OUTAGES.entries()) {
     control.next(CREATE, outage);
     if (index === 0) await chat.say('Go');
@@ -80,6 +84,8 @@ it('the first message of a session waits while the service has an outage, also i
       [{ text: 'Go' }],
     ]);
   }
+  expect(thoughts, 'times that the agent seemed to think').toBe(1);
+
   phone.hold('answer', `POST /sessions/local/${id}`);
   await phone.pass(3000);
   expect(control.requests(CREATE)).toHaveLength(OUTAGES.length + 1);
