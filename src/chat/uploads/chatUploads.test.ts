@@ -4,6 +4,7 @@ import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
 import { i18n } from '@/i18n/setup';
+import { RelayCutOffError } from '@/sync/relay/connection/relayRequests';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 import { type ChatUploadPorts, createChatUploads } from './chatUploads';
@@ -93,6 +94,7 @@ test('a transfer continues at the offset that the machine reports', async () => 
 });
 
 test.each([
+  ['start', ['start', 'start', 0, CHUNK, 'finish']],
   ['chunk', ['start', 0, 'start', CHUNK, 'finish']],
   ['finish', ['start', 0, CHUNK, 'finish', 'start']],
 ])('after a lost connection, an upload repeats at most the last %s', async (step, expected) => {
@@ -101,7 +103,7 @@ test.each([
   const isLost = vi.fn(() => false).mockReturnValueOnce(true);
   send.mockImplementation(async (...sent) => {
     const answer = await request(...sent);
-    if (sent[1].method.endsWith(step) && isLost()) throw new Error('Client disconnected');
+    if (sent[1].method.endsWith(step) && isLost()) throw new RelayCutOffError();
     return answer;
   });
   const source = file('film.mp4', CHUNK + 1);

@@ -1,5 +1,6 @@
 import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
+import { isTimeout, isWithoutAnswer } from '@/model/failure/noAnswer';
 import { isMachineAway, payloadOf } from '@/model/machine/machineAnswer';
 import { count, flag, needed, oneOf, record, text } from '@/model/read/fields';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
@@ -106,9 +107,14 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
       return await sendContent(attempt, content);
     } catch (error) {
       const isUnanswered = error instanceof Unanswered;
-      const isLost = isUnanswered || isMachineAway(error);
-      if (!isLost || furthest < 0 || stuck === MOST_REPEATS)
-        throw isUnanswered ? error.cause : error;
+      const reason = isUnanswered ? error.cause : error;
+      // A person who adds a file for an offline machine is told at once. So at the start, only a request whose
+      // connection broke is repeated.
+      const isLost =
+        furthest < 0
+          ? isWithoutAnswer(reason) && !isTimeout(reason)
+          : isUnanswered || isMachineAway(reason);
+      if (!isLost || stuck === MOST_REPEATS) throw reason;
       await delay(backoff(stuck, REPEAT_PAUSE));
       // In the background there is no connection, so attempts that fail there don't count.
       if (getAppActivity() !== 'background') stuck += 1;
