@@ -1,5 +1,6 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { tellsOfNoAnswer } from '@/model/failure/noAnswer';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 
 /** Codes that the text of an error may contain. If there are several, the first in this list counts. */
@@ -25,8 +26,6 @@ const CODES = [
 
 // The machine's daemon is too old to test agents.
 const METHOD_UNKNOWN = /unknown method|agent\.workspace\.validate/i;
-const UNREACHABLE =
-  /machine_offline|not connected|no connection|timed out|disconnected|not authenticated/i;
 
 /** The message after a successful save. */
 export const savedMessageKey = (restartsConversations: boolean) =>
@@ -42,5 +41,5 @@ export function agentValidationMessageKey(
   if (METHOD_UNKNOWN.test(text)) return 'agents_validation_upgrade_required';
   const code = CODES.find((name) => text.includes(`agent_validation_${name}`));
   if (code) return `agents_validation_${code}`;
-  return UNREACHABLE.test(text) ? 'agents_validation_machine_unreachable' : fallback;
+  return tellsOfNoAnswer(text) ? 'agents_validation_machine_unreachable' : fallback;
 }

@@ -1,10 +1,12 @@
 import { readdirSync, readFileSync } from 'node:fs';
 import { afterAll, describe, expect, test } from 'vitest';
 import { i18n } from '@/i18n/setup';
+import { NoAnswerError } from '@/model/failure/noAnswer';
 import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { DesktopHostError } from '@/platform/desktopHost/call';
 import { ApiError } from '@/service/http/apiError';
+import { requestTimeoutError } from '@/service/http/requestDeadline';
 import { PreviewTooLargeError } from '@/sync/previews/readFileChunks';
 import { RelayCutOffError, RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
 import { describeFailure } from './describeFailure';
@@ -31,7 +33,8 @@ describe('in English', () => {
     [new DesktopHostError('MACHINE_OFFLINE', ''), 'Machine is offline'],
     [new RelayTimeoutError('req_1798327630712_21'), 'No answer arrived in time'],
     [new RelayCutOffError(), 'The connection was interrupted'],
-    [new TypeError('Failed to fetch'), 'The connection was interrupted'],
+    [new NoAnswerError('fetch failed: 网络连接已中断。'), 'The connection was interrupted'],
+    [requestTimeoutError(), 'No answer arrived in time'],
     [
       new DesktopHostError('OPERATION_FAILED', new UnconfirmedChangeError().message),
       'It is not confirmed yet whether this was done. Check before you try again.',

@@ -1,4 +1,6 @@
 import { i18n } from '@/i18n/setup';
+import { isTimeout, isWithoutAnswer } from '@/model/failure/noAnswer';
+import { isProgramError } from '@/model/failure/programError';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { formatSize } from '@/model/text/formatSize';
@@ -27,7 +29,7 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
     'failure_no_answer',
   ],
   [
-    /^(not connected|client disconnected|relay[ _]unavailable|network_\w+|network request failed|failed to fetch|fetch failed|load failed$|NetworkError|EPIPE|ECONN|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN)/i,
+    /^(not connected|client disconnected|relay[ _]unavailable|network_\w+|EPIPE|ECONN|EHOSTUNREACH|ENETUNREACH|ENOTFOUND|EAI_AGAIN)/i,
     'failure_unreachable',
   ],
   [/^(not authenticated|session expired|unauthorized|auth_required)$/i, 'failure_signed_out'],
@@ -77,16 +79,14 @@ const FOR_PROGRAMS: readonly RegExp[] = [
   /(was not acknowledged|message status unavailable|chat send failed)$/i,
 ];
 
-/** Whether the error comes from the script engine. Its text is then about a mistake in the program. */
-const isProgramError = (error: unknown) =>
-  error instanceof TypeError || error instanceof SyntaxError || error instanceof RangeError;
-
 /**
  * Returns the text that a person sees for an error, in the current language. Sentences that the service or
  * a machine has written for people are returned unchanged. If the error has no text for people, returns
  * `fallback`. Code that has to search in an error's own text uses `errorMessage` instead.
  */
 export function describeFailure(error: unknown, fallback = ''): string {
+  if (isWithoutAnswer(error))
+    return i18n.t(isTimeout(error) ? 'failure_no_answer' : 'failure_unreachable');
   for (const text of textsOf(error)) {
     const max =
       text === 'desktop_file_too_large'

@@ -1,13 +1,15 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { NoAnswerError } from '@/model/failure/noAnswer';
 import { createChange, type Proof } from '@/service/change';
 import { ApiError } from '@/service/http/apiError';
+import { requestTimeoutError } from '@/service/http/requestDeadline';
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 const refused = (status: number) => new ApiError(status, `status ${status}`);
-const cutOff = new TypeError('Network request failed');
-const timedOut = Object.assign(new Error('Request timeout'), { name: 'AbortError' });
+const cutOff = new NoAnswerError('fetch failed: unexpected end of stream');
+const timedOut = requestTimeoutError();
 
 type Seen = 'made' | 'missing' | Error;
 

@@ -1,6 +1,7 @@
 import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
 import { failureStatus, hasAnswered, isDenied } from '@/model/failure/apiErrorStatus';
+import { isTimeout } from '@/model/failure/noAnswer';
 import {
   isUnconfirmed,
   type UncheckableChange,
@@ -46,14 +47,6 @@ const mayHaveBeenMade = (failure: unknown): boolean => {
   const status = failureStatus(failure) ?? 500;
   return status >= 500 || status === 408 || REPETITION_REFUSED.includes(status);
 };
-
-/**
- * Whether the app has stopped waiting for an answer. The other side may still be working on the request. The
- * desktop's bridge passes on only the message of an error.
- */
-const isTimeout = (failure: unknown): boolean =>
-  failure instanceof Error &&
-  (/^(Abort|\w*Timeout)Error$/.test(failure.name) || failure.message.endsWith(' timed out'));
 
 const isRefused = (failure: unknown): boolean => isMachineRefusal(failure) || isDenied(failure);
 

@@ -6,6 +6,7 @@ import { PHONE_FORM } from '@/agents/form/formRules';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { agentValidationMessageKey } from '@/agents/saveMessages';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
+import { isWithoutAnswer } from '@/model/failure/noAnswer';
 import { readable } from '@/model/screen/screenModel';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { createAgentOnce } from './createAgentOnce';
@@ -56,7 +57,9 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
       validate: ports.validate,
       fallbackKey: 'agents_create_failed',
       store: createAgentWithAvatar,
-      storeFailed: (error) => agentValidationMessageKey(error),
+      // Without an answer, the service is out of reach, and not the agent's machine.
+      storeFailed: (error) =>
+        isWithoutAnswer(error) ? 'agents_create_failed' : agentValidationMessageKey(error),
     }),
     ...avatarChange(screen, {
       isCurrent,

@@ -190,7 +190,10 @@ export function createChatOutbox(
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
     store.setState({ isSending: true });
     clearTimeout(graceTimer);
-    mutateActiveChatSession(sessionId, (conversation) => conversation.startPendingRun(message.id));
+    const showThinking = () =>
+      mutateActiveChatSession(sessionId, (shown) => shown.startPendingRun(message.id));
+    // A waiting message may fail to leave many times, for example while the service is away.
+    if (message.deliveryState !== 'local_pending') showThinking();
     const previewId = () => chat.getState().session?.lastMessagePreviewMessageId;
     const previewBefore = previewId();
     const outcome = await deliverMessage(chat, {
@@ -201,6 +204,7 @@ export function createChatOutbox(
       ensureSession: ports.ensureLocalSession,
       whenStored: draft.storeLeaving,
       markLeaving() {
+        showThinking();
         setFirstReadMark();
         advance(message, { type: 'leaving' });
         return flushChatOutboundStorage();

@@ -1,5 +1,4 @@
 import type { ChatSession } from '@/chat/session/chatSession';
-import { wasNotSent } from '@/model/machine/machineAnswer';
 import * as read from '@/model/read/fields';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
@@ -55,8 +54,9 @@ const ANSWER_LAG_MS = 1000;
 
 /**
  * Tries once to send a message of the outbound cache to its machine. Never throws. The outcome is
- * "refused" only when the machine certainly doesn't have the message, or keeps refusing to say so. The
- * text then returns to the composer. If the person sends it again, it is a new message.
+ * "refused" only when the machine certainly doesn't have the message and sending it again is of no use, or
+ * when the machine keeps refusing to say whether it has the message. The text then returns to the composer.
+ * If the person sends it again, it is a new message.
  */
 export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promise<Outcome> {
   const { accountId, sessionId } = chat;
@@ -67,12 +67,15 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
    * after a start it relies on the stored state.
    */
   let wasTurnedAway = false;
+  /** A message that can't be stored must not wait, because it would be lost with the end of the app. */
+  let isStored = false;
   const isWanted = () =>
     getChatOutboundMessages(accountId, sessionId).some(
       ({ id, withdrawn }) => id === message.id && !withdrawn,
     );
   try {
     await attempt.whenStored();
+    isStored = true;
     await attempt.ensureSession(sessionId);
     const identity = chat.identity();
     if (!identity) throw new Error('Not connected');
@@ -109,11 +112,12 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const named = ack.deliveryState === 'queued' && Reflect.get(ack, 'queueMessageId');
     return { type: 'acknowledged', ack, queueMessageId: entry?.id ?? read.nonEmptyText(named) };
   } catch (error) {
-    if (wasTurnedAway || (!mayHaveArrived && wasNotSent(error))) return { type: 'unreached' };
+    if (wasTurnedAway) return { type: 'unreached' };
     const isRefused = mayHaveArrived
       ? attempt.isRefusal(error)
-      : shouldRestoreComposerAfterSendError(error);
-    return isRefused ? { type: 'refused', reason: error } : { type: 'unanswered' };
+      : !isStored || shouldRestoreComposerAfterSendError(error);
+    if (isRefused) return { type: 'refused', reason: error };
+    return { type: mayHaveArrived ? 'unanswered' : 'unreached' };
   }
 }
 

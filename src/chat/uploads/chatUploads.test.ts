@@ -3,6 +3,7 @@ import { mkdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
+import { RelayCutOffError } from '@/sync/relay/connection/relayRequests';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 import { type ChatUploadPorts, createChatUploads } from './chatUploads';
@@ -101,7 +102,7 @@ test.each([
   const isLost = vi.fn(() => false).mockReturnValueOnce(true);
   send.mockImplementation(async (...sent) => {
     const answer = await request(...sent);
-    if (sent[1].method.endsWith(step) && isLost()) throw new Error('Client disconnected');
+    if (sent[1].method.endsWith(step) && isLost()) throw new RelayCutOffError();
     return answer;
   });
   const source = file('film.mp4', CHUNK + 1);

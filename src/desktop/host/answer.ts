@@ -1,9 +1,9 @@
 import { apiErrorStatus, isDenied } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isWithoutAnswer } from '@/model/failure/noAnswer';
 import { wasNotSent } from '@/model/machine/machineAnswer';
 import type { DesktopBridgeError, DesktopBridgeResult } from '@/platform/desktopHost/bridge';
 import { DesktopHostError } from '@/platform/desktopHost/call';
-import { RelayCutOffError } from '@/sync/relay/connection/relayRequests';
 
 const CODES: Record<number, string> = {
   401: 'AUTH_REQUIRED',
@@ -11,12 +11,6 @@ const CODES: Record<number, string> = {
   404: 'NOT_FOUND',
   410: 'GONE',
 };
-
-/** Whether no answer came, because the service or the machine can't be reached or takes too long. */
-const isWithoutAnswer = (error: unknown): boolean =>
-  error instanceof RelayCutOffError ||
-  (error instanceof Error && /^(Abort|\w*Timeout)Error$/.test(error.name)) ||
-  (error instanceof TypeError && /fetch|network|load failed/i.test(error.message));
 
 function failureCode(error: unknown): Pick<DesktopBridgeError, 'code' | 'retryable'> {
   const status = apiErrorStatus(error);

@@ -131,7 +131,7 @@ describe('uploading', () => {
     [{ type: 'refuse', status: 403 }, []],
     [
       { type: 'redirect' },
-      [['[rooms] attachment upload failed at put', { errorName: 'TypeError' }]],
+      [['[rooms] attachment upload failed at put', { errorName: 'NoAnswerError' }]],
     ],
   ] as const)(
     'an upload that the storage answers with %j is not confirmed',

@@ -1,6 +1,7 @@
 import { UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
 import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { orNoAnswer } from '@/model/failure/noAnswer';
 import { bareMimeType, uploadMediaKind } from '@/model/message/mediaTypes';
 import { readUploadTicket } from '@/model/read/readRoomTransfer';
 import type { RoomAttachmentUploadRequest } from '@/model/room/room';
@@ -59,7 +60,9 @@ export async function uploadRoomAttachmentWith(
   const body = roomAttachmentBody(source, bytes);
   const response = await runUploadStage('put', () =>
     withDeadline(transferLimitMs(bytes.length), signal, (deadline) =>
-      fetch(address, { ...STORAGE_REQUEST, method: 'PUT', headers, body, signal: deadline }),
+      orNoAnswer(
+        fetch(address, { ...STORAGE_REQUEST, method: 'PUT', headers, body, signal: deadline }),
+      ),
     ),
   );
   if (!response.ok) throw new Error('room_attachment_upload_failed');

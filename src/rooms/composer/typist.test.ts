@@ -59,14 +59,14 @@ const surfaces: Surface[] = [
 ];
 
 /**
- * What happens to a request. The request or its answer is lost, or the service refuses the request,
- * or both request and answer are delayed by this many milliseconds. The longest delays exceed every
- * time-out.
+ * What happens to a request. The request or its answer is lost, or the answer is cut off, or the phone repeats
+ * the request by itself, or the service refuses the request, or both request and answer are delayed by this many
+ * milliseconds. The longest delays exceed every time-out.
  */
 const fates = fc.array(
   fc.oneof(
     { weight: 6, arbitrary: fc.nat(12_000) },
-    fc.constantFrom('lose request' as const, 'lose answer' as const, 'refuse' as const),
+    fc.constantFrom('lose request', 'lose answer', 'cut', 'repeat', 'refuse'),
   ),
   { minLength: 1, maxLength: 8 },
 );
@@ -78,7 +78,10 @@ function meddleWith({ control }: World, post: string, planned: Planned) {
     if (name !== post) return 'pass';
     const fate = planned[(kind === 'request' ? requests++ : requests - 1) % planned.length];
     if (typeof fate === 'number') return fate;
-    if (kind === 'answer') return fate === 'lose answer' ? 'drop' : 'pass';
+    if (kind === 'answer') {
+      if (fate === 'lose answer') return 'drop';
+      return fate === 'cut' || fate === 'repeat' ? fate : 'pass';
+    }
     if (fate === 'refuse') control.next(post, { type: 'refuse', status: 403 });
     return fate === 'lose request' ? 'drop' : 'pass';
   };

@@ -3,7 +3,9 @@ import type { AddressInfo } from 'node:net';
 import { text } from 'node:stream/consumers';
 import { afterAll, beforeAll, beforeEach, expect, test } from 'vitest';
 import type { AuthUser } from '@/model/account/authUser';
+import { isWithoutAnswer } from '@/model/failure/noAnswer';
 import { apiBaseUrl, createApiClient } from '@/service/http/httpClient';
+import { outageOf } from '@/service/http/outage';
 import { createAuthStore } from '@/service/sign-in/authStore';
 
 interface Call {
@@ -11,7 +13,8 @@ interface Call {
   headers: IncomingMessage['headers'];
   body: string;
 }
-type Reply = { status?: number; body?: string };
+/** `sent`: how many letters of the answer's body arrive before the connection breaks. With -1, not even the status. */
+type Reply = { status?: number; body?: string; sent?: number };
 
 const ada: AuthUser = { id: 'ada', name: 'Ada' };
 const ben: AuthUser = { id: 'ben', name: 'Ben' };
@@ -27,8 +30,11 @@ beforeAll(async () => {
   server = createServer(async (request, response) => {
     const call = { path: request.url ?? '', headers: request.headers, body: await text(request) };
     calls.push(call);
-    const { status = 200, body = '{}' } = await answer(call);
-    response.writeHead(status).end(body);
+    const { status = 200, body = '{}', sent } = await answer(call);
+    if (sent === undefined) return response.writeHead(status).end(body);
+    if (sent < 0) return response.destroy();
+    response.writeHead(status, { 'Content-Length': body.length });
+    response.write(body.slice(0, sent), () => response.destroy());
   });
   await new Promise<void>((resolve) => server.listen(0, '127.0.0.1', resolve));
   baseUrl = `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
@@ -213,6 +219,19 @@ test('the error for an answer without a body contains the status text', async ()
   const { api } = await signedIn();
   answer = () => ({ status: 404, body: '' });
   await expect(api('/none')).rejects.toMatchObject({ status: 404, message: 'Not Found' });
+});
+
+test.each<[string, Reply]>([
+  ['the connection breaks before the answer', { sent: -1 }],
+  ['the connection breaks within the answer', { body: '{"id":1}', sent: 3 }],
+  ['an Android phone gets a part of the answer', { body: '{"id":' }],
+  ['an Android phone gets nothing of the answer', { body: '' }],
+  ['the network answers with its sign-in page', { body: '<html>Welcome to our café</html>' }],
+])('a request counts as unanswered if %s', async (_, reply) => {
+  const { api } = await signedIn();
+  answer = () => reply;
+  const failure = await api('/one').catch((error) => error);
+  expect([isWithoutAnswer(failure), outageOf(failure)]).toEqual([true, 'failure_unreachable']);
 });
 
 test.each(['..', '.', '%2E.'])(

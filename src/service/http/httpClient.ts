@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/model/account/authUser';
+import { NoAnswerError, orNoAnswer } from '@/model/failure/noAnswer';
 import { readAuthUser } from '@/model/read/readAuthUser';
 import { generateTraceId } from '@/model/relay/traceId';
 import {
@@ -32,7 +33,7 @@ export interface ApiRequest {
 
 /**
  * Sends a request and returns the parsed JSON of the answer. Throws an `ApiError` if the service answers
- * with a failure. `path` begins with "/" and may contain a query.
+ * with a failure, and a `NoAnswerError` if no whole answer comes. `path` begins with "/" and may contain a query.
  */
 export type ApiCall = <T = unknown>(path: string, request?: ApiRequest) => Promise<T>;
 
@@ -164,8 +165,11 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     const userId = auth.getUser()?.id;
 
     const answer = await send(path, request, token);
-    if (answer.ok && userId) auth.noteServed?.(userId);
-    if (answer.status !== 401) return parseAnswer(answer);
+    if (answer.status !== 401) {
+      const result = parseAnswer<T>(answer);
+      if (userId) auth.noteServed?.(userId);
+      return result;
+    }
 
     // If another account has signed in meanwhile, the request must not be sent again with the tokens of
     // that account.
@@ -205,19 +209,25 @@ const HAS_DOT_SEGMENT = /^[^?#]*\/(?:\.|%2e){1,2}(?:[/?#]|$)/i;
 export async function fetchAnswer(url: string, init: RequestInit): Promise<Answer> {
   if (HAS_DOT_SEGMENT.test(url)) throw new ApiError(404, 'Not Found');
   const askedAt = Date.now();
-  const response = await fetch(url, { ...uncached, ...init });
+  const response = await orNoAnswer(fetch(url, { ...uncached, ...init }));
   const { ok, status, statusText, headers } = response;
   // A browser hides this header from a page of another origin.
   const answeredAt = toMs(headers.get('date'));
   if (answeredAt) noteServiceTime(answeredAt, askedAt);
-  if (ok) return { ok, status, text: await response.text() };
+  if (ok) return { ok, status, text: await orNoAnswer(response.text()) };
   const text = (await response.text().catch(() => '')) || statusText;
   return { ok, status, text };
 }
 
 export function parseAnswer<T>({ ok, status, text }: Answer): T {
   if (!ok) throw new ApiError(status, text);
-  return JSON.parse(text);
+  try {
+    return JSON.parse(text);
+  } catch (cause) {
+    // Android gives no error if the connection breaks within an answer. And a network with a sign-in page answers every
+    // request with this page.
+    throw new NoAnswerError('The answer is unreadable', { cause });
+  }
 }
 
 /** Later headers replace earlier ones with the same name. Upper and lower case do not matter. */

@@ -1,8 +1,6 @@
+import { isTimeout, isWithoutAnswer } from '@/model/failure/noAnswer';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { ApiError } from '@/service/http/apiError';
-
-const NETWORK_FAILURE =
-  /network request failed|network ?error|failed to fetch|fetch failed|load failed|offline/i;
 
 export type Outage =
   | 'failure_too_often'
@@ -20,9 +18,7 @@ export function outageOf(error: unknown): Outage | undefined {
     if (error.status === 429) return 'failure_too_often';
     return error.status >= 500 ? 'failure_service' : undefined;
   }
-  if (!(error instanceof Error)) return undefined;
   if (isUnconfirmed(error)) return 'failure_unconfirmed';
-  const isCancelled = error.name === 'AbortError' || /aborted|timeout/i.test(error.message);
-  if (isCancelled) return 'failure_no_answer';
-  return NETWORK_FAILURE.test(error.message) ? 'failure_unreachable' : undefined;
+  if (isTimeout(error)) return 'failure_no_answer';
+  return isWithoutAnswer(error) ? 'failure_unreachable' : undefined;
 }

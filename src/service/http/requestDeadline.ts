@@ -1,9 +1,11 @@
+import { NoAnswerError } from '@/model/failure/noAnswer';
+
 /**
  * The error of a request that took too long. It has the same name as the error of a cancelled request,
  * because callers treat both alike.
  */
 export function requestTimeoutError(): Error {
-  const error = new Error('Request timeout');
+  const error = new NoAnswerError('Request timeout');
   error.name = 'AbortError';
   return error;
 }

@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { NoAnswerError } from '@/model/failure/noAnswer';
 import { ApiError } from '@/service/http/apiError';
 import { requestTimeoutError } from '@/service/http/requestDeadline';
 import {
@@ -60,11 +61,7 @@ test.each([
   [new ApiError(503, 'timeout'), 'error_send_code_service_unavailable'],
   [new ApiError(400, 'offline'), 'error_send_code'],
   [requestTimeoutError(), 'error_send_code_timeout'],
-  [new Error('The operation was Aborted'), 'error_send_code_timeout'],
-  [new TypeError('Failed to fetch'), 'error_send_code_network'],
-  [new TypeError('Network request failed'), 'error_send_code_network'],
-  [new Error('fetch failed: Unable to resolve host'), 'error_send_code_network'],
-  [new TypeError('NetworkError when attempting to fetch resource.'), 'error_send_code_network'],
+  [new NoAnswerError('fetch failed: Unable to resolve host'), 'error_send_code_network'],
   ['odd', 'error_send_code'],
 ])('if no code was sent because of %s, the text is %s', (error, key) => {
   expect(getSendCodeErrorTranslationKey(error)).toBe(key);
@@ -82,7 +79,7 @@ test.each([
   [new ApiError(502, '<html>'), 'failure_service'],
   [new ApiError(503, '{"error":"login_intent_unavailable"}'), 'device_auth_unavailable'],
   [requestTimeoutError(), 'failure_no_answer'],
-  [new Error('fetch failed: Unable to resolve host'), 'failure_unreachable'],
+  [new NoAnswerError('fetch failed: Unable to resolve host'), 'failure_unreachable'],
   [null, 'error_verify_code'],
 ])('if a code was refused because of %s, the text is %s', (error, key) => {
   expect(getVerifyCodeErrorTranslationKey(error)).toBe(key);

@@ -5,6 +5,12 @@ import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { serviceNowText } from '@/service/http/serviceClock';
 
+/**
+ * Thrown if the service must not or can't create a draft session: the person has deleted it or signed out, or the
+ * service has answered with another session.
+ */
+export class SessionUnavailableError extends Error {}
+
 /** What the service needs to create the session of a draft. */
 type LocalSessionCreateInput = ReturnType<typeof localSessionCreateInput>;
 
@@ -95,24 +101,25 @@ export function createLocalSessionPromoter({
 }: LocalSessionPromoterDependencies): (sessionId: string) => Promise<void> {
   return singleFlight(async (sessionId: string) => {
     const draft = await read(sessionId);
-    if (!draft) throw new Error('Session is unavailable');
+    if (!draft) throw new SessionUnavailableError('Session is unavailable');
     const isOwnerSignedIn = () => accountId() === draft.userId;
-    if (!isOwnerSignedIn()) throw new Error('Account changed');
+    if (!isOwnerSignedIn()) throw new SessionUnavailableError('Account changed');
     if (draft.localCreationState !== 'draft') return;
 
     const created = await create(sessionId, localSessionCreateInput(draft));
     if (created.id !== sessionId || created.userId !== draft.userId) {
-      throw new Error('Session creation identity mismatch');
+      throw new SessionUnavailableError('Session creation identity mismatch');
     }
 
     await draftQueue.run(sessionId, async () => {
-      if (!isOwnerSignedIn()) throw new Error('Account changed');
+      if (!isOwnerSignedIn()) throw new SessionUnavailableError('Account changed');
       const local = await read(sessionId);
-      if (!local || local.deletedAt) throw new Error('Session was deleted');
+      if (!local || local.deletedAt) throw new SessionUnavailableError('Session was deleted');
       const session = promoted(local, created);
       await persist(session);
       const isStillHeld = await read(sessionId);
-      if (!isStillHeld || !isOwnerSignedIn()) throw new Error('Session is unavailable');
+      if (!isStillHeld || !isOwnerSignedIn())
+        throw new SessionUnavailableError('Session is unavailable');
       publish(session);
     });
   }, String);

@@ -1,4 +1,8 @@
 import { expect, it } from 'vitest';
+import { NoAnswerError } from '@/model/failure/noAnswer';
+import { UnsentError } from '@/model/machine/machineAnswer';
+import { ApiError } from '@/service/http/apiError';
+import { SessionUnavailableError } from '@/sync/account/localSessionDraft';
 import {
   ChatSendRejectedError,
   classifyChatSendError,
@@ -7,15 +11,14 @@ import {
 
 it.each([
   [new ChatSendRejectedError('network timeout in the agent'), true],
-  [new Error('Invalid daemon durable ACK'), true],
-  [new Error('Session was deleted'), true],
-  [new Error('socket is busy'), true],
-  [new Error('Request req_1 timed out'), false],
-  [new Error('Timeout'), false],
-  [new Error('Client disconnected'), false],
-  [new Error('socket was suddenly closed'), false],
-  [new Error('Connection reset by peer'), false],
-  ['write EPIPE', false],
+  [new SessionUnavailableError('Session was deleted'), true],
+  [new ApiError(403, ''), true],
+  [new TypeError("Cannot read properties of undefined (reading 'id')"), true],
+  [new ApiError(503, ''), false],
+  [new ApiError(429, ''), false],
+  [new NoAnswerError('fetch failed: 网络连接已中断。'), false],
+  [new UnsentError('Not connected'), false],
+  [new Error('database is locked'), false],
 ])('after %s the text returns to the composer: %s', (error, expected) => {
   expect(shouldRestoreComposerAfterSendError(error)).toBe(expected);
 });

@@ -1,6 +1,9 @@
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
+import { isProgramError } from '@/model/failure/programError';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE } from '@/model/session/sessionSync';
+import { SessionUnavailableError } from '@/sync/account/localSessionDraft';
 import type { RelayConnectionState } from '@/sync/relay/connection/relayClient';
 
 /** The machine has refused a message. The error's text is the reason. */
@@ -13,19 +16,22 @@ export interface ChatSendFailure {
   message: string;
 }
 
-/** Texts of errors after which it is not known whether the machine has received the message. */
-const OUTCOME_UNKNOWN =
-  /timed?\s*out|network|websocket|socket((?!socket).)*(closed|lost|hang up)|client disconnected|econnreset|etimedout|epipe|connection (closed|lost|reset)/is;
-
 export function ensureChatSendAccepted(
   response: RelayResponseFrame | undefined,
 ): asserts response is RelayResponseFrame {
   if (!response?.ok) throw new ChatSendRejectedError(response?.error || 'Chat send failed');
 }
 
-/** Whether the machine certainly has not received the message, so that its text can return to the composer. */
+/**
+ * Whether a message that has not left this device can't be sent, so that its text returns to the composer. After any
+ * other error, such as a broken connection, the message is sent again. A mistake in the program would only happen
+ * again.
+ */
 export const shouldRestoreComposerAfterSendError = (error: unknown): boolean =>
-  error instanceof ChatSendRejectedError || !OUTCOME_UNKNOWN.test(errorMessage(error));
+  error instanceof ChatSendRejectedError ||
+  error instanceof SessionUnavailableError ||
+  isDenied(error) ||
+  isProgramError(error);
 
 // The app doesn't call the functions below. Its text for a refused message comes from `describeFailure`, and
 // `isEphemeralFailure` in `chat-page/chatMsgToWeb.ts` recognises a message that can be sent again later.

@@ -1,4 +1,5 @@
 import { errorMessage } from '@/model/failure/errorMessage';
+import { tellsOfNoAnswer } from '@/model/failure/noAnswer';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import {
   CODEX_DESKTOP_SEND_UNAVAILABLE,
@@ -7,7 +8,7 @@ import {
 import { echoes } from '@/model/value/echoes';
 import { DELIVERY_STATES, type DeliveryState } from '@/storage/bodies/bodyRevision';
 import type { AccountMachineRequestMethod } from '@/sync/account/machineRequestMethods';
-import { ensureChatSendAccepted, shouldRestoreComposerAfterSendError } from './chatSendErrors';
+import { ensureChatSendAccepted } from './chatSendErrors';
 
 /** Sends to the session's machine, and decides how long to wait. Returning undefined counts as a refusal. */
 export type SendToMachine<Method extends string = AccountMachineRequestMethod> = (
@@ -102,11 +103,7 @@ export async function requestDurableMessageStatus(
   try {
     return parseMessageStatusResponse(response, identity);
   } catch (error) {
-    // An error is no refusal by the machine if the service couldn't reach it, or if the connection was lost.
-    const isFromMachine =
-      response &&
-      response.error !== 'machine_offline' &&
-      shouldRestoreComposerAfterSendError(error);
+    const isFromMachine = response && !tellsOfNoAnswer(response.error ?? '');
     throw isFromMachine ? new MessageStatusRefusedError(errorMessage(error)) : error;
   }
 }

@@ -61,7 +61,7 @@ export type OutgoingMessageEvent =
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
   /** Sending has failed, and nobody knows whether the machine has the message. */
   | { type: 'unanswered' }
-  /** The relay has refused the message, because the machine is offline. */
+  /** The message has certainly not reached the machine, for example because the machine is offline. */
   | { type: 'unreached' }
   /** The machine has refused the message, or the message was never sent. */
   | { type: 'refused' }

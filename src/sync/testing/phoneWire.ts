@@ -17,9 +17,21 @@ export interface Passage {
 
 /**
  * What happens to a passage. A number delays it by that many milliseconds of the phone's clock, and a promise
- * until the promise settles.
+ * until the promise settles. If it is lost, `fetch` fails with the given error, or else with a phone's own.
+ *
+ * "repeat" for an HTTP answer: the connection breaks, and Android's HTTP library sends the request once more by
+ * itself. "cut": only a part of the HTTP answer arrives. Android then gives no error.
  */
-export type Fate = 'pass' | 'drop' | 'repeat' | number | Promise<void>;
+export type Fate = 'pass' | 'drop' | 'repeat' | 'cut' | number | Promise<void> | Error;
+
+/** What Expo's `fetch` fails with: on Android if a request is lost, and on a Chinese iPhone if its answer is. */
+const BROKEN = {
+  request: 'fetch failed: Failed to connect to service.example/10.0.0.1:443',
+  answer: 'fetch failed: 网络连接已中断。',
+};
+
+const isDelay = (fate: Fate): fate is number | Promise<void> =>
+  typeof fate === 'number' || fate instanceof Promise;
 
 /** How long to wait for the answer to a ping. Some sockets never answer. */
 const PONG_PATIENCE_MS = 2000;
@@ -84,8 +96,10 @@ export class PhoneWire {
     };
     if ((await this.cross({ kind: 'request', ...call })) === 'repeat')
       await this.process.step(exchange);
-    const { response, text } = await this.process.step(exchange);
-    await this.cross({ kind: 'answer', ...call });
+    let { response, text } = await this.process.step(exchange);
+    const fate = await this.cross({ kind: 'answer', ...call });
+    if (fate === 'repeat') ({ response, text } = await this.process.step(exchange));
+    if (fate === 'cut') text = text.slice(0, text.length / 2);
     const { ok, status, statusText } = response;
     const headers = new Headers(response.headers);
     headers.set('date', this.clock.dateAfterSleep(headers.get('date')) ?? '');
@@ -135,18 +149,19 @@ export class PhoneWire {
 
   private carry(passage: Passage, arrive: () => void): void {
     const fate = this.fateOf(passage);
-    if (typeof fate !== 'string') void this.waitFor(fate).then(arrive);
+    if (isDelay(fate)) void this.waitFor(fate).then(arrive);
     if (fate === 'pass' || fate === 'repeat') arrive();
     if (fate === 'repeat') arrive();
   }
 
-  private async cross(passage: Passage): Promise<Fate | undefined> {
+  private async cross(passage: Passage & { kind: keyof typeof BROKEN }): Promise<Fate> {
     const fate = this.fateOf(passage);
-    if (typeof fate !== 'string') await this.waitFor(fate);
+    if (isDelay(fate)) await this.waitFor(fate);
     await this.process.step(() => {
-      if (fate === 'drop') throw new TypeError('Network request failed');
+      if (fate === 'drop') throw new Error(BROKEN[passage.kind]);
+      if (fate instanceof Error) throw fate;
     });
-    return typeof fate === 'string' ? fate : undefined;
+    return fate;
   }
 
   private waitFor(delay: number | Promise<void>): Promise<void> {

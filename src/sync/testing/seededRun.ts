@@ -98,13 +98,14 @@ function randomFrom(seed: number): () => number {
   };
 }
 
-/** Loses, repeats or delays a `share` of all passages. Different delays also change the order. */
+/** Loses, cuts off, repeats or delays a `share` of all passages. Different delays also change the order. */
 export function badNetwork(seed: number, share: number): () => Fate {
   const random = randomFrom(seed);
   return () => {
     if (random() >= share) return 'pass';
     const kind = random();
-    if (kind < 0.3) return 'drop';
+    if (kind < 0.2) return 'drop';
+    if (kind < 0.3) return 'cut';
     return kind < 0.5 ? 'repeat' : Math.ceil(random() * LONGEST_DELAY_MS);
   };
 }

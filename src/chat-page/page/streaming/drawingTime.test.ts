@@ -6,7 +6,6 @@ import { resolveResourcePath } from '@/model/message/localResource';
 import { extractPayloadText, isSystemControlPayload } from '@/model/message/messagePayload';
 import { extractPreviewText, formatSessionPreviewForDisplay } from '@/model/message/messagePreview';
 import { getProjectDirName } from '@/model/project/projectGroups';
-import { shouldRestoreComposerAfterSendError } from '@/sync/outbound/chatSendErrors';
 
 /**
  * Dense markup takes up to 25 times as long as prose, and a search that begins again and again hundreds
@@ -93,7 +92,6 @@ it.each<[string, (text: string) => unknown, (size: number) => string]>([
   ['open images in a preview', extractPreviewText, (size) => filled(size, '![a](<b')],
   ['slashes in a link', (href) => resolveResourcePath('a', href), (s) => `a${filled(s, '/')}b`],
   ["slashes in a project's path", getProjectDirName, (size) => `a${filled(size, '/')}b`],
-  ["a machine's error", shouldRestoreComposerAfterSendError, (size) => filled(size, 'socket ')],
 ])('reads %s in proportion to their length', (_, read, make) => {
   const [small, large] = [make(10_000), make(100_000)];
   let times = Number.POSITIVE_INFINITY;

@@ -1,3 +1,4 @@
+import { NoAnswerError } from '@/model/failure/noAnswer';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import { generateTraceId } from '@/model/relay/traceId';
 
@@ -6,8 +7,8 @@ export const RELAY_RESPONSE_TIMEOUT_MS = 30_000;
 export type SentRelayRequest = RelayRequestFrame & { id: string; traceId: string };
 
 /** The request was sent, but the machine has not answered in time. */
-export class RelayTimeoutError extends Error {
-  override readonly name = 'RelayTimeoutError';
+export class RelayTimeoutError extends NoAnswerError {
+  override name = 'RelayTimeoutError';
 
   constructor(requestId: string) {
     super(`Request ${requestId} timed out`);
@@ -30,7 +31,7 @@ export function stampRelayRequest(frame: RelayRequestFrame, now: number): SentRe
 }
 
 /** The socket was closed before the answer arrived. The machine may have received the request or not. */
-export class RelayCutOffError extends Error {
+export class RelayCutOffError extends NoAnswerError {
   constructor() {
     super('Client disconnected');
   }

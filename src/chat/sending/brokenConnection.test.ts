@@ -1,0 +1,109 @@
+import { expect, it } from 'vitest';
+import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
+import type { Fate } from '@/sync/testing/phoneWire';
+import { type Fault, matchesName } from '../../../local-service/faults';
+import { HOME } from '../../../local-service/server';
+
+const { machineId } = HOME;
+const CREATE = 'POST /sessions/local/*';
+
+async function launch() {
+  const world = await startChatWorld();
+  /** Opens a session that the service doesn't know yet. */
+  async function openNew() {
+    const { accountRuntime, machineAccountClient } = world.phone.app;
+    const where = { machineId, workDir: 'project' };
+    const what = { agentType: 'codex', sessionMode: 'standard' } as const;
+    const session = await machineAccountClient.createSession({ ...where, ...what });
+    await accountRuntime.persistSession(session);
+    return { id: session.id, chat: await world.open(session.id) };
+  }
+  return { ...world, openNew };
+}
+
+/** What `fetch` fails with, and in which program. */
+const ENGINES: [string, Error][] = [
+  ['Android', new Error('fetch failed: unexpected end of stream on https://service.example/...')],
+  ['an iPhone in Chinese', new Error('fetch failed: 网络连接已中断。')],
+  ['React Native', new TypeError('Network request failed')],
+  ['Chromium', new TypeError('Failed to fetch')],
+  ['Chromium, within the answer', new TypeError('network error')],
+  ['Firefox', new TypeError('NetworkError when attempting to fetch resource.')],
+  ['WebKit', new TypeError('Load failed')],
+  ['WebKit, within the answer', new TypeError('The network connection was lost.')],
+  ['a window that closes', new DOMException('The user aborted a request.', 'AbortError')],
+];
+
+const BREAKS: [string, Fate][] = [...ENGINES, ['Android, within the answer', 'cut']];
+
+it.each(BREAKS)(
+  'the first message of a session is sent once if a request on its way breaks in %s',
+  async (_, fate) => {
+    const { phone, control, openNew, received, until } = await launch();
+    for (const kind of ['request', 'answer'] as const) {
+      for (const name of [CREATE, 'POST /auth/refresh']) {
+        const { id, chat } = await openNew();
+        if (name !== CREATE) control.expireAccessTokens();
+        let isBroken = false;
+        phone.disturb = (passage) => {
+          if (isBroken || passage.kind !== kind || !matchesName(name, passage.name)) return 'pass';
+          isBroken = true;
+          return fate;
+        };
+        await chat.say('Go');
+        expect([isBroken, chat.text()], `${kind} of ${name}`).toEqual([true, '']);
+        await phone.pass(4000);
+        await until(() => received(id).length);
+        await phone.pass(4000);
+        expect([received(id), userRows(chat).length]).toEqual([['Go'], 1]);
+        chat.close();
+      }
+    }
+  },
+);
+
+const OUTAGES: Fault[] = [
+  ...[408, 429, 500, 502, 503, 504].map((status) => ({ type: 'refuse', status }) as const),
+  { type: 'loseAnswer', status: 500 },
+  { type: 'refuse', status: 200, text: '<html>Welcome to our café. Please sign in.</html>' },
+];
+
+it('the first message of a session waits while the service has an outage, also if the app is restarted', async () => {
+  const { phone, control, openNew, outbound, received, restart, until } = await launch();
+  const { id, chat } = await openNew();
+  let thoughts = 0;
+  phone.app.useChatStore.subscribe(({ isTyping }, before) => {
+    if (isTyping && !before.isTyping) thoughts += 1;
+  });
+  for (const [index, outage] of OUTAGES.entries()) {
+    control.next(CREATE, outage);
+    if (index === 0) await chat.say('Go');
+    else await phone.pass(3000);
+    expect([chat.text(), chat.cards()], JSON.stringify(outage)).toMatchObject([
+      '',
+      [{ text: 'Go' }],
+    ]);
+  }
+  expect(thoughts, 'times that the agent seemed to think').toBe(1);
+
+  phone.hold('answer', `POST /sessions/local/${id}`);
+  await phone.pass(3000);
+  expect(control.requests(CREATE)).toHaveLength(OUTAGES.length + 1);
+  const again = await restart(id);
+  await phone.pass(4000);
+  await until(() => received(id).length);
+  await phone.pass(4000);
+  expect([received(id), outbound(id), userRows(again).length]).toEqual([['Go'], [], 1]);
+});
+
+it.each([400, 403, 404, 409, 410])(
+  'the first message of a session returns to the composer if the service refuses the session with %i',
+  async (status) => {
+    const { phone, control, openNew, outbound } = await launch();
+    const { id, chat } = await openNew();
+    control.next(CREATE, { type: 'refuse', status });
+    await chat.say('Go');
+    await phone.pass(10_000);
+    expect([chat.text(), outbound(id), control.requests(CREATE).length]).toEqual(['Go', [], 1]);
+  },
+);
