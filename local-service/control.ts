@@ -68,6 +68,10 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     expireAccessTokens: (only?: string): void => accounts.expireAccessTokens(only),
     /** Every refresh is refused with 401 until somebody signs in again. */
     revokeRefreshTokens: (): void => accounts.revokeRefreshTokens(),
+    /** From now on, a refresh token is refused once it was exchanged for a new one. */
+    retireRefreshTokens: (): void => {
+      accounts.retiresRefreshTokens = true;
+    },
     /** The next person to sign in is asked for a nickname. */
     requireNickname: (): void => {
       accounts.nicknameRequired = true;

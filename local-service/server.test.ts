@@ -358,8 +358,12 @@ it('planned faults change the answers to HTTP requests', async () => {
   expect((await rooms()).status).toBe(401);
   const renewed = await call<SignedIn>(service, 'POST /auth/refresh', '', { refreshToken });
   expect((await call(service, 'GET /rooms', renewed.body.token)).status).toBe(200);
-  control.revokeRefreshTokens();
+  control.retireRefreshTokens();
+  expect((await call(service, 'POST /auth/refresh', '', { refreshToken })).status).toBe(200);
   expect((await call(service, 'POST /auth/refresh', '', { refreshToken })).status).toBe(401);
+  control.revokeRefreshTokens();
+  const unused = { refreshToken: renewed.body.refreshToken };
+  expect((await call(service, 'POST /auth/refresh', '', unused)).status).toBe(401);
   expect(control.requests('POST /rooms')).toHaveLength(2);
 });
 

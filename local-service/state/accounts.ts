@@ -37,6 +37,8 @@ export interface SignedIn {
 export class Accounts {
   /** Whether the next person to sign in has to choose a nickname. */
   nicknameRequired = false;
+  /** Whether a refresh token works only once. */
+  retiresRefreshTokens = false;
   private readonly accounts = new Map<string, Account>();
   private readonly accessTokens = new Map<string, Credential>();
   private readonly refreshTokens = new Map<string, Credential>();
@@ -86,10 +88,14 @@ export class Accounts {
     return this.issue({ account, deviceId: device.id });
   }
 
-  /** The old refresh token stays valid, because the new one may get lost on its way. */
+  /**
+   * The old refresh token stays valid, because the new one may get lost on its way. If the service
+   * `retiresRefreshTokens`, a person whose new token was lost has to sign in again.
+   */
   refresh(refreshToken: string): SignedIn {
     const credential = this.refreshTokens.get(refreshToken);
     if (!credential) throw new HttpError(401, 'refresh_token_invalid');
+    if (this.retiresRefreshTokens) this.refreshTokens.delete(refreshToken);
     return this.issue(credential);
   }
 

@@ -34,6 +34,11 @@ interface Memory {
   stops: { sessionId: string; runId?: string; at: number }[];
   /** How often the phone has sent a stop after ten seconds, or for a run that had ended as far as it knew. */
   wrongStops: number;
+  /**
+   * Whether the person was ever signed out. The phone then forgets its sessions, and is not told which of them are
+   * deleted meanwhile, so it keeps the unsent messages of these sessions.
+   */
+  wasSignedOut: boolean;
   /** The open chat, for each launch of the app. */
   open: WeakMap<Client, OpenChat>;
 }
@@ -50,6 +55,11 @@ function open({ phone: { app } }: World, memory: Memory, sessionId: string): Ope
   return chat;
 }
 
+function leave({ phone: { app } }: World, memory: Memory): void {
+  memory.open.get(app)?.close();
+  memory.open.delete(app);
+}
+
 /** Adds a word to the text in the composer. */
 function write(world: World, memory: Memory, sessionId: string): OpenChat {
   const word = `word${memory.typed.size}`;
@@ -60,8 +70,10 @@ function write(world: World, memory: Memory, sessionId: string): OpenChat {
   return chat;
 }
 
-const send = (...place: Parameters<typeof write>): Promise<void> =>
-  write(...place).actions.handleComposerSend();
+/** Does nothing if the person was signed out while the step waited. */
+async function send(...place: Parameters<typeof write>): Promise<void> {
+  if (place[0].phone.isSignedIn) await write(...place).actions.handleComposerSend();
+}
 
 /** Notes that the person's messages in this session may return to the composer. */
 function noteReturning({ phone: { app } }: World, { returned }: Memory, sessionId: string): void {
@@ -104,6 +116,7 @@ export const conversationScenario = scenario<Memory>({
     blurred: new Set(),
     stops: [],
     wrongStops: 0,
+    wasSignedOut: false,
     open: new WeakMap(),
   }),
 
@@ -121,7 +134,7 @@ export const conversationScenario = scenario<Memory>({
       phone.writeMs = (pick % 4) * 300;
       // The person may have opened another chat while the draft was being stored. "Send" can only be pressed in
       // an open chat, so the person returns to this one.
-      void open(world, memory, id).actions.handleComposerSend();
+      if (phone.isSignedIn) void open(world, memory, id).actions.handleComposerSend();
     }),
     sendInDraft(world, memory) {
       const { app } = world.phone;
@@ -140,10 +153,7 @@ export const conversationScenario = scenario<Memory>({
       }, ignore);
     },
     open: here(open),
-    leave({ phone: { app } }, memory) {
-      memory.open.get(app)?.close();
-      memory.open.delete(app);
-    },
+    leave,
     resend: here((world, memory, id) => open(world, memory, id).sender.handleResend()),
     takeBack({ phone: { app } }, memory, pick) {
       const chat = memory.open.get(app);
@@ -225,6 +235,11 @@ export const conversationScenario = scenario<Memory>({
     return undefined;
   },
 
+  closeScreens(world, memory) {
+    memory.wasSignedOut = true;
+    leave(world, memory);
+  },
+
   always: (_, { wrongStops }) => expect(wrongStops).toBe(0),
 
   /** The person opens each chat, and sends what is unconfirmed or has come back to the composer. */
@@ -262,7 +277,8 @@ export const conversationScenario = scenario<Memory>({
     await phone.pass(1000);
   },
 
-  async atRest(world, { typed, saved, withdrawn, cancelled, returned, blurred }) {
+  async atRest(world, memory) {
+    const { typed, saved, withdrawn, cancelled, returned, blurred, wasSignedOut } = memory;
     const { phone, control } = world;
     const { app } = phone;
     const store = app.personalSessionBodyStore;
@@ -279,6 +295,7 @@ export const conversationScenario = scenario<Memory>({
 
     const unsettled = app
       .getChatOutboundSessionIds(HOME.userId)
+      .filter((sessionId) => !wasSignedOut || isLive(world, sessionId))
       .flatMap((sessionId) => app.getChatOutboundMessages(HOME.userId, sessionId))
       .filter(({ deliveryState }) => deliveryState !== 'cancelled');
     expect(unsettled).toEqual([]);

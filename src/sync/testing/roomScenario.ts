@@ -37,11 +37,22 @@ function inRoom({ phone: { app } }: World, memory: Memory): OpenRoom {
   return memory.open;
 }
 
-function reopenRoom(world: World, memory: Memory): void {
-  if (memory.open?.app === world.phone.app) memory.open.close();
+function closeRoom({ phone: { app } }: World, memory: Memory): void {
+  if (memory.open?.app === app) memory.open.close();
   memory.open = undefined;
+}
+
+function reopenRoom(world: World, memory: Memory): void {
+  closeRoom(world, memory);
   inRoom(world, memory);
 }
+
+/** Returns a step that needs a signed-in person. */
+const here =
+  (act: (world: World, memory: Memory, pick: number) => unknown) =>
+  (world: World, memory: Memory, pick: number) => {
+    if (world.phone.isSignedIn) act(world, memory, pick);
+  };
 
 /** Types a text if the composer is empty, and presses "send". */
 function say(world: World, memory: Memory): Promise<void> {
@@ -79,23 +90,23 @@ export const roomScenario = scenario<Memory>({
 
   steps: {
     hearInRoom(world, memory, pick) {
-      inRoom(world, memory);
+      if (world.phone.isSignedIn) inRoom(world, memory);
       world.control.addRoomMessage(ROOM, 'Ben', `${pick}`, { silent: pick % 3 === 0 });
     },
     /** Sometimes more messages than a page has, so that there is a gap before the newest ones. */
     missInRoom: ({ control }, _, pick) =>
       control.addRoomMessages(ROOM, 'Ben', (2 + (pick % 70)) * (pick % 3 === 0 ? 6 : 1)),
-    sayInRoom: (world, memory) => void say(world, memory),
-    sayInRoomAndDie(world, memory, pick) {
+    sayInRoom: here(say),
+    sayInRoomAndDie: here((world, memory, pick) => {
       world.phone.killAfter(1 + (pick % 20));
       void say(world, memory);
-    },
+    }),
     loseRoomWrites({ phone }, { typed, blurred }, pick) {
       if (pick % 3 > 0) return;
       phone.loseWrites(pick % 50, [DRAFTS]);
       for (const text of typed) blurred.add(text);
     },
-    scrollRoom: (world, memory) => void inRoom(world, memory).conversation.loadOlderMessages(),
+    scrollRoom: here((world, memory) => inRoom(world, memory).conversation.loadOlderMessages()),
     /** Clears the history or deletes the record only sometimes, so that the history can become long. */
     clearRoom({ phone: { app }, control }, _, pick) {
       const lastSequence = control.roomMessages(ROOM).at(-1)?.sequence ?? '0';
@@ -115,10 +126,13 @@ export const roomScenario = scenario<Memory>({
       memory.expired = [...(memory.expired ?? []), ...before.filter((text) => !kept.has(text))];
     },
     /** The person scrolls up, or returns to the newest message. */
-    leaveEnd: (world, memory, pick) =>
+    leaveEnd: here((world, memory, pick) =>
       inRoom(world, memory).conversation.setActive(pick % 2 === 0, pick % 2 === 1),
-    reopenRoom,
+    ),
+    reopenRoom: here(reopenRoom),
   },
+
+  closeScreens: closeRoom,
 
   always({ phone }, { open, typed, saved }) {
     const drafts = phone.documents.get(DRAFTS) ?? '';

@@ -42,17 +42,25 @@ export function watchRuns({ phone }: World) {
     return text;
   };
 
-  /** Starts again after each launch, because the lists then show the stored runs, which may be older. */
+  /**
+   * Starts again after each launch, because the lists then show the stored runs, which may be older. After a
+   * sign-out, the lists are empty and know no run.
+   */
   function follow(): void {
     if (app === phone.app) return;
     app = phone.app;
-    told.clear();
-    shown.clear();
+    forget();
     check();
     app.useSessionsStore.subscribe(check);
   }
 
+  function forget(): void {
+    told.clear();
+    shown.clear();
+  }
+
   function check(): void {
+    if (!phone.isSignedIn) forget();
     for (const { id, activity } of phone.listed) {
       const run = activity?.runId ?? null;
       const runs = told.get(id) ?? [];

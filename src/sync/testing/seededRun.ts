@@ -14,6 +14,8 @@ interface Scenario<Memory> {
   steps: Record<string, (world: World, memory: Memory, pick: number) => void>;
   /** Called for each request, answer and frame while the network is bad. May decide what happens to it. */
   meddle?(world: World, memory: Memory, passage: Passage): Fate | undefined;
+  /** Closes the scenario's open screens, because the person was signed out. */
+  closeScreens?(world: World, memory: Memory): void;
   /** Checks that run after each step. */
   always?(world: World, memory: Memory): void;
   /**
@@ -29,6 +31,7 @@ export const scenario = <Memory>({
   setUp,
   steps,
   meddle,
+  closeScreens,
   always,
   settle,
   atRest,
@@ -39,6 +42,7 @@ export const scenario = <Memory>({
     return {
       step: (name: string, pick: number) => steps[name]?.(world, memory, pick),
       meddle: (passage: Passage) => meddle?.(world, memory, passage),
+      closeScreens: () => closeScreens?.(world, memory),
       always: () => always?.(world, memory),
       settle: () => settle?.(world, memory),
       atRest: () => atRest(world, memory),
@@ -86,7 +90,7 @@ const mishaps = scenario({
 const PAUSES_MS = [0, 0, 0, 50, 600, 3000, 20_000];
 export const LONGEST_DELAY_MS = 4000;
 /** Longer than the slowest retry of the client. */
-const REST_MS = 330_000;
+export const REST_MS = 330_000;
 const LONGEST_WRITE_MS = 1000;
 
 /** Returns random numbers in [0, 1), always the same ones for a seed. */
@@ -133,6 +137,9 @@ export function seededRun(given: ReturnType<typeof scenario>[]) {
       const chance = badNetwork(networkSeed, disturbed);
       phone.disturb = (passage) =>
         sides.flatMap((side) => side.meddle(passage) ?? [])[0] ?? chance();
+      phone.onSignedOut = () => {
+        for (const side of sides) side.closeScreens();
+      };
       await phone.signIn();
       for (const [name, pick, pause] of steps) {
         if (!phone.isAlive) await phone.launch();

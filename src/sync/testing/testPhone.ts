@@ -62,6 +62,8 @@ export class TestPhone {
   writeMs = 0;
   /** How long the database takes for each statement that writes, in milliseconds of the phone's clock. */
   databaseMs = 0;
+  /** Called when the person signs out, or is signed out because the service has refused the tokens. */
+  onSignedOut?: () => void;
   /** Gets each answer and frame that the phone receives, and may change its text. */
   rewrite?: (passage: Passage, text: string) => string;
 
@@ -72,7 +74,7 @@ export class TestPhone {
   private process = new PhoneProcess();
   private wire: PhoneWire | undefined;
   private sinceTick = 0;
-  private hideMainScreens: (() => void) | undefined;
+  private endSync: (() => void) | undefined;
 
   constructor(
     private readonly service: LocalService,
@@ -103,6 +105,10 @@ export class TestPhone {
     return this.app.useSessionsStore.getState().sessions;
   }
 
+  get isSignedIn(): boolean {
+    return this.app.useAuthStore.getState().isAuthenticated;
+  }
+
   get openSockets(): number {
     return this.wire?.sockets.size ?? 0;
   }
@@ -128,8 +134,12 @@ export class TestPhone {
       console: { log: write, info: write, warn: write, error: write, debug: write },
     });
     this.app = app;
-    this.hideMainScreens = undefined;
+    this.endSync = undefined;
     app.watchAccountChanges();
+    app.useAuthStore.subscribe(({ isAuthenticated }, before) => {
+      // The screens close a moment after the sign-out, when React draws them again.
+      if (before.isAuthenticated && !isAuthenticated) queueMicrotask(() => this.onSignedOut?.());
+    });
     await Promise.all([
       app.loadServerConfig(),
       app.useAuthStore.getState().loadFromStorage(),
@@ -141,11 +151,16 @@ export class TestPhone {
     if (this.options.replicas !== false) app.sendWaitingMessages();
   }
 
-  /** Closes the main screens and opens them again, which also ends the sync and starts it again. */
+  /** Opens the main screens, which starts the sync. Open ones are closed first. */
   showMainScreens(): void {
-    this.hideMainScreens?.();
+    this.closeMainScreens();
     const { startSync, startSyncLifecycle } = this.app;
-    this.hideMainScreens = this.options.replicas === false ? startSyncLifecycle() : startSync();
+    this.endSync = this.options.replicas === false ? startSyncLifecycle() : startSync();
+  }
+
+  closeMainScreens(): void {
+    this.endSync?.();
+    this.endSync = undefined;
   }
 
   /** Signs in with the phone number, or with the demo account. */
