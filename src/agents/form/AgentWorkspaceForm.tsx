@@ -110,9 +110,7 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
           ) : (
             <>
               {runtimeAdapter && <Remark text={getAgentDisplayName(runtimeAdapter)} />}
-              {(whyNoRuntime || !runtimeAdapter) && (
-                <Remark text={t(whyNoRuntime ?? whyNoMachine)} />
-              )}
+              <Remark text={t(whyNoRuntime ?? whyNoMachine)} />
             </>
           )}
         </Labelled>
