@@ -108,13 +108,10 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
               ))}
             </ChoiceGroup>
           ) : (
-            <Remark
-              text={
-                runtimeAdapter
-                  ? getAgentDisplayName(runtimeAdapter)
-                  : t(whyNoRuntime ?? whyNoMachine)
-              }
-            />
+            <>
+              {runtimeAdapter && <Remark text={getAgentDisplayName(runtimeAdapter)} />}
+              <Remark text={t(whyNoRuntime ?? whyNoMachine)} />
+            </>
           )}
         </Labelled>
         <Labelled label={t('agents_model')}>

@@ -1,4 +1,5 @@
 import { deepEqual } from '@/model/value/deepEqual';
+import { isRecord } from '@/model/value/isRecord';
 import {
   type AgentFormValues,
   draftOfValues,
@@ -25,28 +26,38 @@ export const placeOf = ({ machineId, runtimeAdapter, workDir, modelId }: AgentFo
   modelId,
 });
 
-/** A folder and a runtime belong to a machine, and a model belongs to a runtime. */
-const OWNERS: { [Name in keyof AgentFormValues]?: keyof AgentFormValues } = {
+/** For example, a folder and a runtime belong to a machine, and an agent's rights to its execution mode. */
+const OWNERS: Readonly<Record<string, string>> = {
   workDir: 'machineId',
   runtimeAdapter: 'machineId',
   modelId: 'runtimeAdapter',
+  fileAccess: 'executionMode',
+  externalCapabilities: 'executionMode',
 };
 
 /**
  * The values of a newer version of a stored agent, with the person's edits. For example, if another device has moved
- * the agent to another machine, a folder on the old machine is no edit any more.
+ * the agent to another machine, a folder on the old machine is no edit any more. Each permission is merged on its own, so
+ * that an edit of one permission does not restore another one, which was changed elsewhere.
  */
-export function withEdits(
-  newer: AgentFormValues,
-  { values, unedited }: EditedAgent,
-): AgentFormValues {
-  const isEdited = (name: keyof AgentFormValues): boolean => {
-    const owner = OWNERS[name];
-    if (owner && isEdited(owner)) return true;
+export function withEdits<Values extends object>(
+  newer: Values,
+  { values, unedited }: { values: Values; unedited: Values },
+): Values {
+  const ownerOf = (name: keyof Values) => OWNERS[name as string] as keyof Values | undefined;
+  const isEdited = (name: keyof Values | undefined): boolean => {
+    if (name === undefined) return false;
+    const owner = ownerOf(name);
+    if (isEdited(owner)) return true;
     if (owner && newer[owner] !== unedited[owner]) return false;
     return !deepEqual(values[name], unedited[name]);
   };
-  const names = Object.keys(newer) as (keyof AgentFormValues)[];
-  const edits = names.filter(isEdited).map((name) => [name, values[name]]);
+  const names = Object.keys(newer) as (keyof Values)[];
+  const edits = names.filter(isEdited).map((name) => {
+    const [theirs, mine, before] = [newer[name], values[name], unedited[name]];
+    const hasParts = isRecord(theirs) && isRecord(mine) && isRecord(before);
+    const isWhole = !hasParts || isEdited(ownerOf(name));
+    return [name, isWhole ? mine : withEdits(theirs, { values: mine, unedited: before })];
+  });
   return { ...newer, ...Object.fromEntries(edits) };
 }

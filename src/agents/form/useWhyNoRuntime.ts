@@ -1,3 +1,4 @@
+import { runtimeChoices } from '@/agents/agentRuntimes';
 import { isMachineReachable } from '@/machines/presence/isMachineReachable';
 import { useIsDetectingAgents } from '@/model/machine/agentDetections';
 import type { Machine } from '@/model/machine/machine';
@@ -8,6 +9,6 @@ export function useWhyNoRuntime(machine: Machine | undefined) {
   if (!machine) return null;
   if (isDetecting) return 'machine_agents_detecting';
   // An old daemon lists its runtimes without the details that an agent's permissions need.
-  if (machine.agentList.length > 0) return 'agents_permission_update_required_message';
-  return isMachineReachable(machine) ? 'agents_no_tools' : 'machine_offline_error';
+  if (runtimeChoices(machine).length > 0) return 'agents_permission_update_required_message';
+  return isMachineReachable(machine) ? 'agents_no_tools' : 'agents_validation_machine_unreachable';
 }

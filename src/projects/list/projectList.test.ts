@@ -1,10 +1,17 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { noteListAnswer } from '@/model/account/listAnswers';
+import type { Session } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { isProjectPinned } from '@/projects/projectPrefs';
-import { aMachine, aProject, aSession, fillStores } from '@/projects/testing/accountFixtures';
+import {
+  aMachine,
+  aProject,
+  aSession,
+  fillStores,
+  NO_SESSIONS,
+} from '@/projects/testing/accountFixtures';
 import { createProjectList } from './projectList';
 
 function open(held: Parameters<typeof fillStores>[0]) {
@@ -111,15 +118,23 @@ test('a deleted project does not come back under another name of its folder', as
   expect(rows().map((row) => row?.key)).toEqual(['X:/other']);
 });
 
-test('conversations that are listed under "~" are not deleted with the project of the same folder', async () => {
-  const { runtime, list } = open({
-    projects: ['/home/me/src', '~/src'].map((dir) => aProject('X', dir)),
-    sessions: [aSession('a', { workDir: '~/src' })],
-  });
-  await vi.advanceTimersByTimeAsync(0);
-  await list.remove({ id: 'id of /home/me/src', key: 'X:/home/me/src' });
-  expect(runtime.deleteProject.mock.calls).toEqual([['id of /home/me/src']]);
-});
+test.each<[string, Session[], typeof NO_SESSIONS]>([
+  ['the app lists', [aSession('a', { workDir: '~/src' })], NO_SESSIONS],
+  ['only the service knows', [], { ...NO_SESSIONS, loaded: 1 }],
+  ['may exist', [], { ...NO_SESSIONS, hasMore: true }],
+])(
+  'conversations under "~" that %s are not deleted with the project of the same folder',
+  async (_, sessions, answer) => {
+    const { runtime, list } = open({
+      projects: ['/home/me/src', '~/src'].map((dir) => aProject('X', dir)),
+      sessions,
+    });
+    await vi.advanceTimersByTimeAsync(0);
+    runtime.loadProjectSessions.mockResolvedValue(answer);
+    await list.remove({ id: 'id of /home/me/src', key: 'X:/home/me/src' });
+    expect(runtime.deleteProject.mock.calls).toEqual([['id of /home/me/src']]);
+  },
+);
 
 test('an empty list counts as empty only after the service has answered', () => {
   const { list } = open({ machines: [] });

@@ -30,7 +30,7 @@ export interface ProjectListState extends ProjectRows {
 }
 
 export type ProjectListRuntime = AliasRuntime &
-  Pick<typeof accountRuntime, 'deleteProject' | 'getConnectivitySnapshot'>;
+  Pick<typeof accountRuntime, 'deleteProject' | 'getConnectivitySnapshot' | 'loadProjectSessions'>;
 
 export type ProjectList = ReturnType<typeof createProjectList>;
 

@@ -1,8 +1,9 @@
 import type { TFunction } from 'i18next';
 import { useStore } from 'zustand';
 import { createStore } from 'zustand/vanilla';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
 import type { Machine } from '@/model/machine/machine';
-import type { ProjectGroup } from '@/model/project/projectGroups';
+import { buildProjectKey, type ProjectGroup } from '@/model/project/projectGroups';
 import { confirm } from '@/platform/dialogs';
 import { recordsOfProject } from '@/projects/projectAliases';
 import { setProjectPinned } from '@/projects/projectPrefs';
@@ -33,18 +34,30 @@ const removals = createStore<{ keys: readonly string[] }>()(() => ({ keys: [] })
 export const useIsBeingRemoved = (projectKey: string): boolean =>
   useStore(removals, ({ keys }) => keys.includes(projectKey));
 
+type RemovalRuntime = Pick<typeof accountRuntime, 'deleteProject' | 'loadProjectSessions'>;
+
+/** Asks the service whether this record has conversations, because the app may not have loaded them all. */
+async function isEmpty(projectId: string, runtime: RemovalRuntime): Promise<boolean> {
+  const page = await runtime.loadProjectSessions(projectId, { limit: 1 }).catch(unlessGone);
+  return !page || (page.loaded === 0 && !page.hasMore);
+}
+
 /**
- * Deletes all records of the project. If one stayed, the project would come back under another name, such as "~". Throws
- * if the service refuses. The project and its pin then stay.
+ * Deletes all records of the project. If one stayed, the project would come back under another name, such as "~". But
+ * a record under another name stays if it has conversations: the service would delete them too, and the person has not
+ * seen them in this project. Throws if the service refuses. The project and its pin then stay.
  */
 export async function removeProject(
   { id, key }: Pick<ProjectGroup, 'id' | 'key'>,
-  runtime: Pick<typeof accountRuntime, 'deleteProject'>,
+  runtime: RemovalRuntime,
 ): Promise<void> {
   removals.setState(({ keys }) => ({ keys: [...keys, key] }));
   try {
-    const others = recordsOfProject(key).filter((record) => record.id !== id);
-    for (const record of others) await runtime.deleteProject(record.id);
+    for (const { id: otherId, machineId, workDir } of recordsOfProject(key)) {
+      if (otherId === id) continue;
+      const hasSameName = buildProjectKey(machineId, workDir) === key;
+      if (hasSameName || (await isEmpty(otherId, runtime))) await runtime.deleteProject(otherId);
+    }
     await runtime.deleteProject(id);
     setProjectPinned(key, false);
   } finally {

@@ -49,6 +49,9 @@ export const aSession = (id: string, fields: Partial<Session> = {}): Session => 
   ...fields,
 });
 
+/** The service's answer for a project without sessions. */
+export const NO_SESSIONS = { loaded: 0, hasMore: false, nextBefore: null };
+
 export const signInAs = (id: string) => useAuthStore.setState({ user: { id } as AuthUser });
 
 /** Fills the stores and starts fake timers. Returns a runtime of mocks. */
@@ -72,6 +75,7 @@ export function fillStores(held: {
     observeMachine: vi.fn(async () => true),
     unobserveMachine: done(),
     requestMachine: vi.fn(async () => listing('/home/me/src')),
+    loadProjectSessions: vi.fn(async () => NO_SESSIONS),
     deleteProject: done(),
     persistProject: done(),
     deleteSession: done(),

@@ -188,11 +188,11 @@ const ALERT_MARGIN = 32;
 
 /**
  * Whether a label fits on one line of a button that is half as wide as the alert. Such a button holds 13 letters of the
- * usual size, or one less for every 17 points by which a narrow screen makes the alert narrower.
+ * usual size, or one less for every 15 points by which a narrow screen makes the alert narrower.
  */
 function fitsHalf(label: string, { width, fontScale }: { width: number; fontScale: number }) {
   const missingWidth = Math.max(0, ALERT_WIDTH + 2 * ALERT_MARGIN - width);
-  return textColumns(label) * fontScale <= 13 - missingWidth / 17;
+  return textColumns(label) * fontScale <= 13 - missingWidth / 15;
 }
 
 const fadeIn = cssAnimation({

@@ -118,6 +118,6 @@ const styles = StyleSheet.create({
   frame: { flexGrow: 0, margin: -4 },
   fields: { gap: 16, padding: 4 },
   field: metrics.control,
-  buttons: { flexDirection: 'row', justifyContent: 'flex-end', gap: 8 },
+  buttons: { flexDirection: 'row', flexWrap: 'wrap', justifyContent: 'flex-end', gap: 8 },
   button: { ...metrics.control, flexShrink: 1, minWidth: 88, paddingHorizontal: 12 },
 });
