@@ -142,7 +142,7 @@ test('with a native shell, the window shows the shell’s account and opens no r
   await waitForText(page, 'Could not load projects');
   await page.evaluate(() => window.startShell());
   await session(page, 's1').getByText('As it was').waitFor();
-  expect(place(page)).toBe('/chat/s1');
+  await page.waitForURL(/\/chat\/s1$/);
   await page.evaluate(() => window.reportSession('s1', { title: 'Renamed' }));
   await session(page, 's1').getByText('Renamed').waitFor();
   await expect.poll(() => requests('session.markRead')).toBe(1);

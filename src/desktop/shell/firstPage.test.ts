@@ -91,11 +91,27 @@ test('nothing opens before the service has sent all lists', async () => {
   expect(href()).toBe(chat('today'));
 });
 
-test('after the start, a listed conversation opens at once', async () => {
-  const { phone, leave, page } = await openWorkspace();
+test('an older conversation does not open, even if its messages arrive before the lists', async () => {
+  let release = () => {};
+  const { phone, href } = await openWorkspace((world) => {
+    world.control.addProject(userId, HOME.machineId, 'without conversations');
+    release = world.phone.hold('answer', 'GET /projects');
+  });
+  await phone.pass(3000);
+  expect(phone.listed.map(({ id }) => id)).toEqual(['old']);
+  release();
+  await phone.pass(6000);
+  expect(href()).toMatchObject(project(LAPTOP));
+});
+
+test('a person who comes back from another page gets the latest conversation too', async () => {
+  const { control, phone, leave, page, href } = await openWorkspace();
   await phone.pass(1000);
   leave();
   page.focus();
-  await phone.idle();
-  expect(page.getState().href).toBe(chat('old'));
+  await phone.pass(1000);
+  expect(href()).toBeNull();
+  control.setMachineOnline(LAPTOP, true);
+  await phone.pass(1500);
+  expect(href()).toBe(chat('today'));
 });

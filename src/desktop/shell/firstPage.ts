@@ -9,6 +9,7 @@ import { delay } from '@/model/async/delay';
 import { readable } from '@/model/screen/screenModel';
 import { type Subscribable, until, whenever } from '@/model/screen/whenever';
 import type { Session } from '@/model/session/session';
+import { sortSessions } from '@/model/session/sessionList';
 import { hasRemovedMachine, useMachinesStore } from '@/model/stores/machinesStore';
 import { useProjectsStore } from '@/model/stores/projectsStore';
 import { sessionById, useSessionsStore } from '@/model/stores/sessionsStore';
@@ -24,7 +25,7 @@ interface Host extends Subscribable {
 }
 
 /** How long to wait for the messages of the latest session after the service has sent its lists. */
-const WAIT_FOR_SESSIONS_MS = 5000;
+const WAIT_FOR_MESSAGES_MS = 5000;
 
 const visibleProjects = (accountId: string) =>
   projectAliasProjection(
@@ -34,14 +35,13 @@ const visibleProjects = (accountId: string) =>
   );
 
 /**
- * Sessions whose messages are still on their way. The window does not list them yet, but the database has their
- * records. A session without messages on its machine is never listed.
+ * The latest session of the first project, also if its messages are still on their way. The window does not list such a
+ * session yet, but the database has its record. A session without messages on its machine is never listed.
  */
-const findAwaitedSessions = async (): Promise<Session[]> =>
-  (await db.getSessionSyncTargets()).filter(({ id, localReady }) => localReady && !sessionById(id));
-
-function latestOf(awaited: readonly Session[], accountId: string): Session | undefined {
-  const sessions = [...useSessionsStore.getState().sessions, ...awaited].filter(
+async function findLatestSession(accountId: string): Promise<Session | undefined> {
+  const stored = await db.getSessionSyncTargets();
+  const awaited = stored.filter(({ id, localReady }) => localReady && !sessionById(id));
+  const sessions = sortSessions([...useSessionsStore.getState().sessions, ...awaited]).filter(
     (session) => !deletedSessionIds.has(session.id) && !hasRemovedMachine(session, accountId),
   );
   const id = selectDesktopRootSession({
@@ -70,18 +70,12 @@ export function createFirstPage(accountId: string, host: Host) {
     return isBlocked ? 'blocked' : answerOf(['machines', 'projects', 'sessions']);
   }
 
-  async function choose(answer: ListAnswer | 'blocked', isStart: boolean): Promise<Href | null> {
+  async function choose(answer: ListAnswer | 'blocked'): Promise<Href | null> {
     if (answer === 'awaited') return null;
-    let isLate = false;
-    const timeout = delay(WAIT_FOR_SESSIONS_MS).then(() => {
-      isLate = true;
-    });
-    const search = isStart ? findAwaitedSessions().catch(() => undefined) : [];
-    const awaited = await Promise.race([search, timeout]);
-    const latest = awaited && latestOf(awaited, accountId);
+    const latest = await findLatestSession(accountId).catch(() => undefined);
     if (latest && answer === 'answered') {
       const isListed = () => !!sessionById(latest.id);
-      await Promise.race([until(useSessionsStore, () => isLate || isListed()), timeout]);
+      await Promise.race([until(useSessionsStore, isListed), delay(WAIT_FOR_MESSAGES_MS)]);
       if (isListed()) return sessionHref(latest.id);
     }
     const project = latest ?? visibleProjects(accountId)[0];
@@ -93,14 +87,12 @@ export function createFirstPage(accountId: string, host: Host) {
     ...readable(store),
     /** Works only while the root page is in front: a person who has opened another page meanwhile stays there. */
     focus(): () => void {
-      // Later, for example after the open session was deleted, the listed sessions are enough.
-      const isStart = readAnswer() !== 'answered';
       const end = whenever(
         [listAnswers, host, useProjectsStore],
         () => [readAnswer(), useProjectsStore.getState().projects.length > 0],
         ([answer]) => {
           const isCurrent = choices.begin();
-          void choose(answer, isStart).then((href) => isCurrent() && store.setState({ href }));
+          void choose(answer).then((href) => isCurrent() && store.setState({ href }));
         },
       );
       return () => {
