@@ -143,7 +143,7 @@ test('a file that has changed since it was picked fails, and the others are uplo
   const { uploads, tasks, alert } = await composer();
   const pasted = { name: 'b', mimeType: 'text/plain', size: 2, base64Data: 'data:;base64,aGk=' };
   await uploads.addFiles([file('a', 'grown', { size: 2 }), pasted]);
-  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', 'a');
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', '这个文件可能已更改：\na');
   expect(tasks()).toMatchObject([{ name: 'b', progress: 1 }]);
 });
 
