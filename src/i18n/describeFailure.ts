@@ -51,6 +51,7 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
     /^(file_changed|(attachment|desktop_file)[ _]size[ _]changed|upload source changed.*)$/i,
     'file_may_have_changed',
   ],
+  [/^desktop_room_attachment_type_mismatch$/, 'desktop_room_file_kind'],
   [/no space left on (the )?(device|disk)|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
   // The messages of `UnconfirmedChangeError`.
   [/^unconfirmed$/, 'failure_unconfirmed'],
