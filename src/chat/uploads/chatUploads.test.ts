@@ -173,6 +173,18 @@ test('one alert at a time names all failed files, with the reasons', async () =>
   expect(alert).toHaveBeenLastCalledWith('上传失败', '电脑的存储空间不足：\na, b');
 });
 
+test('a message is not sent without a file whose failure the person does not know yet', async () => {
+  const { uploads, control, tasks, alert } = await composer();
+  control.next('fs.transfer.start', { type: 'refuse', error: 'EACCES' });
+  control.next('fs.transfer.finish', { type: 'hang' });
+  void uploads.addFiles([file('refused', 'a'), file('slow', 'b')]);
+  await vi.waitFor(() => expect(control.requests('fs.transfer.finish')).toHaveLength(1));
+  expect(tasks().map(({ name }) => name)).toEqual(['refused', 'slow']);
+  const [refused] = tasks();
+  const uploaded = await uploads.waitForFiles('message', refused ? [refused] : []);
+  expect([uploaded, alert.mock.calls.length]).toEqual([[], 1]);
+});
+
 test.each([
   ['before its bytes are read', ['abort']],
   ['midway', ['start', 0, 'abort']],

@@ -19,13 +19,13 @@ interface Ports extends Pick<ChatUploadPorts, 'alert'> {
  */
 export function createUploadFailures({ alert, isSignedIn, othersEnded }: Ports) {
   let untold: FailedFile[] = [];
+  let gathering: Promise<void> | undefined;
   let isTelling = false;
 
   async function tell(): Promise<void> {
     if (isTelling) return;
     isTelling = true;
     while (untold.length > 0) {
-      await Promise.race([othersEnded(), delay(GATHERING_MS)]);
       const files = untold;
       untold = [];
       if (isSignedIn()) await alert(i18n.t('upload_failed'), describe(files));
@@ -34,9 +34,14 @@ export function createUploadFailures({ alert, isSignedIn, othersEnded }: Ports) 
   }
 
   return {
-    add(name: string, error: unknown): void {
+    /** Resolves when the alert with this file appears, or earlier if another alert is still open. */
+    add(name: string, error: unknown): Promise<void> {
       untold.push({ name, reason: describeFailure(error) });
-      void tell();
+      gathering ??= Promise.race([othersEnded(), delay(GATHERING_MS)]).then(() => {
+        gathering = undefined;
+        void tell();
+      });
+      return gathering;
     },
   };
 }
