@@ -172,8 +172,8 @@ const fileOf = (entry: FileSystemFileEntry) =>
 export const addressOfFile = (file: Blob): string => URL.createObjectURL(file);
 
 /**
- * Reads a file that the person has chosen or dropped. A browser refuses to read a file that has changed since then, and
- * its message is always in English.
+ * Reads a file that the person has chosen or dropped. A browser refuses to read a file that has changed since then. The
+ * browser's own message is English and written for programmers.
  */
 export async function readChosenFile(
   file: Pick<Blob, 'arrayBuffer'>,

@@ -27,7 +27,7 @@ export function RoomFileNotices({ state, style }: Props) {
       {namesByReason(failed).map(([reason, names]) => (
         <ErrorLine
           key={reason}
-          // Many names are cut, because the lines would push the files and the messages off a phone's screen.
+          // A long list of names is shortened. It would push the files and the messages off a phone's screen.
           text={withReason(t('upload_of_file_failed', { name: nameFirst(names) }), reason)}
           style={style}
         />
