@@ -183,13 +183,18 @@ test('android: while a file is being sent, the person picks another one, and bot
   const [first, second] = [join(folder, 'first.txt'), join(folder, 'second.txt')];
   for (const file of [first, second]) await writeFile(file, file);
 
-  // The first upload has hardly begun when the picker cuts the app off.
-  phone.control.next('fs.transfer.start', { type: 'hang' });
+  // The first upload has hardly begun when the picker cuts the app off. The person can't find the second file at once.
+  const pickers = 6;
+  phone.control.next('fs.transfer.start', { type: 'hang' }, pickers);
   (await openPicker()).choose(first);
-  await phone.until(() => phone.control.requests('fs.transfer.start').length > 0, 'an upload');
-  const picker = await openPicker();
-  await phone.until(() => phone.openSockets().length === 0);
-  picker.choose(second);
+  for (let opened = 1; opened <= pickers; opened += 1) {
+    const attempts = () => phone.control.requests('fs.transfer.start').length;
+    await phone.until(() => attempts() === opened, `attempt ${opened}`);
+    const picker = await openPicker();
+    await phone.until(() => phone.openSockets().length === 0);
+    if (opened < pickers) picker.cancel();
+    else picker.choose(second);
+  }
   for (const name of ['first.txt', 'second.txt']) {
     const uploaded = join(phone.service.folder, 'project/.uploads', name);
     await phone.until(() => readFile(uploaded).catch(() => null), name);

@@ -49,6 +49,11 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   [/not a file|^EISDIR/i, 'failure_is_folder'],
   [/^unreadable_file$/, 'file_unreadable'],
   [/^empty_file$/, 'file_empty'],
+  [
+    /^(file_changed|(attachment|desktop_file)[ _]size[ _]changed|upload source changed.*)$/i,
+    'file_may_have_changed',
+  ],
+  [/^desktop_room_attachment_type_mismatch$/, 'desktop_room_file_kind'],
   [/no space left on (the )?(device|disk)|disk is full|^(ENOSPC|EDQUOT)/i, 'failure_no_space'],
   // The messages of `UnconfirmedChangeError`.
   [/^unconfirmed$/, 'failure_unconfirmed'],

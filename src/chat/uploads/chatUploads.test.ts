@@ -144,7 +144,7 @@ test('a file that has changed since it was picked fails, and the others are uplo
   const { uploads, tasks, alert } = await composer();
   const pasted = { name: 'b', mimeType: 'text/plain', size: 2, base64Data: 'data:;base64,aGk=' };
   await uploads.addFiles([file('a', 'grown', { size: 2 }), pasted]);
-  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', 'a');
+  expect(alert).toHaveBeenCalledExactlyOnceWith('上传失败', '这个文件可能已更改：\na');
   expect(tasks()).toMatchObject([{ name: 'b', progress: 1 }]);
 });
 
@@ -172,6 +172,18 @@ test('one alert at a time names all failed files, with the reasons', async () =>
   close();
   await vi.waitFor(() => expect(alert).toHaveBeenCalledTimes(2));
   expect(alert).toHaveBeenLastCalledWith('上传失败', '电脑的存储空间不足：\na, b');
+});
+
+test('a message is not sent without a file whose failure the person does not know yet', async () => {
+  const { uploads, control, tasks, alert } = await composer();
+  control.next('fs.transfer.start', { type: 'refuse', error: 'EACCES' });
+  control.next('fs.transfer.finish', { type: 'hang' });
+  void uploads.addFiles([file('refused', 'a'), file('slow', 'b')]);
+  await vi.waitFor(() => expect(control.requests('fs.transfer.finish')).toHaveLength(1));
+  expect(tasks().map(({ name }) => name)).toEqual(['refused', 'slow']);
+  const [refused] = tasks();
+  const uploaded = await uploads.waitForFiles('message', refused ? [refused] : []);
+  expect([uploaded, alert.mock.calls.length]).toEqual([[], 1]);
 });
 
 test.each([

@@ -80,10 +80,12 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   /** Promises that resolve when an upload is over, by task id. */
   const endings = new Map<string, Promise<void>>();
   const sideBySide = workerPool(MOST_AT_ONCE);
+  /** Unlike `endings`, these promises don't wait for the alert about a failed file. */
+  const transfers: Promise<void>[] = [];
   const failures = createUploadFailures({
     alert: ports.alert,
     isSignedIn: owner.isSignedIn,
-    othersEnded: () => Promise.all(endings.values()),
+    othersEnded: () => Promise.allSettled(transfers),
   });
 
   function newTransfer(transferId = `attachment_${randomUUID()}`): Transfer | undefined {
@@ -171,14 +173,18 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     endings.set(id, new Promise((resolve) => (hasEnded = resolve)));
 
     try {
-      await sideBySide(() => transferFiles(task, added, isAborted));
+      const transferred = sideBySide(() => transferFiles(task, added, isAborted));
+      transfers.push(transferred);
+      await transferred;
     } catch (error) {
       if (isAborted()) return;
-      list.drop(id);
-      failures.add(name, error);
       // Otherwise the machine would keep the part that has arrived.
       const transfer = running.get(id);
       if (transfer) abortPersonalAttachmentUpload(transfer).catch(() => {});
+      // The file stays in the composer until the alert appears. Otherwise a person who presses "send" a moment
+      // before would send the message without the file.
+      await failures.add(name, error);
+      if (!isAborted()) list.drop(id);
     } finally {
       const last = list.latest(id);
       // If the file is still in the list here and not finished, a sign-out has ended the upload. The person

@@ -109,9 +109,11 @@ export async function uploadPersonalAttachment(upload: Upload): Promise<Uploaded
       // If the machine is already offline at the start, the person is told at once.
       const mayPass = isUnanswered || (isMachineAway(error) && furthest >= 0);
       if (!mayPass || stuck === MOST_REPEATS) throw isUnanswered ? error.cause : error;
-      await delay(backoff(stuck, REPEAT_PAUSE));
-      // In the background there is no connection, so attempts that fail there don't count.
+      const pause = backoff(stuck, REPEAT_PAUSE);
+      // In the background there is no connection, so attempts that fail there don't count. On Android, even a file
+      // picker puts the app in the background.
       if (getAppActivity() !== 'background') stuck += 1;
+      await delay(pause);
     }
   }
 }

@@ -6,6 +6,11 @@ import { type FailedFile, namesByReason } from './namesByReason';
 
 /** How long a failed file waits for the others, which often fail for the same reason a moment later. */
 const GATHERING_MS = 3000;
+/**
+ * After this time, the next alert appears even if the last one is not closed. Android never shows an alert that is
+ * opened in the moment when the person leaves the app, so nobody can close it.
+ */
+const LONGEST_ALERT_MS = 60_000;
 
 interface Ports extends Pick<ChatUploadPorts, 'alert'> {
   isSignedIn(): boolean;
@@ -19,24 +24,31 @@ interface Ports extends Pick<ChatUploadPorts, 'alert'> {
  */
 export function createUploadFailures({ alert, isSignedIn, othersEnded }: Ports) {
   let untold: FailedFile[] = [];
+  let gathering: Promise<void> | undefined;
   let isTelling = false;
 
   async function tell(): Promise<void> {
     if (isTelling) return;
     isTelling = true;
     while (untold.length > 0) {
-      await Promise.race([othersEnded(), delay(GATHERING_MS)]);
       const files = untold;
       untold = [];
-      if (isSignedIn()) await alert(i18n.t('upload_failed'), describe(files));
+      if (!isSignedIn()) continue;
+      const closed = alert(i18n.t('upload_failed'), describe(files));
+      await Promise.race([closed, delay(LONGEST_ALERT_MS)]);
     }
     isTelling = false;
   }
 
   return {
-    add(name: string, error: unknown): void {
+    /** Resolves when the alert with this file appears, or earlier if another alert is still open. */
+    add(name: string, error: unknown): Promise<void> {
       untold.push({ name, reason: describeFailure(error) });
-      void tell();
+      gathering ??= Promise.race([othersEnded(), delay(GATHERING_MS)]).then(() => {
+        gathering = undefined;
+        void tell();
+      });
+      return gathering;
     },
   };
 }

@@ -2,7 +2,7 @@ import { extensionOfMedia } from '@/files/fileTypes';
 import type { FileUploadSource } from '@/files/transfer/upload';
 import { inferMimeTypeFromName } from '@/model/message/mediaTypes';
 import { base64ToBytes } from '@/model/text/base64';
-import { addressOfFile } from '@/platform/fileDrop';
+import { addressOfFile, readChosenFile } from '@/platform/fileDrop';
 import { readFileBytes } from '@/platform/files';
 import type { PickerFile } from '@/platform/pickers';
 import type { ChatUploadSource } from './uploadTask';
@@ -22,7 +22,7 @@ export function browserFileSource(given: FileUploadSource): ChatUploadSource {
     ...source,
     ...(isPicture && !relativePath && { uri: addressOfFile(file) }),
     ...(relativePath && { relativePath }),
-    readBytes: async () => new Uint8Array(await file.arrayBuffer()),
+    readBytes: () => readChosenFile(file),
   };
 }
 

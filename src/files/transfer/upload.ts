@@ -3,6 +3,7 @@ import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { nonEmptyText } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { bytesToBase64 } from '@/model/text/base64';
+import { readChosenFile } from '@/platform/fileDrop';
 import type { MachineAccess, MachineSend } from '@/sync/account/machineAccess';
 import {
   FILE_TRANSFER_CHUNK_BYTES,
@@ -44,7 +45,7 @@ export function encodeBytesBase64(bytes: Uint8Array, length: number): string {
 async function readPart(source: FileUploadSource, offset: number, length: number) {
   if (source.readChunk) return source.readChunk(offset, length);
   if (!source.slice) throw new Error('Upload source is unreadable');
-  return new Uint8Array(await source.slice(offset, offset + length).arrayBuffer());
+  return readChosenFile(source.slice(offset, offset + length));
 }
 
 async function start(send: MachineSend, params: Record<string, unknown>, failed: string) {

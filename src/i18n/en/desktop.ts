@@ -71,6 +71,8 @@ export const desktop = {
   desktop_room_review_confirm: '{{decision}} the join request from “{{name}}”?',
   desktop_room_mention_hint: 'Up/Down to choose · Enter to confirm · Esc to close',
   desktop_room_public_send_target: 'Send to “{{name}}” · visible to every member',
+  desktop_room_file_kind:
+    'Use “Photos & Videos” for photos and videos, and “Pick File” for other files',
   desktop_room_offline_unavailable:
     'You are offline. The group chat will reload after reconnecting.',
   desktop_agent_relationship_unavailable: 'This Agent no longer participates in this group.',

@@ -170,3 +170,16 @@ const fileOf = (entry: FileSystemFileEntry) =>
 
 /** An address under which this page can show and read the file. */
 export const addressOfFile = (file: Blob): string => URL.createObjectURL(file);
+
+/**
+ * Reads a file that the person has chosen or dropped. A browser refuses to read a file that has changed since then. The
+ * browser's own message is English and written for programmers.
+ */
+export async function readChosenFile(
+  file: Pick<Blob, 'arrayBuffer'>,
+): Promise<Uint8Array<ArrayBuffer>> {
+  const content = await file.arrayBuffer().catch((cause) => {
+    throw new Error('file_changed', { cause });
+  });
+  return new Uint8Array(content);
+}

@@ -1,6 +1,6 @@
 import { guessMimeType, UNKNOWN_MIME_TYPE } from '@/files/fileTypes';
 import type { FileUploadSource } from '@/files/transfer/upload';
-import { addressOfFile } from '@/platform/fileDrop';
+import { addressOfFile, readChosenFile } from '@/platform/fileDrop';
 import { readFileBytes, readFileSize } from '@/platform/files';
 import type { PickerFile } from '@/platform/pickers';
 
@@ -58,7 +58,7 @@ export async function roomAttachmentSize(source: RoomAttachmentSource): Promise<
 
 export async function readRoomAttachmentBytes(source: RoomAttachmentSource): Promise<Bytes> {
   if (source.readBytes) return source.readBytes();
-  if (source.file) return new Uint8Array(await source.file.arrayBuffer());
+  if (source.file) return readChosenFile(source.file);
   if (source.uri) return readFileBytes(source.uri);
   throw new Error('missing_attachment_data');
 }

@@ -54,7 +54,7 @@ export async function uploadRoomAttachmentWith(
   const ticket = await runUploadStage('init', () => steps.initialize(request)).catch((error) => {
     // If only the sign-in has expired, the file can be sent after the next one.
     const isFinal = isDenied(error) && !isRefusal(error, 'AUTH_REQUIRED');
-    throw isFinal ? new UnsuitableFileError(errorMessage(error), { cause: error }) : error;
+    throw isFinal ? asUnsuitable(error) : error;
   });
   const { attachmentId, address, headers } = validateUpload(ticket, roomId, request);
   const body = roomAttachmentBody(source, bytes);
@@ -76,9 +76,13 @@ export async function uploadRoomAttachmentWith(
 
 /** Checks the size before reading: a long video in memory would crash the app. */
 async function readWithinLimit(source: RoomAttachmentSource) {
-  const expected = await runUploadStage('read', () => roomAttachmentSize(source));
+  const read = <Result>(step: () => Promise<Result>) =>
+    runUploadStage('read', step).catch((error) => {
+      throw asUnsuitable(error);
+    });
+  const expected = await read(() => roomAttachmentSize(source));
   if (expected > ROOM_ATTACHMENT_MAX_BYTES) throw tooLarge();
-  const bytes = await runUploadStage('read', () => readRoomAttachmentBytes(source));
+  const bytes = await read(() => readRoomAttachmentBytes(source));
   if (bytes.length === 0) throw new UnsuitableFileError('empty_file');
   if (bytes.length > ROOM_ATTACHMENT_MAX_BYTES) throw tooLarge();
   if (source.size > 0 && source.size !== bytes.length) {
@@ -86,6 +90,9 @@ async function readWithinLimit(source: RoomAttachmentSource) {
   }
   return bytes;
 }
+
+const asUnsuitable = (error: unknown) =>
+  new UnsuitableFileError(errorMessage(error), { cause: error });
 
 const tooLarge = () => new UnsuitableFileError(`file_too_large:${ROOM_ATTACHMENT_MAX_BYTES}`);
 

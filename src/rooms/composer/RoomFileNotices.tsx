@@ -3,6 +3,7 @@ import type { StyleProp, TextStyle } from 'react-native';
 import { namesByReason } from '@/chat/uploads/namesByReason';
 import { isRecord } from '@/model/value/isRecord';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { nameFirst } from '@/ui/text/nameFirst';
 import { ROOM_MESSAGE_MAX_ATTACHMENTS } from './roomComposerContents';
 import type { RoomComposerState } from './roomComposerModel';
 
@@ -23,10 +24,11 @@ export function RoomFileNotices({ state, style }: Props) {
     reason ? t('failure_with_reason', { what, reason }) : what;
   return (
     <>
-      {namesByReason(failed).map(([reason, name]) => (
+      {namesByReason(failed).map(([reason, names]) => (
         <ErrorLine
           key={reason}
-          text={withReason(t('upload_of_file_failed', { name }), reason)}
+          // A long list of names is shortened. It would push the files and the messages off a phone's screen.
+          text={withReason(t('upload_of_file_failed', { name: nameFirst(names) }), reason)}
           style={style}
         />
       ))}

@@ -75,12 +75,19 @@ test.each(SURFACES)(
     const { control } = world;
     const { composer } = await open(world.phone.app);
     await attach(world, composer, 'empty.png', 0);
+    // What a browser says if the file was saved again after the person has chosen it.
+    const error = new DOMException('The requested file could not be read …', 'NotReadableError');
+    const file = Object.assign(new Blob(), { arrayBuffer: () => Promise.reject(error) });
+    await composer.attach(async () => [
+      { name: 'edited.png', mimeType: 'image/png', size: 3, file },
+    ]);
     control.next('POST */attachments/init', { type: 'refuse', status: 403, error: 'forbidden' });
     await attach(world, composer, 'refused.png');
     control.next('POST */attachments/init', { type: 'refuse', status: 503, error: 'server_error' });
     await attach(world, composer, 'unlucky.png');
     expect(composer.getState().attachments).toMatchObject([
       { status: 'failed', failure: 'file_empty' },
+      { status: 'failed', failure: 'file_may_have_changed' },
       { status: 'failed', failure: 'failure_forbidden' },
       { status: 'failed', failure: 'failure_service' },
     ]);
@@ -88,12 +95,13 @@ test.each(SURFACES)(
     for (const { id } of composer.getState().attachments) composer.retryAttachment(id);
     expect(strip(composer)).toEqual([
       'empty.png failed',
+      'edited.png failed',
       'refused.png failed',
       'unlucky.png uploading',
     ]);
     do await world.phone.pass(1000);
-    while (strip(composer)[2] === 'unlucky.png uploading');
-    expect(strip(composer)[2]).toBe('unlucky.png ready');
+    while (strip(composer)[3] === 'unlucky.png uploading');
+    expect(strip(composer)[3]).toBe('unlucky.png ready');
   },
 );
 
