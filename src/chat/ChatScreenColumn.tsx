@@ -3,7 +3,6 @@ import { StyleSheet, View } from 'react-native';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
 import { Toast, type ToastState } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
-import { losesButtons } from './composer/returnLostFocus';
 import { ConnectionLine } from './header/ConnectionLine';
 import { AcpPermissionNotice } from './notices/AcpPermissionNotice';
 import { WeChatRpaDeliveryNotice } from './notices/WeChatRpaDeliveryNotice';
@@ -26,7 +25,7 @@ export function ChatScreenColumn(props: ChatScreenColumnProps) {
   const { chat, chatWebViewRef } = props;
   const showScrollBtn = useModelState(chat.scroll, (scroll) => scroll.showScrollBtn);
   return (
-    <View {...losesButtons} style={styles.fill}>
+    <View style={styles.fill}>
       {header || <ConnectionLine chat={chat} />}
       <WeChatRpaDeliveryNotice
         chat={chat}

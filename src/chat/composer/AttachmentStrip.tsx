@@ -8,7 +8,6 @@ import { Text } from '@/ui/Text';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useOnChange } from '@/ui/useOnChange';
-import { losesButtons } from './returnLostFocus';
 
 /** The attachments of a draft, each on an `AttachmentCard`. Cards that are added scroll into view. */
 export function AttachmentStrip({ children }: { children: ReactNode[] }) {
@@ -54,7 +53,7 @@ export function AttachmentCard({ name, label = name, visual, children, ...action
   const styles = useStyles();
   const { t } = useTranslation();
   return (
-    <View {...losesButtons} style={styles.card} testID="upload-card">
+    <View style={styles.card} testID="upload-card">
       <Pressable
         role="button"
         accessibilityLabel={label}

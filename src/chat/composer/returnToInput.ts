@@ -1,13 +1,12 @@
 import type { RefObject } from 'react';
 import type { TextInput } from 'react-native';
 import { hasFinePointer } from '@/platform/browserPage';
-import { isUsingKeyboard } from '@/ui/input/keyboard';
 
 /**
- * Puts the cursor back into a composer's text after a button was pressed with a mouse or a key, because the
- * next key is meant for the next message. The button itself may be disabled or gone now. After a touch this
- * does nothing, since the keyboard would come up.
+ * Puts the cursor back into a composer's text after a button was pressed with a mouse, because the next key
+ * is meant for the next message. The button itself may be disabled or gone now. After a touch this does
+ * nothing, since the keyboard would come up.
  */
 export function returnToInput(input: RefObject<TextInput | null>): void {
-  if (hasFinePointer() || isUsingKeyboard()) input.current?.focus();
+  if (hasFinePointer()) input.current?.focus();
 }

@@ -3,10 +3,10 @@ import type { TextInput } from 'react-native';
 import { isTyped } from '@/model/screen/keyboardShortcut';
 import { isFocusFree, isModalOpen } from '@/platform/modal/focusLayers';
 import { isEditable } from '@/ui/input/keyboard';
+import { DOUBLE_TAP_MS } from '@/ui/time/useSettled';
 import { isDictating } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { closest, conversationAround, conversationUse, isAlone } from './pageConversations';
-import { returnLostFocus } from './returnLostFocus';
 import { returnToInput } from './returnToInput';
 
 /** Props of a button that keeps the focus after a press, since the next key is meant for the button. */
@@ -24,11 +24,10 @@ const BUTTONS = 'button, [role=button], iframe';
 /**
  * Decides which element gets the keys in a conversation with mouse and keyboard:
  * - A mouse press on a button moves the focus to the composer. A button that is pressed with a key keeps
- *   the focus.
+ *   the focus. If the button disappears, as "Allow" does, the composer gets the focus.
  * - A press on a text does not move the focus to the composer, so that the text can be selected and the
  *   arrow keys scroll it. The focus moves when the person types the first letter. An input method, as for
  *   Chinese, does not get this letter, because it only works while a field has the focus.
- * - If a button with the focus disappears, the focus moves to the composer (`returnLostFocus`).
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {
   useEffect(() => {
@@ -50,6 +49,25 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
       if (!hasSelection) returnToInput(field);
       // Keeps the browser from moving the focus to the button after this function.
       if (hasSelection || document.activeElement === input) event.preventDefault();
+    }
+
+    /**
+     * A button that is pressed with a key, or by a screen reader, loses the focus if it is disabled or disappears.
+     * After its request it gets the focus back. If it can't be focused then, the composer gets the focus. This
+     * happens `DOUBLE_TAP_MS` after the press at the earliest: if somebody presses Enter twice, the composer must
+     * not take the second one as the order to send an unfinished message.
+     */
+    function pressByKey({ detail, target }: MouseEvent): void {
+      const button = target as HTMLElement;
+      if (detail > 0 || button !== document.activeElement || !view.contains(button)) return;
+      const timer = setInterval(() => {
+        const isLost = !signal.aborted && isFocusFree() && isMeant();
+        if (isLost && button.isConnected && button.matches('[aria-busy=true]')) return;
+        clearInterval(timer);
+        if (!isLost) return;
+        button.focus();
+        if (isFocusFree() && !isBusy()) returnToInput(field);
+      }, DOUBLE_TAP_MS);
     }
 
     /** Whether typed letters are meant for this conversation. Keys on a control elsewhere are for the control. */
@@ -74,8 +92,9 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
 
     const ending = new AbortController();
     const { signal } = ending;
-    returnLostFocus(view, () => returnToInput(field), isBusy, signal);
     document.addEventListener('mousedown', press, { signal });
+    // Listens in the capture phase, because the press may remove the button.
+    document.addEventListener('click', pressByKey, { signal, capture: true });
     document.addEventListener('keydown', type, { signal });
     const leaveVoice = voice && onDictated(voice, takeOver);
     return () => {

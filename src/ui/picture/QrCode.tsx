@@ -1,6 +1,7 @@
 import { useMemo } from 'react';
 import { View } from 'react-native';
 import Svg, { Path } from 'react-native-svg';
+import { keepsColors } from '@/platform/highContrast';
 import { Spinner } from '@/ui/status/Spinner';
 import { fixedColors } from '@/ui/theme/fixedColors';
 import { lightColors } from '@/ui/theme/theme';
@@ -25,7 +26,7 @@ export function QrCode({ text, size, margin = 1, label, testID }: QrCodeProps) {
   const outline = useMemo(() => (text ? qrOutline(text, margin) : null), [text, margin]);
   const square = { width: size, height: size };
   return (
-    <View style={styles.card}>
+    <View {...keepsColors} style={styles.card}>
       {outline ? (
         <View accessible role="img" aria-label={label} testID={testID}>
           <Svg {...square} viewBox={`0 0 ${outline.side} ${outline.side}`}>

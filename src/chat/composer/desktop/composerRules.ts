@@ -44,6 +44,10 @@ type Key = Partial<
   >
 >;
 
+/**
+ * What a key does in a composer. While Enter is held, the browser repeats "submit", and the composer must ignore the
+ * repetitions: the person may have pressed Enter on a button that has disappeared since.
+ */
 export function resolveDesktopComposerKeyboardAction(event: Key): 'submit' | 'newline' | 'none' {
   if (event.key !== 'Enter' || event.altKey || isForInputMethod(event)) return 'none';
   if (!event.shiftKey) return 'submit';

@@ -82,7 +82,7 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
           // All other key presses, such as a line break, are left to the field.
           if (resolveDesktopComposerKeyboardAction(press) !== 'submit') return;
           event.preventDefault();
-          if (composer.canSend) send();
+          if (composer.canSend && !press.repeat) send();
         }}
         placeholder={placeholder}
         accessibilityLabel={placeholder}

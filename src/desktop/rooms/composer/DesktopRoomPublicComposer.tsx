@@ -155,7 +155,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
               resolveDesktopComposerKeyboardAction(press) === 'submit'
             ) {
               event.preventDefault();
-              void composer.submit();
+              if (!press.repeat) void composer.submit();
             }
           }}
           onFocus={dictated.onFocus}

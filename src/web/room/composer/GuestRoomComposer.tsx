@@ -80,7 +80,7 @@ export function GuestRoomComposer(props: Props) {
     const key = event.nativeEvent as unknown as KeyboardEvent;
     if (!hasFinePointer() || resolveDesktopComposerKeyboardAction(key) !== 'submit') return;
     event.preventDefault();
-    void composer.submit();
+    if (!key.repeat) void composer.submit();
   }
 
   const sendAs = t('scoped_room_send_as_placeholder', { name: currentUserName });
