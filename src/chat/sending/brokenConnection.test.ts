@@ -117,7 +117,7 @@ it.each(['before', 'after'])(
       when === 'after' ? phone.hold('answer', `POST /sessions/local/${id}`) : () => {};
     const expire = () => {
       control.expireAccessTokens();
-      control.next('POST /auth/refresh', { type: 'refuse', status: 401 });
+      control.revokeRefreshTokens();
     };
     if (when === 'before') expire();
     const sent = chat.say('Go');
