@@ -71,9 +71,16 @@ const OUTAGES: Fault[] = [
 it('the first message of a session waits while the service has an outage, also if the app is restarted', async () => {
   const { phone, control, openNew, outbound, received, restart, until } = await launch();
   const { id, chat } = await openNew();
-  let thoughts = 0;
+  /** What the screen shows of each attempt: a thinking agent, and a spinner on the send button. */
+  const shown = { thoughts: 0, spins: 0 };
   phone.app.useChatStore.subscribe(({ isTyping }, before) => {
-    if (isTyping && !before.isTyping) thoughts += 1;
+    if (isTyping && !before.isTyping) shown.thoughts += 1;
+  });
+  let wasSending = false;
+  chat.sender.subscribe(() => {
+    const { isSending } = chat.sender.getState();
+    if (isSending && !wasSending) shown.spins += 1;
+    wasSending = isSending;
   });
   for (const [index, outage] of OUTAGES.entries()) {
     control.next(CREATE, outage);
@@ -84,7 +91,7 @@ it('the first message of a session waits while the service has an outage, also i
       [{ text: 'Go' }],
     ]);
   }
-  expect(thoughts, 'times that the agent seemed to think').toBe(1);
+  expect(shown).toEqual({ thoughts: 1, spins: 1 });
 
   phone.hold('answer', `POST /sessions/local/${id}`);
   await phone.pass(3000);
