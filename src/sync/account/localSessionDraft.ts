@@ -102,7 +102,8 @@ export function createLocalSessionPromoter({
   return singleFlight(async (sessionId: string) => {
     const draft = await read(sessionId);
     if (!draft) throw new SessionUnavailableError('Session is unavailable');
-    // If the sign-in has expired, a later call can create the session. So this is no `SessionUnavailableError`.
+    // If the owner's sign-in has expired, a later call can still create the session. So if this is false,
+    // `SessionUnavailableError` is not thrown.
     const isOwnerSignedIn = () => accountId() === draft.userId;
     if (!isOwnerSignedIn()) throw new Error('Account changed');
     if (draft.localCreationState !== 'draft') return;

@@ -24,8 +24,8 @@ export function ensureChatSendAccepted(
 
 /**
  * Whether a message that has not left this device can't be sent, so that its text returns to the composer. After any
- * other error, such as a broken connection, the message is sent again. If the sign-in has expired, this happens after the
- * next one. A mistake in the program would only happen again.
+ * other error, such as a broken connection or an expired sign-in, the message is sent again. A mistake in the program
+ * would only happen again.
  */
 export const shouldRestoreComposerAfterSendError = (error: unknown): boolean =>
   error instanceof ChatSendRejectedError ||
