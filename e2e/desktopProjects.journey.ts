@@ -1,12 +1,18 @@
 import { expect, it } from 'vitest';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
+import { CONSENTED } from './support/conversation';
 import { focused } from './support/keyboard';
 
 const openApp = surfaceApp('desktop');
 
-it('a folder becomes a project and gets its first session, all by keyboard', async () => {
-  const { page, control } = await openApp({ signedIn: true, demo: true, language: 'en' });
+it('a folder becomes a project, and its first session gets a message although the service fails once, all by keyboard', async () => {
+  const { page, control } = await openApp({
+    signedIn: true,
+    demo: true,
+    language: 'en',
+    stored: CONSENTED,
+  });
   await page.getByRole('button', { name: 'Create project' }).first().press('Enter');
 
   const folder = at(page, 'desktop-create-project-work-dir');
@@ -32,6 +38,16 @@ it('a folder becomes a project and gets its first session, all by keyboard', asy
   await agents.and(page.locator('[tabindex="0"]')).press('ArrowDown');
   await at(page, 'desktop-launch-submit').press('Enter');
   await expect.poll(() => page.url()).toContain('/chat/sess_');
+
+  await expect.poll(() => focused(page)).toBe('chat-input');
+  control.next('POST /sessions/local/*', { type: 'refuse', status: 503 });
+  await page.keyboard.type('Tidy up');
+  await page.keyboard.press('Enter');
+  await at(page, 'queue-waiting').waitFor();
+  const id = page.url().split('/').at(-1) ?? '';
+  await at(page, 'queue-waiting').waitFor({ state: 'detached' });
+  await expect.poll(() => control.received(id)).toMatchObject([{ text: 'Tidy up' }]);
+  expect(await at(page, 'chat-input').inputValue()).toBe('');
 });
 
 it('a typed folder stays with its machine when the list of machines changes its order', async () => {

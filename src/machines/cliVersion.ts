@@ -1,4 +1,5 @@
 import { create } from 'zustand';
+import { orNoAnswer } from '@/model/failure/noAnswer';
 import { nonEmptyText, recordOrEmpty } from '@/model/read/fields';
 import { getDesktopFacet } from '@/platform/desktopHost/bridge';
 import { withDeadline } from '@/service/http/requestDeadline';
@@ -84,9 +85,9 @@ export async function fetchDesktopCliVersion(): Promise<string> {
 export const fetchPublishedCliVersion = (force: boolean): Promise<string> =>
   withDeadline(LOOKUP_TIMEOUT_MS, null, async (signal) => {
     const request: RequestInit = { signal, ...(force && { cache: 'no-store' }) };
-    const response = await fetch(`${CLI_REGISTRY_URL}/vantorel/latest`, request);
+    const response = await orNoAnswer(fetch(`${CLI_REGISTRY_URL}/vantorel/latest`, request));
     if (!response.ok) throw new Error(`CLI release lookup failed: ${response.status}`);
-    const { version } = readRelease(await response.json());
+    const { version } = readRelease(await orNoAnswer(response.json()));
     if (!version) throw new Error('The registry names no version');
     return version;
   });

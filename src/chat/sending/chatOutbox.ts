@@ -188,12 +188,13 @@ export function createChatOutbox(
   }
 
   async function deliver(message: OutgoingMessage, isFirst: boolean): Promise<void> {
-    store.setState({ isSending: true });
     clearTimeout(graceTimer);
-    const showThinking = () =>
+    const showOnItsWay = () => {
+      store.setState({ isSending: true });
       mutateActiveChatSession(sessionId, (shown) => shown.startPendingRun(message.id));
+    };
     // A waiting message may fail to leave many times, for example while the service is away.
-    if (message.deliveryState !== 'local_pending') showThinking();
+    if (message.deliveryState !== 'local_pending') showOnItsWay();
     const previewId = () => chat.getState().session?.lastMessagePreviewMessageId;
     const previewBefore = previewId();
     const outcome = await deliverMessage(chat, {
@@ -204,7 +205,7 @@ export function createChatOutbox(
       ensureSession: ports.ensureLocalSession,
       whenStored: draft.storeLeaving,
       markLeaving() {
-        showThinking();
+        showOnItsWay();
         setFirstReadMark();
         advance(message, { type: 'leaving' });
         return flushChatOutboundStorage();

@@ -73,6 +73,9 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     getChatOutboundMessages(accountId, sessionId).some(
       ({ id, withdrawn }) => id === message.id && !withdrawn,
     );
+  const requireWanted = () => {
+    if (!isWanted()) throw new Error('The message was taken back');
+  };
   try {
     await attempt.whenStored();
     isStored = true;
@@ -87,7 +90,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       // `deliver` may also ask the machine whether it has the message.
       if (frame !== request) return sendRepeatable(chat, frame);
       if (await attempt.isOverdue()) throw new Error('The message has waited for too long');
-      if (!isWanted()) throw new Error('The message was taken back');
+      requireWanted();
       enqueues += 1;
       const isFirstRequest = enqueues === 1 && !attempt.asksFirst;
       wasTurnedAway = false;
@@ -97,6 +100,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       return answer;
     };
 
+    requireWanted();
     await attempt.markLeaving();
     mayHaveArrived = true;
     const deliver = attempt.asksFirst ? recoverOrRetryDurableSend : sendWithDurableRecovery;

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, onTestFinished, test, vi } from 'vitest';
 import { createMachineUpgrade, type UpgradeCalls } from '@/machines/upgrade/machineUpgrade';
 import { upgradeProgressIndex } from '@/machines/upgrade/upgradeSteps';
+import { NoAnswerError } from '@/model/failure/noAnswer';
 import type { Machine } from '@/model/machine/machine';
 import { DEFAULT_RELAY_CONNECTIVITY_SNAPSHOT } from '@/model/relay/relayConnectivity';
 import { type MachineUpgradeEvent, useMachinesStore } from '@/model/stores/machinesStore';
@@ -186,6 +187,11 @@ test('each failure says what failed, and Retry checks again', async () => {
   calls.start.mockRejectedValueOnce(new Error('Only the owner'));
   await press();
   expect(step()).toMatchObject({ kind: 'failed', text: 'Only the owner' });
+
+  await retry();
+  calls.newestVersion.mockRejectedValueOnce(new NoAnswerError('fetch failed: 网络连接已中断。'));
+  await press();
+  expect(step()).toMatchObject({ kind: 'failed', text: '连接已中断' });
 
   calls.newestVersion.mockRejectedValueOnce(new Error('Failed to fetch'));
   await retry();

@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import { describeFailure } from '@/i18n/describeFailure';
 import {
   advanceUpgrade,
   INITIAL,
@@ -8,7 +9,6 @@ import {
 } from '@/machines/upgrade/upgradeSteps';
 import { currentOnly } from '@/model/async/currentOnly';
 import { delay } from '@/model/async/delay';
-import { errorMessage } from '@/model/failure/errorMessage';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { machineById, useMachinesStore } from '@/model/stores/machinesStore';
@@ -86,7 +86,7 @@ export function createMachineUpgrade(machineId: string, calls: UpgradeCalls) {
       (error): UpgradeEvent => ({
         type: 'callFailed',
         key: failureKey(error, 'machine_upgrade_request_failed'),
-        text: errorMessage(error),
+        text: describeFailure(error),
       }),
     );
     // A report may have changed the step during the call.

@@ -36,7 +36,7 @@ export type MachineUpgradeStep =
   /** `isInstalled`: the machine has the new version, but it may still be recovering its tasks. */
   | { kind: 'upgrading'; latest: string; isInstalled?: boolean }
   | { kind: 'success'; from: string; to: string }
-  /** `text` is the error's own message. If it is missing, the text of `key` is shown. */
+  /** `text` is the reason, if it is known. Otherwise the text of `key` is shown. */
   | { kind: 'failed'; key: FailureKey; text?: string; rolledBack?: boolean };
 
 export interface Upgrade {

@@ -36,6 +36,6 @@ export const orNoAnswer = <Answer>(answer: Promise<Answer>): Promise<Answer> =>
  * of an agent in this way.
  */
 export const tellsOfNoAnswer = (text: string): boolean =>
-  /machine_offline|not connected|no connection|disconnected|connection (closed|lost)|timed out|(^|_)timeout$|not authenticated/i.test(
+  /machine_offline|not connected|no connection|disconnected|connection (closed|lost|reset)|timed?\s?out\b|not authenticated/i.test(
     text,
   );

@@ -6,8 +6,8 @@ import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { serviceNowText } from '@/service/http/serviceClock';
 
 /**
- * Thrown if the service must not or can't create a draft session: the person has deleted it or signed out, or the
- * service has answered with another session.
+ * Thrown if a draft session can never be created: the person has deleted it, or the service has answered with another
+ * session.
  */
 export class SessionUnavailableError extends Error {}
 
@@ -102,8 +102,10 @@ export function createLocalSessionPromoter({
   return singleFlight(async (sessionId: string) => {
     const draft = await read(sessionId);
     if (!draft) throw new SessionUnavailableError('Session is unavailable');
+    // If the owner's sign-in has expired, a later call can still create the session. So if this is false,
+    // `SessionUnavailableError` is not thrown.
     const isOwnerSignedIn = () => accountId() === draft.userId;
-    if (!isOwnerSignedIn()) throw new SessionUnavailableError('Account changed');
+    if (!isOwnerSignedIn()) throw new Error('Account changed');
     if (draft.localCreationState !== 'draft') return;
 
     const created = await create(sessionId, localSessionCreateInput(draft));
@@ -112,14 +114,14 @@ export function createLocalSessionPromoter({
     }
 
     await draftQueue.run(sessionId, async () => {
-      if (!isOwnerSignedIn()) throw new SessionUnavailableError('Account changed');
+      if (!isOwnerSignedIn()) throw new Error('Account changed');
       const local = await read(sessionId);
       if (!local || local.deletedAt) throw new SessionUnavailableError('Session was deleted');
       const session = promoted(local, created);
       await persist(session);
       const isStillHeld = await read(sessionId);
-      if (!isStillHeld || !isOwnerSignedIn())
-        throw new SessionUnavailableError('Session is unavailable');
+      if (!isOwnerSignedIn()) throw new Error('Session is unavailable');
+      if (!isStillHeld) throw new SessionUnavailableError('Session is unavailable');
       publish(session);
     });
   }, String);

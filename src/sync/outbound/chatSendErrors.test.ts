@@ -13,6 +13,7 @@ it.each([
   [new ChatSendRejectedError('network timeout in the agent'), true],
   [new SessionUnavailableError('Session was deleted'), true],
   [new ApiError(403, ''), true],
+  [new ApiError(401, 'Session expired'), false],
   [new TypeError("Cannot read properties of undefined (reading 'id')"), true],
   [new ApiError(503, ''), false],
   [new ApiError(429, ''), false],

@@ -1,4 +1,4 @@
-import { isDenied } from '@/model/failure/apiErrorStatus';
+import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { isProgramError } from '@/model/failure/programError';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
@@ -24,13 +24,13 @@ export function ensureChatSendAccepted(
 
 /**
  * Whether a message that has not left this device can't be sent, so that its text returns to the composer. After any
- * other error, such as a broken connection, the message is sent again. A mistake in the program would only happen
- * again.
+ * other error, such as a broken connection or an expired sign-in, the message is sent again. A mistake in the program
+ * would only happen again.
  */
 export const shouldRestoreComposerAfterSendError = (error: unknown): boolean =>
   error instanceof ChatSendRejectedError ||
   error instanceof SessionUnavailableError ||
-  isDenied(error) ||
+  (isDenied(error) && !isRefusal(error, 'AUTH_REQUIRED')) ||
   isProgramError(error);
 
 // The app doesn't call the functions below. Its text for a refused message comes from `describeFailure`, and

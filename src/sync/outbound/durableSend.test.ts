@@ -1,7 +1,13 @@
 import { describe, expect, it } from 'vitest';
 import type { RelayRequestFrame, RelayResponseFrame } from '@/model/relay/relayFrame';
 import { CODEX_DESKTOP_SEND_UNAVAILABLE, personalSyncIdentity } from '@/model/session/sessionSync';
-import { requestChatAbort, requireDurableSendAck, sendWithDurableRecovery } from './durableSend';
+import {
+  MessageStatusRefusedError,
+  requestChatAbort,
+  requestDurableMessageStatus,
+  requireDurableSendAck,
+  sendWithDurableRecovery,
+} from './durableSend';
 
 const IDENTITY = { ...personalSyncIdentity('daemon'), sessionId: 's', clientMessageId: 'c' };
 const ACK = {
@@ -102,6 +108,20 @@ describe('a durable send', () => {
     expect(asked).toEqual([ENQUEUE, STATUS, ENQUEUE].slice(0, answers.length));
   });
 });
+
+it.each([
+  ['unknown session', true],
+  ['machine_offline', false],
+  ['Request timeout', false],
+  ['Connection reset by peer', false],
+])(
+  '"%s" in answer to the question for a status comes from the machine: %s',
+  async (text, isFromMachine) => {
+    const { send } = machineThatAnswers([refusal(text)]);
+    const error = await requestDurableMessageStatus(send, IDENTITY).catch((error) => error);
+    expect(error instanceof MessageStatusRefusedError).toBe(isFromMachine);
+  },
+);
 
 it('stopping an agent fails unless the machine confirms it', async () => {
   const { asked, send } = machineThatAnswers([ok({}), refusal('no run'), refusal(''), undefined]);
