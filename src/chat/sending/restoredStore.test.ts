@@ -1,5 +1,6 @@
 import { expect, it, test } from 'vitest';
 import { startChatWorld } from '@/chat/testing/startChatWorld';
+import { HOME } from '../../../local-service/server';
 
 /**
  * A phone that gets back an older state of its key-value store, as from a backup, after a draft was sent. The
@@ -42,4 +43,21 @@ it('a file that is added to a restored draft arrives, even if the draft is sent 
   void chat.actions.handleComposerSend();
   await passWithMachines(60);
   expect(received()).toEqual(['Buy bread', expect.stringContaining('list.txt')]);
+});
+
+it('an unsent message that a backup brings back is removed if its session was deleted since', async () => {
+  const { control, phone, open, outbound } = await startChatWorld();
+  const chat = await open();
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.idle();
+  await chat.say('Buy bread');
+  await phone.idle();
+  const backup = new Map(phone.documents);
+  control.deleteSession('a');
+  // Long enough that the service doesn't report the deletion again.
+  await phone.pass(600_000);
+  phone.restoreDocuments(backup);
+  await phone.launch();
+  await phone.pass(1000);
+  expect(outbound()).toEqual([]);
 });

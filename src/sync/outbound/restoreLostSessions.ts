@@ -23,10 +23,13 @@ export async function restoreLostSessions(
 ): Promise<void> {
   const withDraft = getChatDrafts(accountId).map(([sessionId]) => sessionId);
   for (const sessionId of new Set([...getChatOutboundSessionIds(accountId), ...withDraft])) {
+    const deletion = await db.getSessionDeletion(sessionId);
+    // The app ended before it could also delete the messages. They would stay for ever, since nothing shows them.
+    if (deletion?.state === 'confirmed') showSessionDeletion(sessionId, accountId);
+    if (deletion) continue;
     const message = getChatOutboundMessages(accountId, sessionId).find(({ origin }) => origin);
     const origin = message?.origin ?? getChatDraft(accountId, sessionId)?.origin;
     if (!origin || isMachineUnlisted(origin.machineId)) continue;
-    if (await db.getSessionDeletion(sessionId)) continue;
     const stored = await db.getSessionSyncTarget(sessionId);
     if (stored?.localCreationState) continue;
     const createdAt = message && new Date(message.ts).toISOString();
