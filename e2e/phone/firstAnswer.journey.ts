@@ -42,7 +42,8 @@ test('ios: a field low on its page moves above the keyboard', async () => {
     language: 'en',
     url: '/agents/new',
   });
-  // The form has all its rows only after the models have loaded.
+  // The form has all its rows only after a runtime is chosen and its models have loaded.
+  await phone.press(/^Claude$/);
   await phone.see(/^Large$/);
   await phone.type('agent-system-prompt-input', 'Be brief.');
   await phone.endsAboveKeyboard('agent-system-prompt-input');

@@ -135,11 +135,13 @@ test("on the desktop, choosing a machine selects a runtime only if it is the mac
 });
 
 test.each([PHONE_FORM, DESKTOP_FORM])(
-  'even if text was typed before the projects are loaded, the last project is filled in, case %#',
+  'even if text was typed and an older project arrived before the last one, the last one is filled in, case %#',
   (rules) => {
     const form = openForm(null, { machines: [], projects: [] }, rules);
     form.choose({ type: 'fields', fields: { displayName: '小林' } });
-    form.setAvailable({ machines: [X, Y], projects: [] });
+    const areIncomplete = true;
+    form.setAvailable({ machines: [X, Y], projects: [], areIncomplete });
+    form.setAvailable({ machines: [X, Y], projects: [onY], areIncomplete });
     form.setAvailable({ machines: [X, Y], projects: [onX, onY] });
     expect(form.values().displayName).toBe('小林');
     expect(place(form)).toEqual(['X', '/app', 'codex', 'big']);

@@ -40,6 +40,8 @@ export function createAgentForm(rules: FormRules) {
   }));
   const { getState, setState } = store;
   let isInWorkDir = false;
+  /** The values of a new agent with everything that was suggested for good. */
+  let settled = beginning;
 
   /**
    * Fills in what can be chosen automatically. `workDir` is the text that the directory's field shows at the
@@ -57,8 +59,8 @@ export function createAgentForm(rules: FormRules) {
   }
 
   /**
-   * Call this with the first lists, and after each change. A new agent's form fills in what is still missing. It
-   * replaces no machine or folder that it has shown, because the person may not notice the change.
+   * Call this with the first lists, and after each change. A new agent's form fills in what is still missing. Once the
+   * lists are complete, it replaces no machine or folder that it has shown, because the person may not notice the change.
    */
   function setAvailable(available: AvailablePlaces): void {
     const { stored, values, unedited } = getState();
@@ -66,8 +68,9 @@ export function createAgentForm(rules: FormRules) {
       setState({ available });
       return;
     }
-    const project = withSuggestedProject(unedited, available, rules);
+    const project = withSuggestedProject(settled, available, rules);
     const suggested = withAutomaticChoices(project, available, rules);
+    if (!available.areIncomplete) settled = suggested;
     const isChosen = !deepEqual(placeOf(values), placeOf(unedited));
     const placed = isChosen ? values : { ...values, ...placeOf(suggested) };
     setState({
@@ -126,6 +129,7 @@ export function createAgentForm(rules: FormRules) {
       const { stored, unedited, available } = getState();
       const shown = stored ? unedited : { ...unedited, ...before };
       const earlier = { values: { ...shown, ...edited }, unedited: { ...shown, ...before } };
+      settled = shown;
       setState({ unedited: shown, values: withEdits(shown, earlier) });
       setAvailable(available);
     },

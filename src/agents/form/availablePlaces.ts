@@ -16,6 +16,8 @@ export interface AvailablePlaces {
   machines: readonly Machine[];
   /** The last used project comes first. */
   projects: readonly AgentWorkspaceProject[];
+  /** Whether the service still has to send some of the lists. The last used project may then be missing. */
+  areIncomplete?: boolean;
 }
 
 export const machineOf = ({ machines }: AvailablePlaces, machineId: string) =>

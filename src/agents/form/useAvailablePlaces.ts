@@ -1,4 +1,5 @@
 import { useLayoutEffect } from 'react';
+import { useListAnswer } from '@/model/account/listAnswers';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { useVisibleProjectRecords } from '@/projects/useVisibleProjectRecords';
@@ -10,7 +11,9 @@ export function useAvailablePlaces(form: AgentForm): void {
   const machines = useMachinesStore((state) => state.machines);
   const sessions = useSessionsStore((state) => state.sessions);
   const records = useVisibleProjectRecords();
+  const areIncomplete = useListAnswer('machines', 'projects', 'sessions') === 'awaited';
   useLayoutEffect(() => {
-    form.setAvailable({ machines, projects: getAgentWorkspaceProjects(sessions, records) });
-  }, [form, machines, sessions, records]);
+    const projects = getAgentWorkspaceProjects(sessions, records);
+    form.setAvailable({ machines, projects, areIncomplete });
+  }, [form, machines, sessions, records, areIncomplete]);
 }

@@ -6,6 +6,7 @@ import { useStoredEdits } from '@/agents/form/storedEdits';
 import { endingAgentSchedules } from '@/chat/ending/endingSchedules';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import { useListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
@@ -58,9 +59,10 @@ export function useDesktopAgentEditor(
   const machines = useMachinesStore((store) => store.machines);
   const sessions = useSessionsStore((store) => store.sessions);
   const projects = useMemo(() => desktopAgentProjects(sessions), [sessions]);
+  const areIncomplete = useListAnswer('machines', 'sessions') === 'awaited';
   useLayoutEffect(
-    () => editor.form.setAvailable({ machines, projects }),
-    [editor, machines, projects],
+    () => editor.form.setAvailable({ machines, projects, areIncomplete }),
+    [editor, machines, projects, areIncomplete],
   );
   useStoredEdits(editor.form, { accountId, agentId: agent?.id });
   return [state, editor] as const;
