@@ -1,4 +1,3 @@
-import { UnsentError } from '@/model/machine/machineAnswer';
 import { readMember } from '@/model/read/answers';
 import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
@@ -14,7 +13,7 @@ async function readStored(sessionId: string): Promise<Session | undefined> {
   const session = await db.getSessionSyncTarget(sessionId);
   // The database was emptied, for example after an update, and the service's list has not arrived yet. The message
   // then has to wait.
-  if (!session) throw new UnsentError('Session is not stored');
+  if (!session) throw new Error('Session is not stored');
   return session;
 }
 

@@ -102,8 +102,8 @@ export function createLocalSessionPromoter({
   return singleFlight(async (sessionId: string) => {
     const draft = await read(sessionId);
     if (!draft) throw new SessionUnavailableError('Session is unavailable');
-    // If the owner's sign-in has expired, a later call can still create the session. So if this is false,
-    // `SessionUnavailableError` is not thrown.
+    // Without a signed-in owner, the errors below are no `SessionUnavailableError`: after the next sign-in, another
+    // call can still create the session.
     const isOwnerSignedIn = () => accountId() === draft.userId;
     if (!isOwnerSignedIn()) throw new Error('Account changed');
     if (draft.localCreationState !== 'draft') return;

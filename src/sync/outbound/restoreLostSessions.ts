@@ -24,7 +24,8 @@ export async function restoreLostSessions(
   const withDraft = getChatDrafts(accountId).map(([sessionId]) => sessionId);
   for (const sessionId of new Set([...getChatOutboundSessionIds(accountId), ...withDraft])) {
     const deletion = await db.getSessionDeletion(sessionId);
-    // The app ended before it could also delete the messages. They would stay for ever, since nothing shows them.
+    // The session was deleted, but its unsent messages are still here: the app ended in between, or a backup has brought
+    // them back. No screen shows them, so nobody could delete them.
     if (deletion?.state === 'confirmed') showSessionDeletion(sessionId, accountId);
     if (deletion) continue;
     const message = getChatOutboundMessages(accountId, sessionId).find(({ origin }) => origin);
