@@ -169,11 +169,11 @@ export function createChatOutbox(
 
   /**
    * Removes a message that was taken back, and that the machine doesn't have. If the person has stopped it on
-   * its way, its text returns to the composer.
+   * its way, its text returns to the composer, with what was written after it until the press on "Stop".
    */
   async function drop({ id }: Addressed): Promise<void> {
-    const message = find(id);
-    if (message?.stopped) await giveBackFrom(message);
+    const { stopped, stoppedUntil = Infinity } = find(id) ?? {};
+    if (stopped) await giveBack(unsentFrom(outbound(), id).filter(({ ts }) => ts <= stoppedUntil));
     advance({ id }, { type: 'withdrawn' });
   }
 
@@ -387,7 +387,7 @@ export function createChatOutbox(
      */
     async recall(id: string): Promise<boolean> {
       const message = find(id);
-      advance({ id }, { type: 'stopped' });
+      advance({ id }, { type: 'stopped', until: outbound().at(-1)?.ts ?? 0 });
       if (message && !message.mayHaveArrived) {
         await drop({ id });
         return false;
