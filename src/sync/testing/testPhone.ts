@@ -272,16 +272,18 @@ export class TestPhone {
 
   private device(process: PhoneProcess): Device {
     const { documents } = this;
+    const setItems = async (values: ReadonlyMap<string, string>) => {
+      // The store may be busy with something else first.
+      await this.delay(this.writeMs);
+      await process.step(() => {
+        this.earlierDocuments.push(new Map(documents));
+        for (const [key, value] of values) documents.set(key, value);
+      });
+    };
     const keyValue = {
       getItem: (key: string) => process.step(() => documents.get(key) ?? null),
-      setItem: async (key: string, value: string) => {
-        // The store may be busy with something else first.
-        await this.delay(this.writeMs);
-        await process.step(() => {
-          this.earlierDocuments.push(new Map(documents));
-          documents.set(key, value);
-        });
-      },
+      setItem: (key: string, value: string) => setItems(new Map([[key, value]])),
+      setItems,
       removeItem: (key: string) => process.step(() => void documents.delete(key)),
       clear: () => process.step(() => documents.clear()),
     };
