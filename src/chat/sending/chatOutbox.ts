@@ -35,7 +35,7 @@ import {
   PENDING_RUN_ACK_GRACE_MS,
   shouldKeepPendingRunAfterAck,
 } from './chatSendRules';
-import { type ComposerContents, contentsOfMessage } from './composerContents';
+import { type ComposerContents, contentsOfMessage, joinContents } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { deliverMessage } from './deliverMessage';
 import { dropFromQueue } from './dropFromQueue';
@@ -123,19 +123,15 @@ export function createChatOutbox(
 
   const canReach = () => chat.getState().isReachable && !!chat.identity();
 
-  /** Puts messages back into the composer, in order. */
-  async function giveBack(
-    returning: readonly OutgoingMessage[],
-    areOverdue?: boolean,
-  ): Promise<void> {
+  /**
+   * Puts messages back into the composer, in order. Nothing is awaited here, so the draft and the outbound cache are
+   * written together.
+   */
+  function giveBack(returning: readonly OutgoingMessage[], areOverdue?: true): void {
     // The person may just have deleted the message.
     if (returning.length === 0) return;
-    const typed = (message: OutgoingMessage) =>
-      typedAs.get(message.id) ?? contentsOfMessage(message);
-    await draft.restore(
-      returning.map((message) => ({ id: message.id, typed: typed(message) })),
-      areOverdue,
-    );
+    const typed = returning.map((message) => typedAs.get(message.id) ?? contentsOfMessage(message));
+    draft.restore(joinContents(typed), areOverdue);
     for (const { id } of returning) {
       advance({ id }, { type: 'refused' });
       typedAs.delete(id);
@@ -143,7 +139,7 @@ export function createChatOutbox(
   }
 
   /** Gives back a message and the unsent messages after it, which were written to follow it. */
-  const giveBackFrom = ({ id }: Addressed, areOverdue?: boolean) =>
+  const giveBackFrom = ({ id }: Addressed, areOverdue?: true) =>
     giveBack(unsentFrom(outbound(), id), areOverdue);
 
   /**
@@ -158,12 +154,15 @@ export function createChatOutbox(
     return inARow >= REFUSED_QUESTIONS;
   }
 
-  async function refuse({ id }: Addressed, reason: unknown): Promise<void> {
+  function refuse({ id }: Addressed, reason: unknown): void {
     const message = find(id);
     // The message stays sent if the conversation has shown meanwhile that the machine has it.
     if (!message || !isOwed(message)) return;
-    if (message.withdrawn) return drop(message);
-    await giveBackFrom(message);
+    if (message.withdrawn) {
+      drop(message);
+      return;
+    }
+    giveBackFrom(message);
     hooks.onRefused(reason);
   }
 
@@ -171,9 +170,9 @@ export function createChatOutbox(
    * Removes a message that was taken back, and that the machine doesn't have. If the person has stopped it on
    * its way, its text returns to the composer, with what was written after it until the press on "Stop".
    */
-  async function drop({ id }: Addressed): Promise<void> {
+  function drop({ id }: Addressed): void {
     const { stopped, stoppedUntil = Infinity } = find(id) ?? {};
-    if (stopped) await giveBack(unsentFrom(outbound(), id).filter(({ ts }) => ts <= stoppedUntil));
+    if (stopped) giveBack(unsentFrom(outbound(), id).filter(({ ts }) => ts <= stoppedUntil));
     advance({ id }, { type: 'withdrawn' });
   }
 
@@ -202,7 +201,6 @@ export function createChatOutbox(
       asksFirst: !isFirst,
       isRefusal: (error) => isRefusal(message, error),
       ensureSession: ports.ensureLocalSession,
-      whenStored: draft.storeLeaving,
       markLeaving() {
         showThinking();
         setFirstReadMark();
@@ -212,8 +210,8 @@ export function createChatOutbox(
       isOverdue: () => isOverdue(message),
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
-    if (outcome.type === 'refused') await refuse(message, outcome.reason);
-    else if (outcome.type === 'unreached' && isWithdrawn) await drop(message);
+    if (outcome.type === 'refused') refuse(message, outcome.reason);
+    else if (outcome.type === 'unreached' && isWithdrawn) drop(message);
     else advance(message, outcome);
 
     const state = outcome.type === 'acknowledged' && outcome.ack.deliveryState;
@@ -244,7 +242,7 @@ export function createChatOutbox(
     const asked = find(id);
     // While a send is under way, "not found" may only mean that the message has not arrived yet.
     const isUnsure = status?.state === 'not_found' && !hasTurn && attemptsUnderWay.has(id);
-    if (!status || (status.state === 'not_found' && !isUnsure)) await drop({ id });
+    if (!status || (status.state === 'not_found' && !isUnsure)) drop({ id });
     else if (asked && !isUnsure) advance({ id }, { type: 'statusAnswered', asked, status });
     return status;
   }
@@ -280,7 +278,7 @@ export function createChatOutbox(
     const isFirst = !message.mayHaveArrived;
     if (message.withdrawn) return void (await takeBack(message, true));
     if (await isOverdue(message)) {
-      if (isFirst || (await isUnknownToMachine(message))) await giveBackFrom(message, true);
+      if (isFirst || (await isUnknownToMachine(message))) giveBackFrom(message, true);
       return;
     }
     if (!(await askConsent())) return giveBackFrom(message);
@@ -389,7 +387,7 @@ export function createChatOutbox(
       const message = find(id);
       advance({ id }, { type: 'stopped', until: outbound().at(-1)?.ts ?? 0 });
       if (message && !message.mayHaveArrived) {
-        await drop({ id });
+        drop({ id });
         return false;
       }
       if (chat.getState().obstacle) throw new Error('Not connected');
@@ -407,6 +405,9 @@ export function createChatOutbox(
       }),
 
     start(): void {
+      // If the app ended while files of a message were uploading, the message can't be sent any more.
+      const incomplete = outbound().find((held) => held.awaitsFiles && !filesUnderWay.has(held.id));
+      if (incomplete) giveBackFrom(incomplete);
       // `whenever` calls `findNext` at once, which finds no message while `end` is undefined.
       end = () => {};
       const sources = [chat, store, { subscribe: subscribeChatOutboundMessages }];

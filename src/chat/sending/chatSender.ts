@@ -5,6 +5,7 @@ import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { useChatStore } from '@/model/stores/chatStore';
 import { serviceNow } from '@/service/http/serviceClock';
+import { flushChatOutboundStorage } from '@/storage/documents/chatOutbound';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { isOwed } from '@/sync/outbound/outgoingMessage';
 import { type ChatOutboxHooks, type ChatOutboxPorts, createChatOutbox } from './chatOutbox';
@@ -62,7 +63,7 @@ export function createChatSender(
     if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
     if (typed.attachments.some(isStuck) || !areAllUploaded(attachments)) {
       if (!besideDraft) return undefined;
-      void draft.restore([{ id: ports.newMessageId(), typed }]);
+      draft.restore(typed);
       hooks.onRefused();
       onTaken?.();
       return undefined;
@@ -92,7 +93,7 @@ export function createChatSender(
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });
     if (!besideDraft) {
-      draft.moveToMessage(id);
+      draft.clear();
       hooks.onDraftTaken();
     }
     onTaken?.();
@@ -109,7 +110,7 @@ export function createChatSender(
     if (!find(id)) return;
     typedAs.set(id, { text, attachments: uploaded });
     if (uploaded.length < files.length || uploaded.some(isUnfinished))
-      return inTurn(() => outbox.giveBackFrom({ id }));
+      return outbox.giveBackFrom({ id });
     const attachments = uploaded.map(toAttachment);
     const content = composeAttachmentMessageContent(text, attachments);
     advance({ id }, { type: 'completed', content, attachments });
@@ -136,7 +137,7 @@ export function createChatSender(
     advance(message, { type: 'resent', message });
     const held = find(message.id);
     if (held && areAllUploaded(message.attachments)) await outbox.attempt(held);
-    else if (held) await outbox.giveBack([{ ...held, attachments: message.attachments }]);
+    else if (held) outbox.giveBack([{ ...held, attachments: message.attachments }]);
     hooks.onResent();
   }
 
@@ -153,8 +154,9 @@ export function createChatSender(
       const message = enter(options);
       if (!message) return;
       if (canReach()) return outbox.sendWaiting();
-      const isKept = (await outbox.askConsent()) && (await draft.storeLeaving().then(yes, no));
-      if (!isKept) await inTurn(() => outbox.giveBackFrom(message));
+      const isKept =
+        (await outbox.askConsent()) && (await flushChatOutboundStorage().then(yes, no));
+      if (!isKept) await inTurn(async () => outbox.giveBackFrom(message));
     },
 
     /**

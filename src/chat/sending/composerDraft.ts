@@ -6,20 +6,14 @@ import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
   type ChatDraft,
-  flushChatDraftStorage,
   getChatDraft,
   getChatDrafts,
   removeChatDraft,
   saveChatDraft,
   subscribeChatDrafts,
 } from '@/storage/documents/chatDrafts';
-import {
-  flushChatOutboundStorage,
-  getChatOutboundMessages,
-  isChatSessionDeleted,
-} from '@/storage/documents/chatOutbound';
+import { getChatOutboundMessages, isChatSessionDeleted } from '@/storage/documents/chatOutbound';
 import { draftOriginOf } from '@/sync/account/localSessionDraft';
-import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import {
   type ComposerContents,
   contentsOfDraft,
@@ -29,10 +23,6 @@ import {
   toPersistedDraft,
 } from './composerContents';
 import { createComposerField } from './composerField';
-import { draftAfterRestart, readStoredContents } from './storedContents';
-
-/** What the draft notes about messages whose text moves to the outbound cache or back (see `ChatDraft`). */
-type Moving = Pick<ChatDraft, 'becomes' | 'leaving' | 'returned' | 'isOverdue'>;
 
 const EMPTY: ChatDraft = { text: '', attachments: [] };
 
@@ -147,16 +137,16 @@ export function createComposerDraft(
    */
   const isWithoutHeir = () => isChatSessionDeleted(sessionId) && !place();
 
-  /**
-   * Stores the draft. The ids in `Moving` are read from the stored draft each time: after a chat was
-   * closed and opened again, two composers write the same draft, and neither knows which messages the
-   * other has moved.
-   */
-  function write(draft: ComposerContents, moved: Moving = {}): void {
+  const withContents = (draft: ComposerContents): ChatDraft => ({
+    ...stored(),
+    ...toPersistedDraft(draft),
+    becomes: idWith(draft),
+    ...whereabouts(),
+  });
+
+  function write(draft: ComposerContents, fields?: Partial<ChatDraft>): void {
     if (isWithoutHeir()) return;
-    const { leaving, returned, isOverdue } = stored();
-    const moving = { becomes: idWith(draft), leaving, returned, isOverdue, ...moved };
-    known = { ...toPersistedDraft(draft), ...moving, ...whereabouts() };
+    known = { ...withContents(draft), ...fields };
     saveChatDraft(accountId, sessionId, known);
   }
 
@@ -209,7 +199,7 @@ export function createComposerDraft(
     const draft = stored();
     if (deepEqual(textOf(draft), textOf(known)) || (draft === EMPTY && isWithoutHeir())) return;
     known = draft;
-    const { text, attachments } = readStoredContents(address);
+    const { text, attachments } = contentsOfDraft(draft);
     const own = whole().text;
     const below = own && `\n\n${own}`;
     if (text.endsWith(below) && (below || dictation())) {
@@ -224,21 +214,6 @@ export function createComposerDraft(
       const uploading = (aside ?? contents()).attachments.filter(isUnfinished);
       replace({ text, attachments: [...attachments, ...uploading] });
     });
-  }
-
-  /** If the app ended while a text moved between the draft and the outbound cache, finishes the move. */
-  function finishMoves(): void {
-    const { returned, isOverdue } = stored();
-    const advance = ({ id }: { id: string }, type: 'withdrawn' | 'refused') =>
-      advanceOutgoingMessage({ accountId, sessionId, id }, { type });
-    for (const message of getChatOutboundMessages(accountId, sessionId))
-      if (returned?.includes(message.id)) advance(message, 'withdrawn');
-
-    const restart = draftAfterRestart(address, newDraftId());
-    if (!restart) return;
-    saveChatDraft(accountId, sessionId, { ...restart.draft, isOverdue, ...whereabouts() });
-    for (const message of restart.returning) advance(message, 'refused');
-    if (restart.draft.leaving.length > 0) storeLeaving().catch(() => {});
   }
 
   /**
@@ -279,28 +254,13 @@ export function createComposerDraft(
   function inheritFirst(): void {
     const left = takeLeftBehind();
     if (!left) return;
-    const draft = joinContents([left, readStoredContents(address)]);
-    const saved = { ...stored(), ...toPersistedDraft(draft), becomes: idWith(draft) };
-    saveChatDraft(accountId, sessionId, { ...saved, ...whereabouts() });
-  }
-
-  /**
-   * Waits until the sent messages are on disk in the outbound cache, then removes them from the draft's
-   * `leaving`. Rejects if they can't be stored.
-   */
-  async function storeLeaving(): Promise<void> {
-    const left = stored().leaving ?? [];
-    await flushChatOutboundStorage();
-    const draft = stored();
-    const leaving = draft.leaving?.filter(({ id }) => !left.some((message) => message.id === id));
-    saveChatDraft(accountId, sessionId, { ...draft, leaving });
-    await flushChatDraftStorage().catch(() => {});
+    const draft = joinContents([left, contentsOfDraft(stored())]);
+    saveChatDraft(accountId, sessionId, withContents(draft));
   }
 
   return {
     ...field.input,
     contents,
-    finishMoves,
     place,
     origin,
     waitForFiles: uploads.waitForFiles,
@@ -317,46 +277,26 @@ export function createComposerDraft(
       inherit();
     },
 
-    /** Empties the composer after its contents have become the message `id`. */
-    moveToMessage(id: string): void {
+    /** Empties the composer after its contents have become a message. */
+    clear(): void {
       const sent = contents();
-      const leaving = [...(stored().leaving ?? []), { id, ...toPersistedDraft(sent) }];
       show(NO_CONTENTS);
       field.sent(sent.text);
-      write(whole(), { becomes: newDraftId(), leaving });
-      // The message is stored now, and not only when it is sent: if the person opens another chat, this
-      // composer takes no part in sending any more.
-      storeLeaving().catch(() => {});
+      write(whole(), { becomes: newDraftId() });
     },
 
-    storeLeaving,
-
-    /** Puts messages that were not sent back into the composer, in front of what has been typed since. */
-    async restore(
-      messages: readonly { id: string; typed: ComposerContents }[],
-      areOverdue = false,
-    ): Promise<void> {
-      const { leaving, returned = [] } = stored();
-      // If the files of two messages fail at once, the later message is given back twice: with the
-      // earlier message, and by itself.
-      const back = messages.filter(({ id }) => !returned.includes(id));
-      const failed = joinContents(back.map(({ typed }) => typed));
-      const moved = {
-        leaving: leaving?.filter(({ id }) => !back.some((message) => message.id === id)),
-        returned: [...returned, ...back.map(({ id }) => id)],
-        ...(areOverdue && { isOverdue: true as const }),
-      };
+    /** Puts contents that could not be sent back into the composer, in front of what has been typed since. */
+    restore(failed: ComposerContents, isOverdue = stored().isOverdue): void {
       if (end) {
         returning = joinContents([returning ?? NO_CONTENTS, failed]);
-        write(whole(), moved);
+        write(whole(), { isOverdue });
         bringBackSoon();
-      } else {
-        write(mergeFailedSend(failed, readStoredContents(address)), moved);
-        // The stored draft doesn't hold files whose upload has failed, so they are added here.
-        const { uploadTasks } = uploads.getState();
-        uploads.replacePendingAttachments([...uploadTasks, ...failed.attachments.filter(isStuck)]);
+        return;
       }
-      await flushChatDraftStorage().catch(() => {});
+      write(mergeFailedSend(failed, contentsOfDraft(stored())), { isOverdue });
+      // The stored draft doesn't hold files whose upload has failed, so they are added here.
+      const { uploadTasks } = uploads.getState();
+      uploads.replacePendingAttachments([...uploadTasks, ...failed.attachments.filter(isStuck)]);
     },
 
     /**
@@ -383,7 +323,6 @@ export function createComposerDraft(
     },
 
     start(): void {
-      finishMoves();
       inheritFirst();
       end = endAll(
         subscribeChatDrafts(followStored),

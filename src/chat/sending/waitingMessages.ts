@@ -68,10 +68,6 @@ function startSender(address: { accountId: string; sessionId: string }, ports: P
     context: { ...ports.context, ...unasked },
   });
   const draft = createComposerDraft(address, noUploads, ports.newMessageId, session);
-  // After a crash, the stored draft may contain a text that is also a waiting message. The text has to be
-  // removed from the draft before the message is sent: afterwards nothing shows that the two are the
-  // same.
-  draft.finishMoves();
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => false,
     onDraftTaken: nothing,
