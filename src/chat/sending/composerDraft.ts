@@ -1,7 +1,7 @@
 import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
-import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
+import { isUnfinished } from '@/chat/uploads/uploadTask';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
@@ -220,10 +220,7 @@ export function createComposerDraft(
       bringBackSoon();
       return;
     }
-    field.whenFree(() => {
-      const uploading = (aside ?? contents()).attachments.filter(isUnfinished);
-      replace({ text, attachments: [...attachments, ...uploading] });
-    });
+    field.whenFree(() => replace({ text, attachments }));
   }
 
   /** If the app ended while a text moved between the draft and the outbound cache, finishes the move. */
@@ -352,9 +349,6 @@ export function createComposerDraft(
         bringBackSoon();
       } else {
         write(mergeFailedSend(failed, readStoredContents(address)), moved);
-        // The stored draft doesn't hold files whose upload has failed, so they are added here.
-        const { uploadTasks } = uploads.getState();
-        uploads.replacePendingAttachments([...uploadTasks, ...failed.attachments.filter(isStuck)]);
       }
       await flushChatDraftStorage().catch(() => {});
     },
