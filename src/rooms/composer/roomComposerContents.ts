@@ -25,6 +25,8 @@ export interface RoomPendingAttachment extends RoomAttachmentSource {
   failure?: string;
   /** Whether a failed upload would fail again. */
   isUnsuitable?: boolean;
+  /** Whether the composer was closed before the file was uploaded, for example because the app ended. */
+  wasInterrupted?: boolean;
 }
 
 /** Whether another try may help. */
@@ -99,7 +101,8 @@ export const contentsOfDraft = (
   attachments: draft.attachments.map((file) => {
     if (!('attachmentId' in file)) {
       const { uploadId: id, ...known } = file;
-      return { ...known, ...interruptedFiles.get(id), id, attachmentId: null, status: 'failed' };
+      const failed = { attachmentId: null, status: 'failed', wasInterrupted: true } as const;
+      return { ...known, ...interruptedFiles.get(id), id, ...failed };
     }
     const uri = chosenFiles.get(file.attachmentId) ?? '';
     return { ...file, id: createId(), uri, status: 'ready' };

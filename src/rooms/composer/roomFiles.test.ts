@@ -100,33 +100,36 @@ test.each(SURFACES)(
 test.each([
   ['a phone', (app: Client) => app.openRoom(userId, ROOM)],
   ['a desktop', (app: Client) => app.openDesktopRoom(userId, ROOM)],
-])('files that are still uploading when %s is restarted show as failed', async (_, open) => {
-  const world = await startWithRoom();
-  const { phone } = world;
-  const { composer: before } = open(phone.app);
-  phone.hold('answer', `POST /rooms/${ROOM}/attachments/init`);
-  const readBytes = () => new Uint8Array(3);
-  const pick = (name: string) =>
-    before.attach(async () => [{ name, mimeType: 'image/png', size: 3, readBytes }]);
-  await pick('entered.png');
-  void before.submit();
-  await phone.idle();
-  before.change('Look');
-  for (const name of ['same.png', 'same.png']) await pick(name);
-  await phone.idle();
-  await phone.launch();
-  await phone.pass(60_000);
-  const { composer } = open(phone.app);
-  expect(composer.getState()).toMatchObject({ text: 'Look', entered: [] });
-  expect(strip(composer)).toEqual(['entered.png failed', 'same.png failed', 'same.png failed']);
+])(
+  'files that are still uploading when %s is restarted show as failed, and are removed before sending',
+  async (_, open) => {
+    const world = await startWithRoom();
+    const { phone } = world;
+    const { composer: before } = open(phone.app);
+    phone.hold('answer', `POST /rooms/${ROOM}/attachments/init`);
+    const readBytes = () => new Uint8Array(3);
+    const pick = (name: string) =>
+      before.attach(async () => [{ name, mimeType: 'image/png', size: 3, readBytes }]);
+    await pick('entered.png');
+    void before.submit();
+    await phone.idle();
+    before.change('Look');
+    for (const name of ['same.png', 'same.png']) await pick(name);
+    await phone.idle();
+    await phone.launch();
+    await phone.pass(60_000);
+    const { composer } = open(phone.app);
+    expect(composer.getState()).toMatchObject({ text: 'Look', entered: [] });
+    expect(strip(composer)).toEqual(['entered.png failed', 'same.png failed', 'same.png failed']);
 
-  // The files stay until the person removes them.
-  await send(world, composer, 'Look');
-  expect([world.arrived(), strip(composer).length]).toEqual([[['Look']], 3]);
-  for (const { id } of composer.getState().attachments) composer.removeAttachment(id);
-  await phone.idle();
-  expect(phone.app.getRoomDraft(userId, ROOM)).toBeNull();
-});
+    await send(world, composer, 'Look');
+    expect([composer.getState().text, world.arrived()]).toEqual(['Look', []]);
+    for (const { id } of composer.getState().attachments) composer.removeAttachment(id);
+    await send(world, composer, 'Look');
+    expect(world.arrived()).toEqual([['Look']]);
+    expect(phone.app.getRoomDraft(userId, ROOM)).toBeNull();
+  },
+);
 
 test('a guest can retry a file whose upload was interrupted because the composer was closed', async () => {
   const world = await startWithRoom();
