@@ -1,6 +1,6 @@
 import type { ChatSession } from '@/chat/session/chatSession';
 import { isAnswered } from '@/chat/transcript/failedRuns';
-import { type ChatUploadTask, isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
+import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { useChatStore } from '@/model/stores/chatStore';
@@ -10,7 +10,7 @@ import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { isOwed } from '@/sync/outbound/outgoingMessage';
 import { type ChatOutboxHooks, type ChatOutboxPorts, createChatOutbox } from './chatOutbox';
 import { areAllUploaded, shownChoice } from './chatSendParams';
-import type { ComposerContents } from './composerContents';
+import { type ComposerContents, toAttachment } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 
 type Message = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
@@ -56,12 +56,11 @@ export function createChatSender(
     if (!besideDraft && draft.endLineInstead()) return undefined;
     const typed = besideDraft ?? draft.contents();
     const finished = typed.attachments.filter((task) => !isUnfinished(task));
-    const attachments = finished.map(toAttachment);
     const awaitsFiles = finished.length < typed.attachments.length;
-    const content = composeAttachmentMessageContent(typed.text, attachments);
+    const content = composeAttachmentMessageContent(typed.text, finished);
     if (!content && !awaitsFiles) return undefined;
     if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
-    if (typed.attachments.some(isStuck) || !areAllUploaded(attachments)) {
+    if (typed.attachments.some(isStuck) || !areAllUploaded(finished)) {
       if (!besideDraft) return undefined;
       draft.restore(typed);
       hooks.onRefused();
@@ -77,7 +76,7 @@ export function createChatSender(
     // front doesn't know whether its agent is busy, so its messages start as cards.
     const isDirect =
       chat.isShown() && !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);
-    const message = { id, ts, content, attachments };
+    const message = { id, ts, content, attachments: typed.attachments.map(toAttachment) };
     if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);
     const facts = chat.getState();
@@ -167,6 +166,5 @@ export function createChatSender(
   };
 }
 
-const toAttachment = ({ id, progress, transferId, aborted, ...file }: ChatUploadTask) => file;
 const yes = () => true;
 const no = () => false;

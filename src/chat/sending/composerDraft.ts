@@ -1,7 +1,7 @@
 import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
-import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
+import { isUnfinished } from '@/chat/uploads/uploadTask';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
@@ -138,10 +138,7 @@ export function createComposerDraft(
       bringBack({ text: text.slice(0, text.length - below.length), attachments }, returning);
       return;
     }
-    field.whenFree(() => {
-      const uploading = composer.draft().attachments.filter(isUnfinished);
-      composer.setDraft({ text, attachments: [...attachments, ...uploading] });
-    });
+    field.whenFree(() => composer.setDraft({ text, attachments }));
   }
 
   /** Puts the drafts of deleted sessions in front of this composer's text. */
@@ -195,12 +192,9 @@ export function createComposerDraft(
       if (end) {
         bringBack(returning, failed);
         write(whole(), { isOverdue });
-        return;
+      } else {
+        write(mergeFailedSend(failed, contentsOfDraft(stored())), { isOverdue });
       }
-      write(mergeFailedSend(failed, contentsOfDraft(stored())), { isOverdue });
-      // The stored draft doesn't hold files whose upload has failed, so they are added here.
-      const { uploadTasks } = uploads.getState();
-      uploads.replacePendingAttachments([...uploadTasks, ...failed.attachments.filter(isStuck)]);
     },
 
     /** Shows a queued message, to edit it. The returned function shows the draft again. */

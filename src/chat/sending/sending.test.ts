@@ -768,6 +768,45 @@ describe('a message whose file is still uploading', () => {
     expect(before.alerts).toHaveLength(what.endsWith('dies') ? 0 : 1);
   });
 
+  it('leaves each file in one place, at whatever step of its sending the app dies', async () => {
+    const { phone, open, restart, received, outbound } = await startChatWorld();
+    let chat = await open();
+    const readBytes = async () => new Uint8Array([1]);
+    const attach = (name: string) =>
+      chat.uploads.addFiles([{ name, mimeType: 'text/plain', size: 1, readBytes }]);
+    for (let steps = 1; steps < 50; steps += 4) {
+      const names = ['x', 'y'].map((name) => `${name}${steps}.txt`);
+      const release = phone.hold('sent', 'fs.transfer.finish');
+      for (const name of names) void attach(name);
+      await phone.idle();
+      phone.killAfter(steps);
+      void chat.actions.handleComposerSend();
+      release();
+      await phone.pass(3000);
+      chat = await restart();
+      const strip = chat.uploads.getState().uploadTasks;
+      const messages = [...received(), ...texts(outbound())].join();
+      const places = names.map((name) => [
+        strip.filter((file) => file.name === name && file.aborted).length,
+        messages.includes(name) ? 1 : 0,
+      ]);
+      expect(
+        [
+          [
+            [1, 0],
+            [1, 0],
+          ],
+          [
+            [0, 1],
+            [0, 1],
+          ],
+        ],
+        `after ${steps} steps`,
+      ).toContainEqual(places);
+      for (const { id } of strip) chat.uploads.cancelUpload(id);
+    }
+  });
+
   it('returns in front of what was sent and typed after its chat was closed and opened again', async () => {
     const { phone, control, chat: before, release, ...world } = await start();
     const { open, storedDraft, until } = world;
