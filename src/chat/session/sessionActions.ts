@@ -113,10 +113,12 @@ export function createChatSessionActions(
 
     async handleModelSelect(modelId: string): Promise<void> {
       const { session, isManager, followsAgentModel, agentType, workDir } = chat.getState();
+      // While a retired model is replaced by the agent's default, the session counts as having no choice.
+      const chosenId = chat.getState().modelId && session?.modelId;
       if (!session || store.getState().modelSelectorBusy) return;
       set({ showModelSelector: false });
       // A press on the default model stores it, so that the session keeps it when the default changes.
-      const isChosen = modelId === (session.modelId || AGENT_DEFAULT) && !followsAgentModel;
+      const isChosen = modelId === (chosenId || AGENT_DEFAULT) && !followsAgentModel;
       if (isManager || isChosen) return;
       if (await changeModel({ modelId, modelSource: 'session' }))
         saveLastLaunch(session.machineId, { agentType, workDir, modelId });
