@@ -112,11 +112,12 @@ export function createChatSessionActions(
     },
 
     async handleModelSelect(modelId: string): Promise<void> {
-      const { session, isManager, followsAgentModel, agentType, workDir } = chat.getState();
-      // While a retired model is replaced by the agent's default, the session counts as having no choice.
-      const chosenId = chat.getState().modelId && session?.modelId;
+      const { session, isManager, followsAgentModel, agentType, workDir, ...facts } =
+        chat.getState();
       if (!session || store.getState().modelSelectorBusy) return;
       set({ showModelSelector: false });
+      // If a retired model has given way to a default without a name, the session has no choice in effect.
+      const chosenId = facts.modelId && session.modelId;
       // A press on the default model stores it, so that the session keeps it when the default changes.
       const isChosen = modelId === (chosenId || AGENT_DEFAULT) && !followsAgentModel;
       if (isManager || isChosen) return;
