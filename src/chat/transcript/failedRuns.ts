@@ -31,8 +31,12 @@ export function withFailedRuns(
     // message. So the message is from the outbound cache, and only such messages have an `error`.
     if (deliveryState === 'cancelled' && (error || !isBegun))
       return { ...message, status: 'cancelled', error: undefined };
+    // The clocks of this device and the machine may differ. But a message that is on its way is always a newer one.
     const isSentAgain = all.some(
-      (other) => other.role === 'user' && other.ts > ts && other.content === content,
+      (other) =>
+        other.role === 'user' &&
+        other.content === content &&
+        (other.ts > ts || other.status === 'sending' || other.status === 'uncertain'),
     );
     if (!isBegun) return isSentAgain ? [] : message;
     const next = rows.findIndex(({ role }, at) => at > index && role === 'user');
