@@ -10,11 +10,11 @@ const hasFailed = ({ role, status }: ChatMessage) => role === 'user' && status =
  * Corrects the messages whose status is "error". It would be shown as "Send failed", which is right only if the agent
  * has not begun with the message, and nobody has deleted it or sent it again:
  *
- * | the message                                  | its row                                                  |
- * | -------------------------------------------- | -------------------------------------------------------- |
- * | was deleted before the agent began with it   | "cancelled"                                              |
- * | was sent again                               | disappears; "sent" if the agent had begun to answer      |
- * | has failed after the agent began to answer   | "sent" if the agent says what went wrong, or "run_failed" |
+ * | the message                                | its row                                                   |
+ * | ------------------------------------------ | --------------------------------------------------------- |
+ * | was deleted before the agent began with it | "cancelled"                                               |
+ * | was sent again                             | disappears, or is "sent" if the agent had begun to answer |
+ * | has failed after the agent began to answer | "sent" if the agent says what went wrong, or "run_failed" |
  *
  * `all` also contains the messages that are shown as cards and not as rows.
  */
