@@ -263,11 +263,15 @@ export function createChatOutbox(
    * Whether the message has waited for too long, so that only the person may send it. The device's clock may be wrong
    * right after the app's start, or may just have been corrected. In these cases the service is first asked for its
    * time.
+   *
+   * If the app was started offline, `writtenAt` is by the device's clock, which may be weeks behind. So a message that
+   * is young by this clock is sent.
    */
   async function isOverdue(message: OutgoingMessage): Promise<boolean> {
     const { id, abandoned, ts, writtenAt = ts } = message;
     if (abandoned) return true;
-    const hasWaited = () => serviceNow() - writtenAt > LONGEST_WAIT_MS;
+    const isYoung = () => Date.now() >= ts && Date.now() - ts <= LONGEST_WAIT_MS;
+    const hasWaited = () => serviceNow() - writtenAt > LONGEST_WAIT_MS && !isYoung();
     if (!hasWaited() && (knowsTime || typedAs.has(id))) return false;
     await ports.askServiceTime().catch(() => {});
     knowsTime = true;

@@ -169,7 +169,36 @@ it('a press on a message whose turn failed sends it again, and leaves the draft 
   await until(() => received().length === 2);
   await phone.idle();
   expect([received(), chat.cards(), chat.text()]).toEqual([['Go', 'Go'], [], 'And then']);
-  expect(userRows(chat).map(({ status }) => status)).toEqual(['sent', 'error', 'sent']);
+  expect(userRows(chat).map(({ status }) => status)).toEqual(['sent', 'sent']);
+});
+
+it('a message that was deleted elsewhere says so, and one press sends it again in its place', async () => {
+  const { control, phone, open, keepAgentBusy, restart, received, until } = await startChatWorld();
+  const before = await open();
+  await keepAgentBusy(before);
+  // Nothing arrives on the phone any more, and then its connection breaks.
+  phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
+  void before.say('later');
+  await until(() => control.queued('a').length);
+  control.cancelQueued('a');
+  control.closeSockets(1006);
+  phone.disturb = () => 'pass';
+  await phone.pass(20_000);
+  control.addMessage('a', { id: 'steps', ts: Date.now() + 60_000, payload: 'Still at work' });
+
+  const chat = await restart();
+  const shown = () => userRows(chat).map(({ content, status }) => `${content}: ${status}`);
+  expect(shown().at(-1)).toBe('later: cancelled');
+  const { id = '' } = userRows(chat).at(-1) ?? {};
+  for (let presses = 0; presses < 3; presses += 1) {
+    await chat.actions.handleResendPress(id);
+    await phone.pass(3000);
+  }
+  expect(control.queued('a')).toEqual(['later']);
+  expect(shown()).toHaveLength(2);
+  control.stopAgent('a');
+  await until(() => received().length === 2);
+  expect(received()).toEqual(['work', 'later']);
 });
 
 it('a failed message returns to the composer if only the path of its file is known', async () => {
