@@ -30,6 +30,17 @@ export function createLendableComposer(
     else if (isOpen()) show(draft);
   }
 
+  /**
+   * Makes a change of the draft as soon as neither an input method nor a dictation is changing its text.
+   * Otherwise half a word would be left behind, or the dictation would end.
+   */
+  function whenFree(change: () => void): void {
+    const spoken = !aside && dictation();
+    if (spoken) void spoken.then(() => whenFree(change));
+    else if (aside) change();
+    else field.whenFree(change);
+  }
+
   return {
     shown,
     show,
@@ -42,16 +53,7 @@ export function createLendableComposer(
       setDraft(draft);
     },
 
-    /**
-     * Makes a change of the draft as soon as neither an input method nor a dictation is changing its text.
-     * Otherwise half a word would be left behind, or the dictation would end.
-     */
-    whenFree(change: () => void): void {
-      const spoken = !aside && dictation();
-      if (spoken) void spoken.then(() => this.whenFree(change));
-      else if (aside) change();
-      else field.whenFree(change);
-    },
+    whenFree,
 
     /**
      * Shows a queued message, to edit it. The returned function shows the draft again. With `keepsTyped` it puts
