@@ -203,10 +203,10 @@ export class TestPhone {
    * Kills the app and gives its key-value store an earlier state. This happens with a restored backup, and if a
    * browser ends before it has written to its disk.
    */
-  restoreDocuments(earlier = this.earlierDocuments[0]): void {
+  restoreDocuments(earlier = this.earlierDocuments[0] ?? new Map(this.documents)): void {
     this.kill();
     this.documents.clear();
-    for (const [key, text] of earlier ?? []) this.documents.set(key, text);
+    for (const [key, text] of earlier) this.documents.set(key, text);
   }
 
   setActivity(activity: AppActivity): void {
