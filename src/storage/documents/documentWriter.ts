@@ -58,5 +58,3 @@ export function documentWriter(store: LastingStore) {
     },
   };
 }
-
-export type DocumentWriter = ReturnType<typeof documentWriter>;
