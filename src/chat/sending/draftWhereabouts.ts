@@ -83,7 +83,7 @@ export function createDraftWhereabouts(
         const attachments = machineId === own.machineId ? draft.attachments : [];
         return { id, contents: contentsOfDraft({ text, attachments }) };
       });
-      for (const { id } of left) removeChatDraft(accountId, id);
+      removeChatDraft(accountId, ...left.map(({ id }) => id));
       return left.length > 0 ? joinContents(left.map(({ contents }) => contents)) : null;
     },
   };

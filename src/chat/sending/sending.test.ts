@@ -1,7 +1,9 @@
 import { randomUUID } from 'node:crypto';
 import { describe, expect, it, vi } from 'vitest';
+import type { ChatFacts } from '@/chat/session/chatSession';
 import { startChatWorld, userRows } from '@/chat/testing/startChatWorld';
 import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
+import type { ChatPlace } from '@/storage/documents/chatPlace';
 import { HOME } from '../../../local-service/server';
 import { createComposerDraft } from './composerDraft';
 import { queuedMessageCards } from './queuedMessageCards';
@@ -706,19 +708,33 @@ it('a message waits for a machine that is not known yet', async () => {
   expect([received(), chat.cards()]).toEqual([['Go'], []]);
 });
 
+const noUploads = {
+  getState: () => ({ uploadTasks: [], isUploading: false }),
+  subscribe: () => () => {},
+  replacePendingAttachments() {},
+  waitForFiles: async () => [],
+};
+
 it('keeps what is typed before the stored draft is shown', () => {
   saveChatDraft('me', 'a', { text: 'Of yesterday', attachments: [] });
-  const noUploads = {
-    getState: () => ({ uploadTasks: [], isUploading: false }),
-    subscribe: () => () => {},
-    replacePendingAttachments() {},
-    waitForFiles: async () => [],
-  };
   const draft = createComposerDraft({ accountId: 'me', sessionId: 'a' }, noUploads, randomUUID);
   draft.change('Of now');
   draft.start();
   const { text } = draft.getState();
   expect([text, getChatDraft('me', 'a')?.text]).toEqual(Array(2).fill('Of yesterday\n\nOf now'));
+});
+
+it('takes over the drafts of several deleted sessions, each once', () => {
+  const place = { roomId: 'room', agentIdentityId: 'agent', machineId };
+  for (const text of ['one', 'two', 'three'])
+    saveChatDraft('me', text, { text, attachments: [], place, isOrphan: true });
+  const session = { getState: () => ({}) as ChatFacts, place: vi.fn<() => ChatPlace>() };
+  const address = { accountId: 'me', sessionId: 'next' };
+  const draft = createComposerDraft(address, noUploads, randomUUID, session);
+  draft.start();
+  session.place.mockReturnValue(place);
+  draft.updateWhereabouts();
+  expect(draft.getState().text).toBe('one\n\ntwo\n\nthree');
 });
 
 it('ignores the echo of a sent text, but accepts the same text when it is typed again', async () => {
