@@ -409,9 +409,6 @@ export function createChatOutbox(
       }),
 
     start(): void {
-      // If the app ended while files of a message were uploading, the message can't be sent any more.
-      const incomplete = outbound().find((held) => held.awaitsFiles && !filesUnderWay.has(held.id));
-      if (incomplete) giveBackFrom(incomplete);
       // `whenever` calls `findNext` at once, which finds no message while `end` is undefined.
       end = () => {};
       const sources = [chat, store, { subscribe: subscribeChatOutboundMessages }];
@@ -419,6 +416,9 @@ export function createChatOutbox(
         whenever([chat, store], absenceKeys, noteAbsence),
         whenever(sources, planKeys, plan),
       );
+      // If the app ended while files of a message were uploading, the message can't be sent any more.
+      const incomplete = outbound().find((held) => held.awaitsFiles && !filesUnderWay.has(held.id));
+      if (incomplete) giveBackFrom(incomplete);
     },
     /** An attempt that is under way runs to its end. */
     stop(): void {
