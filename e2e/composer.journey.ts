@@ -126,6 +126,23 @@ test('a waiting message that is sent to the front stays in view, and a double ta
   expect(control.requests('chat.queue.promote')).toHaveLength(1);
 });
 
+test('a file whose upload ended with the app shows as failed, and blocks "send" until it is removed', async () => {
+  const { page, control } = await openChat('sess_login');
+  control.next('fs.transfer.finish', { type: 'hang' });
+  await attach(page, 'file', 'stuck.png');
+  await expect.poll(bodies(control, 'fs.transfer.finish')).toHaveLength(1);
+  await at(page, 'chat-input').fill('Which one?');
+  await at(page, 'chat-send').click();
+  await at(page, 'queue-card').getByText('Which one?').waitFor();
+  await page.reload();
+  await at(page, 'upload-card').getByText('Upload failed').waitFor();
+  expect(await at(page, 'chat-input').inputValue()).toBe('Which one?');
+  expect(await at(page, 'chat-send').isDisabled()).toBe(true);
+  await page.getByRole('button', { name: 'Remove stuck.png' }).click();
+  await at(page, 'chat-send').click();
+  await expect.poll(bodies(control, 'chat.enqueue')).toMatchObject([{ text: 'Which one?' }]);
+});
+
 test('a message waits until its attachments are uploaded, and shows both of two pictures with the same name', async () => {
   const { page, control } = await openChat('sess_login');
   await at(page, 'chat-input').fill('Which one?');

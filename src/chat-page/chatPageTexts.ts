@@ -12,6 +12,7 @@ export function chatPageTexts(t: TFunction): PageTexts {
     msgStillSending: t('msg_still_sending'),
     msgResend: t('msg_resend'),
     msgSendFailed: t('msg_send_failed'),
+    msgCancelled: t('msg_cancelled'),
     copyFullText: t('copy_full_text'),
     copied: t('copied'),
     timeYesterday: t('time_yesterday'),

@@ -60,9 +60,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     dictationAtWork(voice),
   );
   const history = createChatHistory(session, ports, {
-    giveBack(message) {
-      void draft.restore([{ id: message.id, typed: contentsOfMessage(message) }]);
-    },
+    giveBack: (message) => draft.restore(contentsOfMessage(message)),
     isScrolledUp: () => scroll.getState().showScrollBtn,
   });
   const voice = createVoiceDraft(

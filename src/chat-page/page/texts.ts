@@ -6,6 +6,7 @@ const defaults = {
   msgStillSending: '发送中…',
   msgResend: '重新发送',
   msgSendFailed: '发送失败',
+  msgCancelled: '消息已取消',
   copyFullText: 'Copy full text',
   copied: 'Copied',
   timeYesterday: '昨天',

@@ -121,8 +121,11 @@ export function createChatScreenActions(
       if (refusesReadOnly()) return;
       const pressed = useChatStore.getState().messages.find(({ id }) => id === messageId);
       if (pressed?.status === 'error') {
-        // The machine has finished with the failed message, so its text is sent as a new one.
-        return sendBeside(contentsOfMessage(pressed), { bypassVoicePhaseGuard: true });
+        // The machine has finished with the failed message, so its text is sent as a new one, which replaces it.
+        return sendBeside(contentsOfMessage(pressed), {
+          bypassVoicePhaseGuard: true,
+          onTaken: () => sender.advance(pressed, { type: 'withdrawn' }),
+        });
       }
       if (session.getState().isReachable) return sender.handleResend(messageId);
       tellFailure('relay_not_connected_short');

@@ -175,6 +175,25 @@ describe('"Stop" while a message is on its way', () => {
     expect([again.text(), received()]).toEqual([BACK, []]);
   });
 
+  it.each([8000, 30_000])(
+    'returns only what was written before the press if there is no connection for %i ms',
+    async (deadMs) => {
+      const { phone, chat, received, until } = await send(({ phone }) => {
+        phone.disturb = () => 'drop';
+      });
+      await phone.pass(2000);
+      void chat.agentStop.handleAbort();
+      await phone.pass(2000);
+      void chat.say('only list the files');
+      await phone.pass(deadMs);
+      phone.disturb = () => 'pass';
+      await phone.pass(60_000);
+      await until(() => received().length);
+      await phone.pass(60_000);
+      expect([received(), chat.text(), chat.cards()]).toEqual([['only list the files'], BACK, []]);
+    },
+  );
+
   it('stops the run that the message has begun', async () => {
     const { control, phone, chat, received, until } = await send(({ control, phone }) => {
       control.scriptReply(machineId, [...ASKS]);

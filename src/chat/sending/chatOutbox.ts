@@ -35,7 +35,7 @@ import {
   PENDING_RUN_ACK_GRACE_MS,
   shouldKeepPendingRunAfterAck,
 } from './chatSendRules';
-import { type ComposerContents, contentsOfMessage } from './composerContents';
+import { type ComposerContents, contentsOfMessage, joinContents } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { deliverMessage } from './deliverMessage';
 import { dropFromQueue } from './dropFromQueue';
@@ -123,19 +123,15 @@ export function createChatOutbox(
 
   const canReach = () => chat.getState().isReachable && !!chat.identity();
 
-  /** Puts messages back into the composer, in order. */
-  async function giveBack(
-    returning: readonly OutgoingMessage[],
-    areOverdue?: boolean,
-  ): Promise<void> {
+  /**
+   * Puts messages back into the composer, in order. Nothing is awaited here, so the draft and the outbound cache are
+   * written together.
+   */
+  function giveBack(returning: readonly OutgoingMessage[], areOverdue?: true): void {
     // The person may just have deleted the message.
     if (returning.length === 0) return;
-    const typed = (message: OutgoingMessage) =>
-      typedAs.get(message.id) ?? contentsOfMessage(message);
-    await draft.restore(
-      returning.map((message) => ({ id: message.id, typed: typed(message) })),
-      areOverdue,
-    );
+    const typed = returning.map((message) => typedAs.get(message.id) ?? contentsOfMessage(message));
+    draft.restore(joinContents(typed), areOverdue);
     for (const { id } of returning) {
       advance({ id }, { type: 'refused' });
       typedAs.delete(id);
@@ -143,7 +139,7 @@ export function createChatOutbox(
   }
 
   /** Gives back a message and the unsent messages after it, which were written to follow it. */
-  const giveBackFrom = ({ id }: Addressed, areOverdue?: boolean) =>
+  const giveBackFrom = ({ id }: Addressed, areOverdue?: true) =>
     giveBack(unsentFrom(outbound(), id), areOverdue);
 
   /**
@@ -158,22 +154,25 @@ export function createChatOutbox(
     return inARow >= REFUSED_QUESTIONS;
   }
 
-  async function refuse({ id }: Addressed, reason: unknown): Promise<void> {
+  function refuse({ id }: Addressed, reason: unknown): void {
     const message = find(id);
     // The message stays sent if the conversation has shown meanwhile that the machine has it.
     if (!message || !isOwed(message)) return;
-    if (message.withdrawn) return drop(message);
-    await giveBackFrom(message);
+    if (message.withdrawn) {
+      drop(message);
+      return;
+    }
+    giveBackFrom(message);
     hooks.onRefused(reason);
   }
 
   /**
    * Removes a message that was taken back, and that the machine doesn't have. If the person has stopped it on
-   * its way, its text returns to the composer.
+   * its way, its text returns to the composer, with what was written after it until the press on "Stop".
    */
-  async function drop({ id }: Addressed): Promise<void> {
-    const message = find(id);
-    if (message?.stopped) await giveBackFrom(message);
+  function drop({ id }: Addressed): void {
+    const { stopped, stoppedUntil = Infinity } = find(id) ?? {};
+    if (stopped) giveBack(unsentFrom(outbound(), id).filter(({ ts }) => ts <= stoppedUntil));
     advance({ id }, { type: 'withdrawn' });
   }
 
@@ -203,7 +202,6 @@ export function createChatOutbox(
       asksFirst: !isFirst,
       isRefusal: (error) => isRefusal(message, error),
       ensureSession: ports.ensureLocalSession,
-      whenStored: draft.storeLeaving,
       markLeaving() {
         showOnItsWay();
         setFirstReadMark();
@@ -213,8 +211,8 @@ export function createChatOutbox(
       isOverdue: () => isOverdue(message),
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
-    if (outcome.type === 'refused') await refuse(message, outcome.reason);
-    else if (outcome.type === 'unreached' && isWithdrawn) await drop(message);
+    if (outcome.type === 'refused') refuse(message, outcome.reason);
+    else if (outcome.type === 'unreached' && isWithdrawn) drop(message);
     else advance(message, outcome);
 
     const state = outcome.type === 'acknowledged' && outcome.ack.deliveryState;
@@ -245,7 +243,7 @@ export function createChatOutbox(
     const asked = find(id);
     // While a send is under way, "not found" may only mean that the message has not arrived yet.
     const isUnsure = status?.state === 'not_found' && !hasTurn && attemptsUnderWay.has(id);
-    if (!status || (status.state === 'not_found' && !isUnsure)) await drop({ id });
+    if (!status || (status.state === 'not_found' && !isUnsure)) drop({ id });
     else if (asked && !isUnsure) advance({ id }, { type: 'statusAnswered', asked, status });
     return status;
   }
@@ -266,11 +264,15 @@ export function createChatOutbox(
    * Whether the message has waited for too long, so that only the person may send it. The device's clock may be wrong
    * right after the app's start, or may just have been corrected. In these cases the service is first asked for its
    * time.
+   *
+   * If the app was started offline, `writtenAt` is by the device's clock, which may be weeks behind. So a message that
+   * is young by this clock is sent.
    */
   async function isOverdue(message: OutgoingMessage): Promise<boolean> {
     const { id, abandoned, ts, writtenAt = ts } = message;
     if (abandoned) return true;
-    const hasWaited = () => serviceNow() - writtenAt > LONGEST_WAIT_MS;
+    const isYoung = () => Date.now() >= ts && Date.now() - ts <= LONGEST_WAIT_MS;
+    const hasWaited = () => serviceNow() - writtenAt > LONGEST_WAIT_MS && !isYoung();
     if (!hasWaited() && (knowsTime || typedAs.has(id))) return false;
     await ports.askServiceTime().catch(() => {});
     knowsTime = true;
@@ -281,7 +283,7 @@ export function createChatOutbox(
     const isFirst = !message.mayHaveArrived;
     if (message.withdrawn) return void (await takeBack(message, true));
     if (await isOverdue(message)) {
-      if (isFirst || (await isUnknownToMachine(message))) await giveBackFrom(message, true);
+      if (isFirst || (await isUnknownToMachine(message))) giveBackFrom(message, true);
       return;
     }
     if (!(await askConsent())) return giveBackFrom(message);
@@ -388,9 +390,9 @@ export function createChatOutbox(
      */
     async recall(id: string): Promise<boolean> {
       const message = find(id);
-      advance({ id }, { type: 'stopped' });
+      advance({ id }, { type: 'stopped', until: outbound().at(-1)?.ts ?? 0 });
       if (message && !message.mayHaveArrived) {
-        await drop({ id });
+        drop({ id });
         return false;
       }
       if (chat.getState().obstacle) throw new Error('Not connected');
@@ -415,6 +417,9 @@ export function createChatOutbox(
         whenever([chat, store], absenceKeys, noteAbsence),
         whenever(sources, planKeys, plan),
       );
+      // If the app ended while files of a message were uploading, the message can't be sent any more.
+      const incomplete = outbound().find((held) => held.awaitsFiles && !filesUnderWay.has(held.id));
+      if (incomplete) giveBackFrom(incomplete);
     },
     /** An attempt that is under way runs to its end. */
     stop(): void {

@@ -1,6 +1,5 @@
 import { createStore } from 'zustand/vanilla';
 import type { ChatSession } from '@/chat/session/chatSession';
-import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { currentOnly } from '@/model/async/currentOnly';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
@@ -21,7 +20,8 @@ import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
 import type { OutgoingMessageEvent } from '@/sync/outbound/outgoingMessage';
 import type { ChatSender } from './chatSender';
-import { contentsOfMessage, toPersistedDraftAttachments } from './composerContents';
+import { toPersonalAttachmentReferences } from './chatSendParams';
+import { contentsOfMessage } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 import { dropFromQueue } from './dropFromQueue';
 import { changeMachineQueue, readMachineQueue } from './machineQueue';
@@ -103,9 +103,7 @@ export function createChatQueue(
     for (const { id, withdrawn } of held) {
       if (!withdrawn && deletedIds.delete(id)) tellTooLate();
     }
-    const waitingHere = held
-      .filter(({ deliveryState }) => deliveryState === 'local_pending')
-      .map((message) => ({ ...message, ...filesUnderWay.get(message.id) }));
+    const waitingHere = held.filter(({ deliveryState }) => deliveryState === 'local_pending');
     const { directIds } = sender.getState();
     const sources = { sessionId, waitingHere, queue: snapshot(), directIds, withdrawnIds };
     const cards = queuedMessageCards(sources);
@@ -206,7 +204,7 @@ export function createChatQueue(
   async function submitEdit(): Promise<boolean> {
     const entry = findEntry(store.getState().editingQueueMessageId);
     const entered = draft.contents();
-    const attachments = toPersistedDraftAttachments(entered.attachments);
+    const attachments = toPersonalAttachmentReferences(entered.attachments);
     const text = composeAttachmentMessageContent(entered.text, attachments);
     if (!entry || !text) return false;
     try {

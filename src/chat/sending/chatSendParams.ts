@@ -6,12 +6,12 @@ import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { resolveReasoningEffort } from '@/projects/launch/reasoningEffort';
 import type { MessageChoice } from '@/storage/documents/chatOutbound';
 import { getReasoningEffortPreference } from '@/storage/documents/reasoningEfforts';
-import { parseList, parseStoredAttachment } from '@/storage/documents/storedAttachment';
+import { parseList, parseUploadedAttachment } from '@/storage/documents/storedAttachment';
 import type { OutgoingMessage } from '@/sync/outbound/outgoingMessage';
 
 /** The attachments for the machine: without previews, and only those with a size and a digest. */
 export const toPersonalAttachmentReferences = (attachments: readonly Attachment[] = []) =>
-  parseList(attachments, parseStoredAttachment);
+  parseList(attachments, parseUploadedAttachment);
 
 export const areAllUploaded = (attachments: readonly Attachment[] = []): boolean =>
   toPersonalAttachmentReferences(attachments).length === attachments.length;

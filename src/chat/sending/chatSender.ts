@@ -1,15 +1,16 @@
 import type { ChatSession } from '@/chat/session/chatSession';
 import { isAnswered } from '@/chat/transcript/failedRuns';
-import { type ChatUploadTask, isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
+import { isStuck, isUnfinished } from '@/chat/uploads/uploadTask';
 import { composeAttachmentMessageContent } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import { useChatStore } from '@/model/stores/chatStore';
 import { serviceNow } from '@/service/http/serviceClock';
+import { flushChatOutboundStorage } from '@/storage/documents/chatOutbound';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
 import { isOwed } from '@/sync/outbound/outgoingMessage';
 import { type ChatOutboxHooks, type ChatOutboxPorts, createChatOutbox } from './chatOutbox';
 import { areAllUploaded, shownChoice } from './chatSendParams';
-import type { ComposerContents } from './composerContents';
+import { type ComposerContents, toAttachment } from './composerContents';
 import type { ComposerDraft } from './composerDraft';
 
 type Message = Pick<ChatMessage, 'id' | 'ts' | 'content' | 'attachments'>;
@@ -55,14 +56,13 @@ export function createChatSender(
     if (!besideDraft && draft.endLineInstead()) return undefined;
     const typed = besideDraft ?? draft.contents();
     const finished = typed.attachments.filter((task) => !isUnfinished(task));
-    const attachments = finished.map(toAttachment);
     const awaitsFiles = finished.length < typed.attachments.length;
-    const content = composeAttachmentMessageContent(typed.text, attachments);
+    const content = composeAttachmentMessageContent(typed.text, finished);
     if (!content && !awaitsFiles) return undefined;
     if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
-    if (typed.attachments.some(isStuck) || !areAllUploaded(attachments)) {
+    if (typed.attachments.some(isStuck) || !areAllUploaded(finished)) {
       if (!besideDraft) return undefined;
-      void draft.restore([{ id: ports.newMessageId(), typed }]);
+      draft.restore(typed);
       hooks.onRefused();
       onTaken?.();
       return undefined;
@@ -76,7 +76,7 @@ export function createChatSender(
     // front doesn't know whether its agent is busy, so its messages start as cards.
     const isDirect =
       chat.isShown() && !isAgentBusy && !awaitsFiles && canReach() && !outbound().some(isOwed);
-    const message = { id, ts, content, attachments };
+    const message = { id, ts, content, attachments: typed.attachments.map(toAttachment) };
     if (isDirect) outbox.setDirect(message, true);
     typedAs.set(id, typed);
     const facts = chat.getState();
@@ -92,7 +92,7 @@ export function createChatSender(
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });
     if (!besideDraft) {
-      draft.moveToMessage(id);
+      draft.clear();
       hooks.onDraftTaken();
     }
     onTaken?.();
@@ -109,7 +109,7 @@ export function createChatSender(
     if (!find(id)) return;
     typedAs.set(id, { text, attachments: uploaded });
     if (uploaded.length < files.length || uploaded.some(isUnfinished))
-      return inTurn(() => outbox.giveBackFrom({ id }));
+      return outbox.giveBackFrom({ id });
     const attachments = uploaded.map(toAttachment);
     const content = composeAttachmentMessageContent(text, attachments);
     advance({ id }, { type: 'completed', content, attachments });
@@ -136,7 +136,7 @@ export function createChatSender(
     advance(message, { type: 'resent', message });
     const held = find(message.id);
     if (held && areAllUploaded(message.attachments)) await outbox.attempt(held);
-    else if (held) await outbox.giveBack([{ ...held, attachments: message.attachments }]);
+    else if (held) outbox.giveBack([{ ...held, attachments: message.attachments }]);
     hooks.onResent();
   }
 
@@ -153,8 +153,9 @@ export function createChatSender(
       const message = enter(options);
       if (!message) return;
       if (canReach()) return outbox.sendWaiting();
-      const isKept = (await outbox.askConsent()) && (await draft.storeLeaving().then(yes, no));
-      if (!isKept) await inTurn(() => outbox.giveBackFrom(message));
+      const isKept =
+        (await outbox.askConsent()) && (await flushChatOutboundStorage().then(yes, no));
+      if (!isKept) await inTurn(async () => outbox.giveBackFrom(message));
     },
 
     /**
@@ -165,6 +166,5 @@ export function createChatSender(
   };
 }
 
-const toAttachment = ({ id, progress, transferId, aborted, ...file }: ChatUploadTask) => file;
 const yes = () => true;
 const no = () => false;

@@ -250,11 +250,15 @@ async function catchUp({ control, devices, pass }: Run): Promise<void> {
   while (devices.some(isWaiting));
 }
 
-/** No list of a machine replaces the model that a person has chosen. */
+/** Only the agent's default replaces a model that a person has chosen, and only if the machine doesn't list that model. */
 function checkModels({ devices, chosen }: Run): void {
   for (const { chat, shown } of devices) {
     const models = chosen.get(chat().session.sessionId);
-    if (models) expect(models, 'the models chosen for the session').toContain(shown().model);
+    if (!models) continue;
+    const listed = chat().getState().models;
+    const isOneGone = models.some((id) => !listed.some((model) => model.id === id));
+    const byDefault = isOneGone ? [listed.find(({ isDefault }) => isDefault)?.id] : [];
+    expect([...models, ...byDefault], 'the models of the session').toContain(shown().model);
   }
 }
 

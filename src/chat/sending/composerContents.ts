@@ -2,7 +2,8 @@ import { type ChatUploadTask, isUnfinished } from '@/chat/uploads/uploadTask';
 import { type Attachment, stripAttachmentRefs } from '@/model/message/attachment';
 import type { ChatMessage } from '@/model/message/chatMessage';
 import type { ComposedDraft } from '@/storage/documents/chatDrafts';
-import { areAllUploaded, toPersonalAttachmentReferences } from './chatSendParams';
+import { parseList, parseStoredAttachment } from '@/storage/documents/storedAttachment';
+import { areAllUploaded } from './chatSendParams';
 
 export interface ComposerContents {
   text: string;
@@ -11,21 +12,29 @@ export interface ComposerContents {
 
 export const NO_CONTENTS: ComposerContents = { text: '', attachments: [] };
 
-export const toPersistedDraftAttachments = (tasks: readonly ChatUploadTask[]) =>
-  toPersonalAttachmentReferences(tasks.filter((task) => !isUnfinished(task) && !task.aborted));
+/** The file as a message or a draft contains it. */
+export const toAttachment = (task: ChatUploadTask): Attachment & { uploadId?: string } => {
+  const { id, progress, transferId, aborted, ...file } = task;
+  return isUnfinished(task) ? { ...file, uploadId: id } : file;
+};
 
 export const toPersistedDraft = ({ text, attachments }: ComposerContents): ComposedDraft => ({
   text,
-  attachments: toPersistedDraftAttachments(attachments),
+  attachments: parseList(attachments.map(toAttachment), parseStoredAttachment),
 });
 
-export const toDraftUploadTasks = (attachments: readonly Attachment[]): ChatUploadTask[] =>
-  attachments.map((attachment, index) => ({
-    ...attachment,
-    id: `draft-${index}-${attachment.name}`,
-    // If only the path of a file is known, the file can't be sent again: the person has to replace it.
-    ...(areAllUploaded([attachment]) ? { progress: 1 } : { progress: 0, aborted: true }),
-  }));
+/**
+ * The composer's files for stored ones. If the app ended during a file's upload, or only the path of a file is
+ * known, the file can't be sent: the person has to replace it.
+ */
+export const toDraftUploadTasks = (
+  attachments: readonly (Attachment & { uploadId?: string })[],
+): ChatUploadTask[] =>
+  attachments.map(({ uploadId, ...file }, index) =>
+    areAllUploaded([file])
+      ? { ...file, id: `draft-${index}-${file.name}`, progress: 1 }
+      : { ...file, id: uploadId ?? file.path, progress: 0, aborted: true },
+  );
 
 export const contentsOfDraft = (draft: ComposedDraft | null): ComposerContents =>
   draft ? { text: draft.text, attachments: toDraftUploadTasks(draft.attachments) } : NO_CONTENTS;
@@ -39,10 +48,16 @@ export const contentsOfMessage = ({
   attachments: toDraftUploadTasks(attachments),
 });
 
+/** An unfinished file has no digest yet, and several may have the same path. So it is recognised by its id. */
+const isSameFile = (one: ChatUploadTask, other: ChatUploadTask): boolean =>
+  one.sha256 && other.sha256
+    ? one.path === other.path && one.sha256 === other.sha256
+    : one.id === other.id;
+
 const isNotIn =
   ({ attachments }: ComposerContents) =>
-  ({ path, sha256 }: Attachment) =>
-    !attachments.some((other) => other.path === path && other.sha256 === sha256);
+  (file: ChatUploadTask) =>
+    !attachments.some((other) => isSameFile(file, other));
 
 /** Joins several contents. Their texts are placed one below the other. */
 export function joinContents(parts: readonly ComposerContents[]): ComposerContents {

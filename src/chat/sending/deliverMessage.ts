@@ -4,6 +4,7 @@ import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
 import { useChatStore } from '@/model/stores/chatStore';
 import {
+  flushChatOutboundStorage,
   getChatOutboundMessages,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
@@ -28,8 +29,6 @@ export interface Attempt {
   ensureSession(sessionId: string): Promise<void>;
   /** For a message that the machine may have: whether the message counts as refused after this error. */
   isRefusal(error: unknown): boolean;
-  /** Resolves when the message is on disk in the outbound cache, and no longer in the draft. */
-  whenStored(): Promise<void>;
   /** Notes on disk that the request is about to be sent. */
   markLeaving(): Promise<void>;
   /** Whether the message has waited for too long. The device may fall asleep at any moment, also for days. */
@@ -77,7 +76,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     if (!isWanted()) throw new Error('The message was taken back');
   };
   try {
-    await attempt.whenStored();
+    await flushChatOutboundStorage();
     isStored = true;
     await attempt.ensureSession(sessionId);
     const identity = chat.identity();

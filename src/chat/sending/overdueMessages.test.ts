@@ -177,6 +177,24 @@ describe("if the device's clock is corrected", () => {
     },
   );
 
+  it.each(['open', 'closed'])(
+    'a message is sent that was written offline while the clock was weeks behind (%s)',
+    async (chatIs) => {
+      const { control, phone, open, received, until } = await startChatWorld();
+      phone.clock.putBack(DAY * 20);
+      phone.setOnline(false);
+      control.closeSockets(1006);
+      await phone.launch();
+      const chat = await open();
+      await chat.say('Go');
+      if (chatIs === 'closed') await phone.launch();
+      phone.setOnline(true);
+      await phone.pass(9000);
+      await until(() => received().length);
+      expect([received(), chat.text()]).toEqual([['Go'], '']);
+    },
+  );
+
   it('a message that has waited for a week still returns', async () => {
     const { control, phone, keep, received, storedDraft } = await start();
     keep('Back up', -300, { writtenAt: Date.now() - 8 * DAY });

@@ -47,8 +47,11 @@ function sendWaiting(accountId: string, ports: Ports): () => void {
       end();
     }
     for (const sessionId of waiting) {
-      if (!senders.has(sessionId))
-        senders.set(sessionId, startSender({ accountId, sessionId }, ports));
+      if (senders.has(sessionId)) continue;
+      const sender = createSender({ accountId, sessionId }, ports);
+      senders.set(sessionId, sender.stop);
+      // This may return messages to the draft, and then `updateSenders` is called again.
+      sender.start();
     }
   }
 
@@ -59,8 +62,8 @@ function sendWaiting(accountId: string, ports: Ports): () => void {
   );
 }
 
-/** Starts the parts of a chat that send its messages. A refused text returns to the stored draft. */
-function startSender(address: { accountId: string; sessionId: string }, ports: Ports): () => void {
+/** Creates the parts of a chat that send its messages. A refused text returns to the stored draft. */
+function createSender(address: { accountId: string; sessionId: string }, ports: Ports) {
   // Sending needs neither the agent's profile nor the session's link to a room, so they are not requested.
   const unasked = { getAgent: async () => null, getSessionBinding: async () => null };
   const session = createChatSession(address, {
@@ -68,10 +71,6 @@ function startSender(address: { accountId: string; sessionId: string }, ports: P
     context: { ...ports.context, ...unasked },
   });
   const draft = createComposerDraft(address, noUploads, ports.newMessageId, session);
-  // After a crash, the stored draft may contain a text that is also a waiting message. The text has to be
-  // removed from the draft before the message is sent: afterwards nothing shows that the two are the
-  // same.
-  draft.finishMoves();
   const sender = createChatSender(session, draft, ports, {
     isDictating: () => false,
     onDraftTaken: nothing,
@@ -80,7 +79,11 @@ function startSender(address: { accountId: string; sessionId: string }, ports: P
     onAcknowledged: nothing,
     onResent: nothing,
   });
-  session.start();
-  sender.start();
-  return endAll(session.stop, sender.stop);
+  return {
+    start(): void {
+      session.start();
+      sender.start();
+    },
+    stop: endAll(session.stop, sender.stop),
+  };
 }

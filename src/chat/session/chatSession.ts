@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import { createStore } from 'zustand/vanilla';
+import { followedLists } from '@/model/account/listAnswers';
 import { currentOnly } from '@/model/async/currentOnly';
 import { wakeAt } from '@/model/async/wakeAt';
 import { UnsentError } from '@/model/machine/machineAnswer';
@@ -90,7 +91,8 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
     const { isConnected, relayState, connectedAt, sessionOptions, unsaved } = own.getState();
     const session = found.session && { ...found.session, ...found.access, ...unsaved };
     const records = { ...found, session, machine: findMachine(), sessionOptions };
-    const described = describeChat({ ...records, userId: accountId }, ports.t);
+    const areMachinesCurrent = !!followedLists.getState().machines;
+    const described = describeChat({ ...records, userId: accountId, areMachinesCurrent }, ports.t);
     const obstacle = findObstacle(isMachineOffline(), relayFeedback.getState().feedback);
     const runtime = found.agentIdentityId
       ? [found.managedAgentProfileState, found.roomSessionState]
@@ -224,12 +226,13 @@ export function createChatSession(address: ChatAddress, ports: ChatSessionPorts)
       end = endAll(
         context.stop,
         whenever(
-          [context, own, useMachinesStore, relayFeedback],
+          [context, own, useMachinesStore, followedLists, relayFeedback],
           () => [
             context.getState(),
             own.getState(),
             findMachine(),
             isMachineOffline(),
+            followedLists.getState().machines,
             isWithoutMachine(),
             isUnlisted(),
             relayFeedback.getState().feedback,

@@ -24,6 +24,8 @@ export interface ChatRecords {
   /** The session's link to a room. Undefined until it is known whether there is one. */
   linkedRoomBinding: RoomSessionBinding | null | undefined;
   sessionOptions: AgentSessionOptions | null;
+  /** Whether the list of machines, with their models, was received over the current connection. */
+  areMachinesCurrent: boolean;
 }
 
 /** What a chat shows about its session, and what it sends with a message. */
@@ -41,7 +43,10 @@ export function describeChat(records: ChatRecords, t: TFunction) {
   const followsAgentModel = session?.modelSource === 'agent';
   const sessionModelId = session ? effectiveModelId(session) : undefined;
   const models = listModels(records, agentType, sessionModelId, t);
-  const { modelLabel, ...model } = modelInUse(models, sessionModelId, t);
+  // An agent that speaks the agent client protocol may offer models that the machine doesn't list.
+  const isListCurrent =
+    records.areMachinesCurrent && !!machine?.online && !agentType.startsWith('acp:');
+  const { modelLabel, ...model } = modelInUse(models, sessionModelId, t, isListCurrent);
   const isManager = session?.sessionMode === 'manager' || agentType === 'manager';
 
   const readOnly = !!session && !canManage;
@@ -79,7 +84,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
     modelLabel: session || agentIdentityId ? modelLabel : '',
     followsAgentModel,
     /** The model that the session uses if it follows its agent. */
-    agentModelLabel: modelInUse(models, session?.agentDefaultModelId, t).modelLabel,
+    agentModelLabel: modelInUse(models, session?.agentDefaultModelId, t, isListCurrent).modelLabel,
     canShowModelControl: models.length > 0,
     canOpenModelSelector: models.length > 0 && !isManager,
   };

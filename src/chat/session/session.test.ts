@@ -65,7 +65,8 @@ it.each<[string, Partial<ChatRecords>, object]>([
   const none = { session: undefined, machine: undefined, agentIdentityId: undefined };
   const empty = { managedAgentProfile: null, linkedRoomBinding: null, sessionOptions: null };
   const t = ((key: string) => key) as TFunction;
-  expect(describeChat({ userId: 'me', ...none, ...empty, ...records }, t)).toMatchObject(expected);
+  const known = { userId: 'me', areMachinesCurrent: true, ...none, ...empty, ...records };
+  expect(describeChat(known, t)).toMatchObject(expected);
 });
 
 it('sends the machine at most 80 ordinary sessions of the directory', () => {
@@ -99,11 +100,11 @@ describe('the model', () => {
   const DEFAULT = 'agents_default_model';
 
   it.each<[string, SessionPatch, string[]]>([
-    ['chosen for the session', { modelId: 'large' }, ['large', 'large', 'large', 'large', 'large']],
+    ['chosen for the session', { modelId: 'large' }, ['large', 'large', 'large', 'large', DEFAULT]],
     [
       'of the named agent',
       { modelSource: 'agent', modelId: 'small', agentDefaultModelId: 'large' },
-      ['large', 'large', 'large', 'large', 'large'],
+      ['large', 'large', 'large', 'large', DEFAULT],
     ],
     ['that nobody has chosen', {}, [DEFAULT, DEFAULT, 'large', 'small', DEFAULT]],
   ])('%s is shown and sent, whatever the machine lists', async (_, fields, expected) => {
@@ -137,6 +138,24 @@ describe('the model', () => {
     const { choices, selectedId } = modelChoices({ models, ...none, modelLabel: 'M', ...facts });
     const shown = choices.map(({ id }) => (id === selectedId ? `[${id}]` : id));
     expect(shown.join(' ')).toBe(expected);
+  });
+
+  it('that the machine no longer lists gives way to the default, but not to an old list', async () => {
+    const { control, phone, open } = await startChatWorld({ modelId: 'retired' });
+    const chat = await open();
+    const isShown = () => chat.getState().modelId;
+    expect(isShown()).toBe('default');
+
+    // The model may have been added, and chosen on another device, while this one was not connected.
+    const release = phone.hold('answer', 'GET /machines');
+    control.closeSockets(1006);
+    await phone.pass(3000);
+    expect(isShown()).toBe('retired');
+    release();
+    await phone.idle();
+    expect(isShown()).toBe('default');
+    await chat.say('Go');
+    expect(control.requests('chat.enqueue')).toMatchObject([{ body: { modelId: 'default' } }]);
   });
 
   it('stays when the default changes, once the person has chosen the default by its name', async () => {

@@ -112,11 +112,14 @@ export function createChatSessionActions(
     },
 
     async handleModelSelect(modelId: string): Promise<void> {
-      const { session, isManager, followsAgentModel, agentType, workDir } = chat.getState();
+      const { session, isManager, followsAgentModel, agentType, workDir, ...facts } =
+        chat.getState();
       if (!session || store.getState().modelSelectorBusy) return;
       set({ showModelSelector: false });
+      // If a retired model has given way to a default without a name, the session has no choice in effect.
+      const chosenId = facts.modelId && session.modelId;
       // A press on the default model stores it, so that the session keeps it when the default changes.
-      const isChosen = modelId === (session.modelId || AGENT_DEFAULT) && !followsAgentModel;
+      const isChosen = modelId === (chosenId || AGENT_DEFAULT) && !followsAgentModel;
       if (isManager || isChosen) return;
       if (await changeModel({ modelId, modelSource: 'session' }))
         saveLastLaunch(session.machineId, { agentType, workDir, modelId });

@@ -102,7 +102,7 @@ export function createChatTranscript(
       cards,
     );
     const messages = decorateMessagesWithWeChatRpaPendingReplies(
-      withFailedRuns(rows).map(present),
+      withFailedRuns(rows, stored).map(present),
       chat.getState().session?.externalChannel,
     ).map((message) => {
       const known = drawn.get(message.id);

@@ -4,21 +4,45 @@ import type { ChatMessage } from '@/model/message/chatMessage';
 export const isAnswered = (messages: readonly ChatMessage[], index: number): boolean =>
   messages[index + 1]?.role === 'agent';
 
+const hasFailed = ({ role, status }: ChatMessage) => role === 'user' && status === 'error';
+
 /**
- * Corrects the status of messages whose turn has failed after the agent had begun to answer. Their status is
- * "error", which is shown as "Send failed". But they did arrive, and the person must not repeat the command.
- * So the status becomes "sent" if the agent has said what went wrong, and otherwise "run_failed".
+ * Corrects the messages whose status is "error". It would be shown as "Send failed", which is right only if the agent
+ * has not begun with the message, and nobody has deleted it or sent it again:
+ *
+ * | the message                                | its row                                                   |
+ * | ------------------------------------------ | --------------------------------------------------------- |
+ * | was deleted before the agent began with it | "cancelled"                                               |
+ * | was sent again                             | disappears, or is "sent" if the agent had begun to answer |
+ * | has failed after the agent began to answer | "sent" if the agent says what went wrong, or "run_failed" |
+ *
+ * `all` also contains the messages that are shown as cards and not as rows.
  */
-export function withFailedRuns(messages: readonly ChatMessage[]): readonly ChatMessage[] {
-  const failedRun = ({ role, status }: ChatMessage, index: number) =>
-    role === 'user' && status === 'error' && isAnswered(messages, index);
-  if (!messages.some(failedRun)) return messages;
-  return messages.map((message, index) => {
-    if (!failedRun(message, index)) return message;
-    const next = messages.findIndex(({ role }, at) => at > index && role === 'user');
-    const turn = messages.slice(index + 1, next < 0 ? undefined : next);
+export function withFailedRuns(
+  rows: readonly ChatMessage[],
+  all: readonly ChatMessage[],
+): readonly ChatMessage[] {
+  if (!rows.some(hasFailed)) return rows;
+  return rows.flatMap((message, index): ChatMessage | ChatMessage[] => {
+    if (!hasFailed(message)) return message;
+    const { ts, content, deliveryState, error } = message;
+    const isBegun = isAnswered(rows, index);
+    // The agent's words below a deleted message belong to an earlier one. The machine has no copy of a deleted
+    // message. So the message is from the outbound cache, and only such messages have an `error`.
+    if (deliveryState === 'cancelled' && (error || !isBegun))
+      return { ...message, status: 'cancelled', error: undefined };
+    // The clocks of this device and the machine may differ. But a message that is on its way is always a newer one.
+    const isSentAgain = all.some(
+      (other) =>
+        other.role === 'user' &&
+        other.content === content &&
+        (other.ts > ts || other.status === 'sending' || other.status === 'uncertain'),
+    );
+    if (!isBegun) return isSentAgain ? [] : message;
+    const next = rows.findIndex(({ role }, at) => at > index && role === 'user');
+    const turn = rows.slice(index + 1, next < 0 ? undefined : next);
     const isTold =
-      message.deliveryState === 'cancelled' || turn.some(({ status }) => status === 'error');
+      isSentAgain || deliveryState === 'cancelled' || turn.some(({ status }) => status === 'error');
     return { ...message, status: isTold ? 'sent' : 'run_failed', error: undefined };
   });
 }

@@ -50,8 +50,11 @@ export interface ChatUploadPorts {
 /** The chat that the files are for. */
 interface UploadOwner {
   isSignedIn(): boolean;
-  /** Saves a file in the chat's draft when its upload has ended after the chat was closed. */
-  keep(file: ChatUploadTask): void;
+  /**
+   * Called when an upload has ended after the chat was closed. Saves the file in the chat's draft, or removes it
+   * from there if `file` is undefined, because an alert has reported the failure.
+   */
+  settle(uploadId: string, file: ChatUploadTask | undefined): void;
 }
 
 export type ChatUploads = ReturnType<typeof createChatUploads>;
@@ -153,8 +156,6 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
     ports.keepThumbnail(transfer.machineId, uploaded, thumbnail);
     const shownAs = kind === 'file' && isInlineImage(uploaded) ? 'image' : kind;
     list.change(id, { ...uploaded, kind: shownAs, progress: 1 });
-    const finished = list.find(id);
-    if (isClosed && finished) owner.keep(finished);
   }
 
   async function upload(added: Upload): Promise<void> {
@@ -190,6 +191,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       // If the file is still in the list here and not finished, a sign-out has ended the upload. The person
       // finds the file marked as failed after the next sign-in.
       if (running.delete(id) && last && isUnfinished(last)) list.change(id, { aborted: true });
+      if (isClosed) owner.settle(id, last);
       hasEnded();
     }
   }
@@ -227,8 +229,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
   return {
     getState: list.getState,
     subscribe: list.subscribe,
-    /** Whether some files are not in a stored draft yet. These uploads must then outlive their chat. */
-    isAtWork: () => running.size > 0 || list.getState().isUploading,
+    isAtWork: () => running.size > 0,
 
     /**
      * Changes the folder and machine to which files are uploaded, and aborts uploads to the old ones. After
@@ -268,7 +269,7 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       const cancel = () => {
         for (const { id } of files) if (running.has(id)) cancelUpload(id);
       };
-      filesUnderWay.set(messageId, { attachments: [...files], cancel });
+      filesUnderWay.set(messageId, { cancel });
       await Promise.all(files.map(({ id }) => endings.get(id)));
       filesUnderWay.delete(messageId);
       return latestStateOf(files);

@@ -1,9 +1,5 @@
-import type { Attachment } from '@/model/message/attachment';
-
-interface FilesOfMessage {
-  attachments: Attachment[];
-  cancel(): void;
-}
-
-/** The files that are still uploading for messages that were sent from the composer, by message id. */
-export const filesUnderWay = new Map<string, FilesOfMessage>();
+/**
+ * The messages that were sent from the composer and wait for their files, by message id. `cancel` ends the
+ * uploads.
+ */
+export const filesUnderWay = new Map<string, { cancel(): void }>();

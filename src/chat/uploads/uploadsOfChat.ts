@@ -1,9 +1,7 @@
+import { toAttachment } from '@/chat/sending/composerContents';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
-import { type ChatDraft, getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
-import { isChatSessionDeleted } from '@/storage/documents/chatOutbound';
+import { getChatDraft, saveChatDraft } from '@/storage/documents/chatDrafts';
 import { type ChatUploadPorts, type ChatUploads, createChatUploads } from './chatUploads';
-
-const NO_DRAFT: ChatDraft = { text: '', attachments: [] };
 
 /** The uploads of closed chats that are still running, by account and session. */
 const runningInClosedChats = new Map<string, ChatUploads>();
@@ -23,11 +21,14 @@ export function uploadsOfChat(
     ? known
     : createChatUploads(ports, {
         isSignedIn,
-        keep(file) {
-          const stored = getChatDraft(accountId, sessionId) ?? NO_DRAFT;
-          if (isChatSessionDeleted(sessionId) && !stored.isOrphan) return;
-          const attachments = [...stored.attachments, file];
-          saveChatDraft(accountId, sessionId, { ...stored, attachments });
+        settle(uploadId, file) {
+          const draft = getChatDraft(accountId, sessionId);
+          if (!draft) return;
+          const attachments = draft.attachments.flatMap((stored) => {
+            if (!('uploadId' in stored) || stored.uploadId !== uploadId) return stored;
+            return file ? toAttachment(file) : [];
+          });
+          saveChatDraft(accountId, sessionId, { ...draft, attachments });
         },
       });
   return {

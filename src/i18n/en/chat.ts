@@ -47,6 +47,7 @@ export const chat = {
   msg_delete_queued: 'Cancel',
   msg_resend: 'Resend',
   msg_send_failed: 'Send failed',
+  msg_cancelled: 'Message cancelled',
 
   // Tool calls and approvals
   tool_running: 'Calling tools…',

@@ -46,6 +46,7 @@ export const chat = {
   msg_delete_queued: '取消',
   msg_resend: '重新发送',
   msg_send_failed: '发送失败',
+  msg_cancelled: '消息已取消',
   msg_error_network: '网络连接异常',
   msg_error_cli: 'CLI 连接不上',
   msg_error_agent: 'Agent 执行出错',

@@ -33,15 +33,24 @@ const ages = new Map<AccountList, () => number>();
 export const isListFresh = (list: AccountList): boolean =>
   (ages.get(list)?.() ?? FRESH_MS) < FRESH_MS;
 
+/** The lists that the service has sent since the relay connection was last lost. Later changes arrive as events. */
+export const followedLists = createStore<Partial<Record<AccountList, true>>>()(() => ({}));
+
 /**
  * Called when the relay connection is lost. Changes can then be missed, so a list counts as up to date only
  * after the service's next answer.
  */
-export const markListsOutdated = (): void => ages.clear();
+export function markListsOutdated(): void {
+  ages.clear();
+  followedLists.setState({}, true);
+}
 
 /** Once the service has sent the list, a failure or refusal changes nothing: the list on this device stays usable. */
 export function noteListAnswer(list: AccountList, answer: Exclude<ListAnswer, 'awaited'>): void {
-  if (answer === 'answered') ages.set(list, startStopwatch());
+  if (answer === 'answered') {
+    ages.set(list, startStopwatch());
+    followedLists.setState({ [list]: true });
+  }
   const current = listAnswers.getState()[list];
   if (current !== 'answered' && current !== answer) listAnswers.setState({ [list]: answer });
 }

@@ -19,9 +19,13 @@ import type { WeChatRpaPendingReply } from '@/model/session/session';
 import { toMs } from '@/model/text/time';
 import { boundedDepth } from '@/model/value/boundedDepth';
 
-/** "run_failed": the message has arrived, but the turn that it began has failed. */
+/**
+ * Two states are only in the copies that the chat screen shows:
+ * - "run_failed": the message has arrived, but the turn that it began has failed.
+ * - "cancelled": the message was deleted before the agent began with it, for example on another device.
+ */
 export type ChatMessageStatus =
-  'sending' | 'sent' | 'delivered' | 'error' | 'uncertain' | 'run_failed';
+  'sending' | 'sent' | 'delivered' | 'error' | 'uncertain' | 'run_failed' | 'cancelled';
 
 export interface ChatMessageError {
   type: string;

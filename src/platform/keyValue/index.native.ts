@@ -7,4 +7,4 @@ export const keyValue = createValueFile({
   remove: deleteDatabaseAsync,
 });
 
-export const { getItem, setItem, removeItem, clear, eraseOldValues } = keyValue;
+export const { getItem, setItem, setItems, removeItem, clear, eraseOldValues } = keyValue;

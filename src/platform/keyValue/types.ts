@@ -7,3 +7,8 @@ export interface KeyValueStore {
   setItem(key: string, value: string): Promise<void>;
   removeItem(key: string): Promise<void>;
 }
+
+export interface DocumentStore extends KeyValueStore {
+  /** Stores all these values or none of them, even if the app is killed meanwhile. */
+  setItems(values: ReadonlyMap<string, string>): Promise<void>;
+}

@@ -140,3 +140,13 @@ test('a copy that was left behind by a replacement is deleted with the old value
   await start().eraseOldValues();
   expect(readdirSync(folder)).toEqual(['ExpoSQLiteStorage']);
 });
+
+test('several values are stored together', async () => {
+  const changed = new Map([
+    ['new', 'value'],
+    ['key 0', 'changed'],
+  ]);
+  await start().setItems(changed);
+  const store = start();
+  for (const [key, value] of changed) expect(await store.getItem(key)).toBe(value);
+});

@@ -1,7 +1,7 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { isDamagedFile, isDiskFailure, isIntact } from '@/platform/database/failures';
 import type { DatabaseDriver } from '@/platform/database/types';
-import type { KeyValueStore } from './types';
+import type { DocumentStore } from './types';
 
 /** The name that earlier versions of the app gave the file. */
 const FILE = 'ExpoSQLiteStorage';
@@ -10,7 +10,8 @@ const COPY = 'ExpoSQLiteStorage-copy';
 
 const PREPARE = `PRAGMA busy_timeout = 5000;
   CREATE TABLE IF NOT EXISTS storage (key TEXT PRIMARY KEY NOT NULL, value TEXT)`;
-const SET = `INSERT INTO storage (key, value) VALUES (?, ?)
+const setRows = (count: number) =>
+  `INSERT INTO storage (key, value) VALUES ${Array(count).fill('(?, ?)').join(', ')}
   ON CONFLICT (key) DO UPDATE SET value = excluded.value`;
 
 interface Row {
@@ -31,7 +32,7 @@ export interface DatabaseFiles {
   remove(name: string): Promise<void>;
 }
 
-interface ValueFile extends KeyValueStore {
+interface ValueFile extends DocumentStore {
   clear(): Promise<void>;
   /**
    * Removes the text of old values from the disk. SQLite leaves this text in the file when a value is changed
@@ -116,13 +117,17 @@ export function createValueFile(files: DatabaseFiles): ValueFile {
       }
     });
 
+  /** One statement writes all these values or none. */
+  const setItems = (changed: ReadonlyMap<string, string>) =>
+    use(async (opened) => {
+      await opened.run(setRows(changed.size), [...changed].flat());
+      for (const [key, value] of changed) values.set(key, value);
+    });
+
   return {
     getItem: (key) => use(async () => values.get(key) ?? null),
-    setItem: (key, value) =>
-      use(async (opened) => {
-        await opened.run(SET, [key, value]);
-        values.set(key, value);
-      }),
+    setItem: (key, value) => setItems(new Map([[key, value]])),
+    setItems,
     removeItem: (key) =>
       use(async (opened) => {
         await opened.run('DELETE FROM storage WHERE key = ?', [key]);
@@ -145,7 +150,7 @@ export function createValueFile(files: DatabaseFiles): ValueFile {
 /** Writes all values or none. If this fails, the file must be closed, which ends the transaction. */
 async function writeAll(file: DatabaseDriver, values: Values): Promise<void> {
   await file.exec('BEGIN IMMEDIATE');
-  for (const entry of values) await file.run(SET, entry);
+  for (const entry of values) await file.run(setRows(1), entry);
   await file.exec('COMMIT');
 }
 

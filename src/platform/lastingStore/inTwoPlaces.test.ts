@@ -12,6 +12,9 @@ function createBrowser() {
   const localStore = {
     getItem: async (key: string) => local.get(key) ?? null,
     setItem: async (key: string, value: string) => void local.set(key, value),
+    setItems: async (values: ReadonlyMap<string, string>) => {
+      for (const [key, value] of values) local.set(key, value);
+    },
     removeItem: async (key: string) => void local.delete(key),
   };
   const copyStore = {
@@ -28,7 +31,7 @@ function createBrowser() {
     const store = inTwoPlaces(localStore, copyStore);
     const { writtenAt, ...document } = JSON.parse((await store.getItem(KEY)) ?? '{}');
     const write = async (next: object) => {
-      await store.setItem(KEY, JSON.stringify(next));
+      await store.setItems(new Map([[KEY, JSON.stringify(next)]]));
       await store.flush?.();
     };
     return { document, write };
@@ -111,10 +114,32 @@ test.each(['localStore', 'copyStore'] as const)(
 test('a full localStorage is relieved of the document that does not fit', async () => {
   const { write } = await browser.start();
   await write({ a: 1 });
-  vi.spyOn(browser.localStore, 'setItem').mockImplementation(full);
+  vi.spyOn(browser.localStore, 'setItems').mockImplementation(full);
   await write({ a: 2 });
   expect(await browser.localStore.getItem(KEY)).toBeNull();
   vi.spyOn(browser.copyStore, 'writeCopies').mockImplementation(full);
   await expect(write({ a: 3 })).rejects.toThrow('full');
   expect(await read()).toEqual({ a: 2 });
+});
+
+test('a text that moves between two documents is in one of them, even if localStorage is full and the page is closed at once', async () => {
+  const move = (from: object, to: object) =>
+    new Map([
+      ['from', JSON.stringify(from)],
+      ['to', JSON.stringify(to)],
+    ]);
+  const begin = () => inTwoPlaces(browser.localStore, browser.copyStore);
+  const readBoth = async () => {
+    const store = begin();
+    const texts = [await store.getItem('from'), await store.getItem('to')];
+    return texts.map((text) => 'text' in JSON.parse(text ?? '{}'));
+  };
+  await begin().setItems(move({ text: 1 }, {}));
+  vi.spyOn(browser.localStore, 'setItems').mockImplementation(full);
+  const written = vi.spyOn(browser.copyStore, 'writeCopies').mockReturnValue(new Promise(() => {}));
+  void begin().setItems(move({}, { text: 1 }));
+  expect(await readBoth()).toEqual([true, false]);
+  written.mockRestore();
+  await begin().setItems(move({}, { text: 1 }));
+  expect(await readBoth()).toEqual([false, true]);
 });

@@ -1,5 +1,5 @@
 import { inBatches } from '@/model/async/inBatches';
-import type { KeyValueStore } from '@/platform/keyValue/types';
+import type { DocumentStore } from '@/platform/keyValue/types';
 import type { LastingStore } from './types';
 
 export interface Copy {
@@ -36,7 +36,8 @@ const replacedAt = (key: string) => `${key}:replacedAt`;
 
 /**
  * Stores each value twice: in localStorage, and a copy in IndexedDB. The later one counts. If one of them refuses
- * a value, the other is enough.
+ * a value, the other is enough. Values that are written together get the same time, and each place stores all or none
+ * of them. So the later values of all keys are always from the same moment.
  *
  * - Browsers write localStorage to the disk up to a minute late. If the browser is killed, the last changes are
  *   only in the copy.
@@ -46,8 +47,10 @@ const replacedAt = (key: string) => `${key}:replacedAt`;
  *   person has gone back to an earlier version, so the text is later than the copy. There is one exception: if the
  *   copy has replaced this very text, the browser was killed before it could write the new text to localStorage.
  */
-export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore {
-  const copy = inBatches((changed: [string, Copy][]) => copies.writeCopies(new Map(changed)));
+export function inTwoPlaces(local: DocumentStore, copies: Copies): LastingStore {
+  const copy = inBatches((changed: [string, Copy][][]) =>
+    copies.writeCopies(new Map(changed.flat())),
+  );
   let lastCopied: Promise<void> = Promise.resolve();
   /** The latest time in any text. A new text gets a greater one, even if the clock was put back. */
   let latest = 0;
@@ -61,9 +64,11 @@ export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore 
   const nameOf = async (key: string, text: string) =>
     `${hashOf(text)} ${await local.getItem(replacedAt(key))}`;
 
-  async function saveLocally(key: string, text: string): Promise<void> {
-    await local.setItem(key, text);
-    if (found.has(key)) await local.setItem(replacedAt(key), `${timeOf(text)}`);
+  function saveLocally(texts: (readonly [key: string, text: string])[]): Promise<void> {
+    const times = texts
+      .filter(([key]) => found.has(key))
+      .map(([key, text]) => [replacedAt(key), `${timeOf(text)}`] as const);
+    return local.setItems(new Map([...texts, ...times]));
   }
 
   return {
@@ -83,22 +88,22 @@ export function inTwoPlaces(local: KeyValueStore, copies: Copies): LastingStore 
       const isCopyLater = found.has(key) ? copied?.replaced === found.get(key) : copyTime > time;
       if (!copied || !isCopyLater) return text;
       // An earlier version of the app looks only here.
-      await saveLocally(key, copied.text).catch(() => {});
+      await saveLocally([[key, copied.text]]).catch(() => {});
       return copied.text;
     },
-    async setItem(key, value) {
+    async setItems(values) {
       latest = Math.max(Date.now(), latest + 1);
-      const text = withTime(value, latest);
-      const copied = copy([key, { text, replaced: found.get(key) }]);
+      const texts = [...values].map(([key, value]) => [key, withTime(value, latest)] as const);
+      const copied = copy(texts.map(([key, text]) => [key, { text, replaced: found.get(key) }]));
       lastCopied = copied.catch(() => {});
       try {
-        await saveLocally(key, text);
+        await saveLocally(texts);
       } catch (error) {
         await copied.catch(() => {
           throw error;
         });
         // Makes room for everything that is only in localStorage, such as the sign-in.
-        await local.removeItem(key).catch(() => {});
+        for (const [key] of texts) await local.removeItem(key).catch(() => {});
       }
     },
     flush: () => lastCopied,

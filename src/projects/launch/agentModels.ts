@@ -61,12 +61,22 @@ export interface ModelInUse {
 }
 
 /**
- * A chosen model stays in use even if `models` lacks it, because the list may be old or not loaded yet. If the
- * model doesn't exist any more, the machine refuses the message. Without a choice, the agent's default is used.
+ * Without a choice, the agent's default is used. The default also replaces a chosen model that `models` lacks, because
+ * the machine would refuse this model. But it does so only if `isListCurrent`: an old list may lack a model that was
+ * just chosen on another device.
  */
-export function modelInUse(models: Models, chosenId: ModelId, t: TFunction): ModelInUse {
+export function modelInUse(
+  models: Models,
+  choice: ModelId,
+  t: TFunction,
+  isListCurrent = false,
+): ModelInUse {
+  const namesDefault = choice === 'default' || choice === AGENT_DEFAULT;
+  const isRetired =
+    isListCurrent && models.length > 0 && !namesDefault && !findModel(models, choice);
+  const chosenId = isRetired ? undefined : choice;
   const currentModel = chosenId ? findModel(models, chosenId) : getDefaultModel(models);
-  const isDefault = !chosenId || chosenId === 'default' || chosenId === AGENT_DEFAULT;
+  const isDefault = !chosenId || namesDefault;
   const unlistedName = isDefault ? t('agents_default_model') : chosenId;
   return {
     modelId: chosenId || currentModel?.id,

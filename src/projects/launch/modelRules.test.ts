@@ -44,6 +44,21 @@ test.each([
 });
 
 test.each([
+  ['a b* c', 'gone', 'b', 'B'],
+  ['a', 'gone', undefined, 'agents_default_model'],
+  ['a b*', 'a', 'a', 'A'],
+  ['a', 'default', 'default', 'agents_default_model'],
+  ['', 'own', 'own', 'own'],
+])(
+  'with the current models "%s" and the choice %s, %s is sent and "%s" is shown',
+  (ids, chosen, id, name) => {
+    const t = ((key: string) => key) as TFunction;
+    const model = { modelId: id, modelLabel: name };
+    expect(modelInUse(models(ids), chosen, t, true)).toMatchObject(model);
+  },
+);
+
+test.each([
   ['Claude', 'claude large', 'claude large'],
   ['Codex', 'Standard', 'Codex Standard'],
   ['Codex', undefined, 'Codex'],

@@ -2,7 +2,6 @@ import { createRoomClientMessageId } from '@/model/room/roomSequence';
 import { uploadRoomAttachment } from '@/rooms/attachments/uploadRoomAttachment';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
-import type { RoomPendingAttachment } from './roomComposerContents';
 import { roomDraftStore } from './roomDraftStore';
 import { createRoomWriting, type RoomWriting } from './roomWriting';
 
@@ -12,11 +11,6 @@ interface SharedWriting {
 }
 
 const writings = new Map<string, SharedWriting>();
-/**
- * The files whose upload was interrupted because the sign-in expired or another account signed in.
- * They are kept until the same account has signed in again.
- */
-const interrupted = new Map<string, readonly RoomPendingAttachment[]>();
 
 function close(key: string): void {
   writings.get(key)?.writing.close();
@@ -28,17 +22,8 @@ export const closeRoomWritings = (): void => [...writings.keys()].forEach(close)
 // When the signed-in account changes, all writings are closed, so that no message is sent in the
 // name of the wrong account.
 useAuthStore.subscribe(({ user }, before) => {
-  if (user?.id === before.user?.id) return;
-  for (const [key, { writing }] of writings) interrupted.set(key, writing.unfinishedFiles());
-  closeRoomWritings();
+  if (user?.id !== before.user?.id) closeRoomWritings();
 });
-
-function open(create: () => RoomWriting, key: string): RoomWriting {
-  const writing = create();
-  writing.restoreUploads(interrupted.get(key) ?? []);
-  interrupted.delete(key);
-  return writing;
-}
 
 /**
  * Opens the _writing_ of a room, that is its draft and outgoing messages. All composers of the room
@@ -46,7 +31,7 @@ function open(create: () => RoomWriting, key: string): RoomWriting {
  * message is still being sent or a file uploaded.
  */
 export function shareRoomWriting(key: string, create: () => RoomWriting) {
-  const shared = writings.get(key) ?? { writing: open(create, key), users: 0 };
+  const shared = writings.get(key) ?? { writing: create(), users: 0 };
   writings.set(key, shared);
   shared.users += 1;
   return {

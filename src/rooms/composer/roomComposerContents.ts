@@ -13,8 +13,8 @@ export const ROOM_MESSAGE_MAX_LENGTH = 4000;
 export const ROOM_MESSAGE_MAX_ATTACHMENTS = 10;
 
 /**
- * A file of the message being written. A file from a stored draft is "ready". It has a `uri` only if the
- * person has chosen it since the app's start.
+ * A file of the message being written. A file from a stored draft is "ready" or "failed". It has a `uri` only if
+ * the person has chosen it since the app's start.
  */
 export interface RoomPendingAttachment extends RoomAttachmentSource {
   id: string;
@@ -25,6 +25,8 @@ export interface RoomPendingAttachment extends RoomAttachmentSource {
   failure?: string;
   /** Whether a failed upload would fail again. */
   isUnsuitable?: boolean;
+  /** Whether the composer was closed before the file was uploaded, for example because the app ended. */
+  wasInterrupted?: boolean;
 }
 
 /** Whether another try may help. */
@@ -54,10 +56,18 @@ export interface EnteredRoomMessage extends RoomComposerContents {
 export const waitsForFile = ({ attachments }: RoomComposerContents): boolean =>
   attachments.some(({ status }) => status === 'uploading');
 
-const uploaded = ({ attachments }: RoomComposerContents): RoomDraftAttachment[] =>
-  attachments.flatMap(({ attachmentId, name, mimeType, size }) =>
-    attachmentId ? { attachmentId, name, mimeType, size } : [],
-  );
+/** The unfinished files of composers that were closed since the app's start, by id. They can still be uploaded. */
+const interruptedFiles = new Map<string, RoomPendingAttachment>();
+
+/** To be called with the contents of a composer that closes. */
+export function keepInterruptedFiles({ attachments }: RoomComposerContents): void {
+  for (const file of attachments) if (file.status !== 'ready') interruptedFiles.set(file.id, file);
+}
+
+const toDraftFile = (file: RoomPendingAttachment): RoomDraftAttachment => {
+  const { id, attachmentId, name, mimeType, size } = file;
+  return { ...(attachmentId ? { attachmentId } : { uploadId: id }), name, mimeType, size };
+};
 
 const memberIds = ({ mentions }: RoomComposerContents): string[] => [
   ...new Set(mentions.map(({ id }) => id)),
@@ -65,7 +75,7 @@ const memberIds = ({ mentions }: RoomComposerContents): string[] => [
 
 export const toDraft = (contents: RoomComposerContents): RoomDraft => ({
   text: contents.text,
-  attachments: uploaded(contents),
+  attachments: contents.attachments.map(toDraftFile),
   mentionMembershipIds: memberIds(contents),
   mentions: [...contents.mentions],
 });
@@ -73,7 +83,7 @@ export const toDraft = (contents: RoomComposerContents): RoomDraft => ({
 export const toMessage = (entered: EnteredRoomMessage): RoomMessageDraft => ({
   clientMessageId: entered.clientMessageId,
   text: entered.text.trim(),
-  attachmentIds: uploaded(entered).map(({ attachmentId }) => attachmentId),
+  attachmentIds: entered.attachments.flatMap(({ attachmentId }) => attachmentId ?? []),
   mentionMembershipIds: memberIds(entered),
 });
 
@@ -88,12 +98,15 @@ export const contentsOfDraft = (
   createId: () => string,
 ): RoomComposerContents => ({
   text: draft.text,
-  attachments: draft.attachments.map((stored) => ({
-    ...stored,
-    id: createId(),
-    uri: chosenFiles.get(stored.attachmentId) ?? '',
-    status: 'ready',
-  })),
+  attachments: draft.attachments.map((file) => {
+    if (!('attachmentId' in file)) {
+      const { uploadId: id, ...known } = file;
+      const failed = { attachmentId: null, status: 'failed', wasInterrupted: true } as const;
+      return { ...known, ...interruptedFiles.get(id), id, ...failed };
+    }
+    const uri = chosenFiles.get(file.attachmentId) ?? '';
+    return { ...file, id: createId(), uri, status: 'ready' };
+  }),
   mentions: draft.mentions ?? mentionsOfIds(draft),
 });
 

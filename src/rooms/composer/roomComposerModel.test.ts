@@ -688,8 +688,9 @@ describe('the draft', () => {
     const composer = open();
     expect([composer.text(), composer.strip()]).toEqual([
       '@Builder @陈诺 ',
-      ['a ready', 'slow ready'],
+      ['a ready', 'bad failed', 'slow ready'],
     ]);
+    composer.removeAttachment(composer.getState().attachments[1]?.id ?? '');
     composer.change('@Builder @陈诺 hi');
     // One of the mentioned members has left the room, the other has another name.
     situation.members = [{ ...BUILDER, displayAlias: 'Tester' }];

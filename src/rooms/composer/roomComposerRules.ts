@@ -5,13 +5,17 @@ import { ROOM_MESSAGE_MAX_ATTACHMENTS, type RoomComposerContents } from './roomC
 
 /**
  * Why nothing can be sent; null if something can. A running upload is no reason, because the
- * message waits for the file.
+ * message waits for the file. A failed file is left out of the message. But a file whose upload was interrupted has
+ * to be removed or retried first, because the person may not have noticed that it is missing.
  */
 export function roomSendBlockReason(
   { text, attachments }: RoomComposerContents,
   offline: boolean,
-): 'offline' | 'empty' | null {
+): 'offline' | 'interrupted' | 'empty' | null {
   if (offline) return 'offline';
+  if (attachments.some(({ status, wasInterrupted }) => status === 'failed' && wasInterrupted)) {
+    return 'interrupted';
+  }
   return text.trim() || attachments.some(({ status }) => status !== 'failed') ? null : 'empty';
 }
 

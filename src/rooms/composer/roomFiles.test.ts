@@ -105,6 +105,55 @@ test.each(SURFACES)(
   },
 );
 
+test.each([
+  ['a phone', (app: Client) => app.openRoom(userId, ROOM)],
+  ['a desktop', (app: Client) => app.openDesktopRoom(userId, ROOM)],
+])(
+  'files that are still uploading when %s is restarted show as failed, and are removed before sending',
+  async (_, open) => {
+    const world = await startWithRoom();
+    const { phone } = world;
+    const { composer: before } = open(phone.app);
+    phone.hold('answer', `POST /rooms/${ROOM}/attachments/init`);
+    const readBytes = () => new Uint8Array(3);
+    const pick = (name: string) =>
+      before.attach(async () => [{ name, mimeType: 'image/png', size: 3, readBytes }]);
+    await pick('entered.png');
+    void before.submit();
+    await phone.idle();
+    before.change('Look');
+    for (const name of ['same.png', 'same.png']) await pick(name);
+    await phone.idle();
+    await phone.launch();
+    await phone.pass(60_000);
+    const { composer } = open(phone.app);
+    expect(composer.getState()).toMatchObject({ text: 'Look', entered: [] });
+    expect(strip(composer)).toEqual(['entered.png failed', 'same.png failed', 'same.png failed']);
+
+    await send(world, composer, 'Look');
+    expect([composer.getState().text, world.arrived()]).toEqual(['Look', []]);
+    for (const { id } of composer.getState().attachments) composer.removeAttachment(id);
+    await send(world, composer, 'Look');
+    expect(world.arrived()).toEqual([['Look']]);
+    expect(phone.app.getRoomDraft(userId, ROOM)).toBeNull();
+  },
+);
+
+test('a guest can retry a file whose upload was interrupted because the composer was closed', async () => {
+  const world = await startWithRoom();
+  const { phone } = world;
+  const before = await phone.app.openGuestRoom(GUEST, ROOM);
+  const readBytes = () => new Uint8Array(3);
+  const picture = { name: 'a.png', mimeType: 'image/png', size: 3, readBytes };
+  await before.composer.attach(async () => [picture]);
+  before.close();
+  const { composer } = await phone.app.openGuestRoom(GUEST, ROOM);
+  expect(strip(composer)).toEqual(['a.png failed']);
+  composer.retryAttachment(composer.getState().attachments[0]?.id ?? '');
+  await send(world, composer, 'Look');
+  expect(world.arrived()).toEqual([['Look', 'a.png']]);
+});
+
 test('a picture that is no longer on the phone either shows as failed, beside those that can be sent', async () => {
   const world = await startWithRoom();
   const { phone, control } = world;

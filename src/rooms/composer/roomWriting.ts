@@ -15,6 +15,7 @@ import { joined, messagesIn, withinLimits } from './enteredMessages';
 import {
   canRetryUpload,
   type EnteredRoomMessage,
+  keepInterruptedFiles,
   ROOM_MESSAGE_MAX_ATTACHMENTS,
   type RoomComposerContents,
   type RoomPendingAttachment,
@@ -220,21 +221,6 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
       setState({ attachments: getState().attachments.filter((card) => card.id !== id) });
     },
 
-    unfinishedFiles: () =>
-      joined([...getState().entered, getState()]).attachments.filter(
-        ({ status }) => status !== 'ready',
-      ),
-    /**
-     * Call this with the interrupted files after the person has signed in again. The files show as
-     * failed: if they were missing, the text could be sent without them unnoticed.
-     */
-    restoreUploads(files: readonly RoomPendingAttachment[]): void {
-      // If the person has signed out, the draft was deleted. The files are then dropped too.
-      if (!known || files.length === 0) return;
-      const failed = files.map((card) => ({ ...card, status: 'failed' as const }));
-      setState({ attachments: [...getState().attachments, ...failed] });
-    },
-
     show: delivery.show,
     recall: delivery.recall,
     /** Whether closing would lose something: a file choice, an upload or a message being sent. */
@@ -249,6 +235,7 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
     /** Stops sending and uploading. The stored draft stays. */
     close(): void {
       isClosed = true;
+      keepInterruptedFiles(joined([...getState().entered, getState()]));
       endDraft();
       uploads.stop();
       store.setState(NOTHING_WRITTEN);

@@ -1,3 +1,4 @@
+import { deepEqual } from '@/model/value/deepEqual';
 import type { EnteredRoomDraft, RoomDraft } from '@/storage/documents/roomDrafts';
 import { joined } from './enteredMessages';
 import {
@@ -33,8 +34,8 @@ export function fromStored(stored: RoomDraft, createId: () => string): Omit<Writ
   const field = contentsOfDraft(stored, createId);
   const returned = (stored.entered ?? []).map((message) => ({
     ...message,
-    attachments: field.attachments.filter(({ attachmentId }) =>
-      message.attachments.some((one) => one.attachmentId === attachmentId),
+    attachments: field.attachments.filter((_, index) =>
+      message.attachments.some((file) => deepEqual(file, stored.attachments[index])),
     ),
     mentions: message.mentions ?? [],
   }));

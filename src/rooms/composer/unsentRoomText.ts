@@ -1,8 +1,7 @@
-import { readStoredContents } from '@/chat/sending/storedContents';
 import type { RoomMember } from '@/model/room/room';
 import { endAll } from '@/model/screen/whenever';
 import { linkedAgentSessionId } from '@/rooms/roomMemberRules';
-import { getChatDrafts, subscribeChatDrafts } from '@/storage/documents/chatDrafts';
+import { getChatDraft, getChatDrafts, subscribeChatDrafts } from '@/storage/documents/chatDrafts';
 import {
   getChatOutboundMessages,
   getChatOutboundSessionIds,
@@ -35,7 +34,7 @@ export const unsentRoomText = (
     for (const member of members) sessions.delete(linkedAgentSessionId(member, accountId) ?? '');
     const toAgents = [...sessions].flatMap((sessionId) => [
       ...unsentMessages(accountId, sessionId).map(typedText),
-      readStoredContents({ accountId, sessionId }).text,
+      getChatDraft(accountId, sessionId)?.text ?? '',
     ]);
     const toAll = getRoomDraft(accountId, roomId)?.text ?? '';
     return [toAll, ...toAgents].filter((text) => text.trim()).join('\n\n');

@@ -1,6 +1,6 @@
 import { isRecord } from '@/model/value/isRecord';
 import { lastingStore } from '@/platform/lastingStore';
-import { persistentMap } from '@/storage/documents/persistentMap';
+import { documentStore, persistentMap } from '@/storage/documents/persistentMap';
 
 /** Documents with what exists only on this device. `unsentWriting.ts` loads and clears them all. */
 export type UnsentKey =
@@ -25,6 +25,8 @@ export interface DocumentEntry<Value> {
   remove(): void;
 }
 
+const store = documentStore(lastingStore);
+
 /** `parseValue` returns null for a stored value that cannot be used. */
 export function accountDocument<Value>(
   key: UnsentKey,
@@ -33,7 +35,7 @@ export function accountDocument<Value>(
   const accounts = persistentMap<AccountDocument<Value>>({
     key,
     parse: (stored) => parseDocument(stored, parseValue),
-    store: lastingStore,
+    store,
   });
   return {
     ...accounts,

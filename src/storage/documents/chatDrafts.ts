@@ -18,18 +18,15 @@ export interface ComposedDraft {
 }
 
 /**
- * What the user has typed into a session's composer and not sent.
- *
- * A sent text moves from its draft to the outbound cache (`chatOutbound.ts`), and a refused text moves back.
- * Draft and cache are two documents on disk, written one after the other. If the app ends between the two
- * writes, a text could be in neither document or in both. `becomes`, `leaving` and `returned` prevent that.
+ * What the user has typed into a session's composer and not sent. A sent text moves from here to the outbound cache
+ * (`chatOutbound.ts`), and a refused text moves back. Both documents are written together.
  */
 export interface ChatDraft extends ComposedDraft {
   /** The id that the message will have when this draft is sent. */
   becomes?: string;
-  /** Sent messages that may not have been written to the outbound cache yet. */
+  /** Only from an earlier version of the app, see `finishOldMoves.ts`. */
   leaving?: (ComposedDraft & { id: string })[];
-  /** The ids of messages that came back into this draft, but may still be in the outbound cache on disk. */
+  /** Like `leaving`. */
   returned?: string[];
   /** The room and the agent, if the session belongs to an agent in a room. */
   place?: ChatPlace;
@@ -95,6 +92,7 @@ export const flushChatDraftStorage = drafts.flush;
 export const subscribeChatDrafts = drafts.subscribe;
 export const getChatDraft = drafts.get;
 export const getChatDrafts = drafts.all;
+export const getChatDraftAccountIds = drafts.accountIds;
 export const removeChatDraft = drafts.remove;
 export const clearChatDraftAccount = drafts.clearAccount;
 /** Not used: `unsentWriting.ts` says when drafts are deleted. */

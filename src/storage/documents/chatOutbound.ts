@@ -71,6 +71,11 @@ export interface OutboundChatMessage {
    * returns to the composer if the machine doesn't have it.
    */
   stopped?: true;
+  /**
+   * Only together with `stopped`: the time of the newest message at the press on "Stop". The unsent messages up to this
+   * one return to the composer too. Later messages are sent.
+   */
+  stoppedUntil?: number;
   /** Whether files of the message are still uploading. If the app is closed, these uploads are lost. */
   awaitsFiles?: true;
   /**
@@ -96,7 +101,7 @@ export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
 > &
-  Pick<OutboundChatMessage, 'writtenAt' | 'origin' | 'choice' | 'place'> &
+  Pick<OutboundChatMessage, 'writtenAt' | 'stoppedUntil' | 'origin' | 'choice' | 'place'> &
   Flags;
 
 const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
@@ -132,6 +137,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
     role,
     ts,
     ...(typeof entry.writtenAt === 'number' && { writtenAt: entry.writtenAt }),
+    ...(typeof entry.stoppedUntil === 'number' && { stoppedUntil: entry.stoppedUntil }),
     content,
     status,
     clientMessageId: typeof entry.clientMessageId === 'string' ? entry.clientMessageId : id,

@@ -16,8 +16,10 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
   const parseDraft = (value: unknown) => (isRecord(value) ? parseFields(value) : null);
   const drafts = accountDocument(key, parseDraft);
 
-  const remove = (accountId: string, id: string): void =>
-    drafts.update((document) => withoutEntry(document, accountId, id));
+  const remove = (accountId: string, ...ids: string[]): void =>
+    drafts.update((document) =>
+      ids.reduce((rest, id) => withoutEntry(rest, accountId, id), document),
+    );
 
   return {
     hydrate: drafts.hydrate,
@@ -30,6 +32,8 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
 
     /** A copy, which the caller may change. */
     get: (accountId: string, id: string): Draft | null => parseDraft(drafts.get()[accountId]?.[id]),
+
+    accountIds: () => Object.keys(drafts.get()),
 
     /** Pairs of session or room id and draft. */
     all: (accountId: string) => Object.entries(drafts.get()[accountId] ?? {}),

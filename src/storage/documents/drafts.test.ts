@@ -28,13 +28,17 @@ const file = {
   previewData: 'data:',
 } as const;
 
-test('a chat draft keeps complete attachments without their previews', () => {
-  const attachments = [file, { ...file, mimeType: '' }, { ...file, sha256: undefined }];
+test('a chat draft keeps complete and unfinished attachments without their previews', () => {
+  const { byteSize: _size, sha256: _digest, ...unfinished } = { ...file, uploadId: 'u' };
+  const attachments = [file, { ...file, mimeType: '' }, { ...file, sha256: undefined }, unfinished];
   saveChatDraft('u', 's', { text: '', attachments });
   const { previewData: _, ...description } = file;
   expect(getChatDraft('u', 's')).toEqual({
     text: '',
-    attachments: [{ ...description, sha256: 'a'.repeat(64) }],
+    attachments: [
+      { ...description, sha256: 'a'.repeat(64) },
+      { path: '/w/a.png', name: 'a.png', mimeType: 'image/png', kind: 'image', uploadId: 'u' },
+    ],
   });
   expect(getChatDraftPreview('u', 's')).toBe('');
 });

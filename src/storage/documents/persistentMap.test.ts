@@ -64,7 +64,7 @@ test('the latest document is stored, even after a failed write', async () => {
   const map = createMap();
   const listener = vi.fn();
   map.subscribe(listener);
-  vi.mocked(keyValue.setItem).mockRejectedValueOnce(new Error('full'));
+  vi.mocked(keyValue.setItems).mockRejectedValueOnce(new Error('full'));
   map.update(() => ({ a: 1 }));
   await expect(map.flush()).rejects.toThrow('full');
   for (let b = 0; b <= 5; b += 1) map.update((counts) => ({ ...counts, b }));
@@ -79,11 +79,11 @@ test('a change that the disk refuses stays in memory, is reported, and is writte
   vi.useFakeTimers();
   const map = createMap();
   await map.hydrate();
-  vi.mocked(keyValue.setItem).mockRejectedValue(new DOMException('full', 'QuotaExceededError'));
+  vi.mocked(keyValue.setItems).mockRejectedValue(new DOMException('full', 'QuotaExceededError'));
   map.update(() => ({ typed: 1 }));
   await vi.advanceTimersByTimeAsync(60_000);
   expect([map.get(), savingTrouble.getState()]).toEqual([{ typed: 1 }, { cannotSave: true }]);
-  vi.mocked(keyValue.setItem).mockReset();
+  vi.mocked(keyValue.setItems).mockReset();
   await vi.advanceTimersByTimeAsync(30_000);
   expect([await stored(), savingTrouble.getState()]).toEqual([{ typed: 1 }, { cannotSave: false }]);
 });

@@ -3,9 +3,9 @@ import { delay } from '@/model/async/delay';
 import { singleFlight } from '@/model/async/singleFlight';
 import { createListeners } from '@/model/screen/eventBus';
 import { isRecord } from '@/model/value/isRecord';
-import { getItem, setItem } from '@/platform/keyValue';
+import { getItem, setItems } from '@/platform/keyValue';
 import type { LastingStore } from '@/platform/lastingStore/types';
-import { noteSaved, noteUnsaved } from '@/storage/database/unsaved';
+import { documentWriter } from '@/storage/documents/documentWriter';
 
 /**
  * Returns a changed copy, or the same object if there is nothing to change. If a change is made before the
@@ -39,6 +39,13 @@ function readObject(text: string | null): Record<string, unknown> {
   }
 }
 
+/** A store, and the writer that all its documents share. */
+export function documentStore(store: LastingStore) {
+  return { getItem: store.getItem, ...documentWriter(store) };
+}
+
+const usualStore = documentStore({ getItem, setItems });
+
 /**
  * A small JSON document that is read once, kept in memory and written whole after each change.
  *
@@ -50,15 +57,13 @@ export function persistentMap<Document extends object>(options: {
   /** Turns any stored object into a document, and an empty object into the empty document. */
   parse: (stored: Record<string, unknown>) => Document;
   /** If missing, the usual key-value store. If a browser is killed, that store may lose its last changes. */
-  store?: LastingStore;
+  store?: typeof usualStore;
 }): PersistentMap<Document> {
-  const { key, parse, store = { getItem, setItem } } = options;
+  const { key, parse, store = usualStore } = options;
   const { publish: notify, subscribe } = createListeners();
   let document = parse({});
   /** The changes that were made before the stored document was read. Null once it has been read. */
   let changesBeforeRead: DocumentChange<Document>[] | null = [];
-  let lastWrite: Promise<void> = Promise.resolve();
-  let writeIsWaiting = false;
 
   const read = singleFlight(async () => {
     if (!changesBeforeRead) return;
@@ -72,32 +77,8 @@ export function persistentMap<Document extends object>(options: {
     notify();
   });
 
-  const write = async () => {
-    writeIsWaiting = false;
-    try {
-      await read();
-      await store.setItem(key, JSON.stringify(document));
-      noteSaved(key);
-    } catch (error) {
-      noteUnsaved(key, error, persist);
-      throw error;
-    }
-  };
-
-  /** Writes run one after the other. Each writes all changes that were made before it begins. */
-  function persist(): Promise<void> {
-    if (!writeIsWaiting) {
-      writeIsWaiting = true;
-      lastWrite = lastWrite.then(write, write);
-      lastWrite.catch(() => {});
-    }
-    return lastWrite;
-  }
-
-  async function flush(): Promise<void> {
-    await lastWrite;
-    await store.flush?.();
-  }
+  const stored = { key, read, toText: () => JSON.stringify(document) };
+  const persist = () => store.save(stored);
 
   const hydrate = singleFlight(async () => {
     for (let failures = 0; failures < READ_ATTEMPTS; failures += 1) {
@@ -120,17 +101,17 @@ export function persistentMap<Document extends object>(options: {
       const next = change(document);
       if (next === document) return;
       document = next;
-      void persist();
+      persist();
       notify();
     },
     async clear() {
       document = parse({});
       changesBeforeRead = null;
-      void persist();
-      await flush();
+      persist();
+      await store.flush();
       notify();
     },
-    flush,
+    flush: store.flush,
     subscribe,
   };
 }

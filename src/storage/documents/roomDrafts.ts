@@ -4,14 +4,18 @@ import { isRecord } from '@/model/value/isRecord';
 import { draftCache } from '@/storage/documents/draftCache';
 import { parseList } from '@/storage/documents/storedAttachment';
 
-/** A file that has been uploaded to the room already. */
-export interface RoomDraftAttachment {
-  attachmentId: string;
+interface DraftFile {
   name: string;
   mimeType: string;
   /** In bytes. */
   size: number;
 }
+
+/**
+ * A file of a draft. It has an `attachmentId` if it has been uploaded to the room already. Otherwise it has the id
+ * of its card in the composer. Earlier versions of the app ignore such a file.
+ */
+export type RoomDraftAttachment = DraftFile & ({ attachmentId: string } | { uploadId: string });
 
 /** A member that was picked for the text. */
 export interface RoomDraftMention {
@@ -67,10 +71,12 @@ const textOf = (value: unknown): string => (typeof value === 'string' ? value : 
 const textsOf = (value: unknown): string[] => parseList(value, (id) => (isText(id) ? id : null));
 
 function parseAttachment(value: unknown): RoomDraftAttachment | null {
-  const { attachmentId, name, mimeType, size } = (value ?? {}) as Partial<RoomDraftAttachment>;
-  if (!isText(attachmentId) || !isText(name) || !isText(mimeType)) return null;
+  const { attachmentId, uploadId, ...fields } = isRecord(value) ? value : {};
+  const { name, mimeType, size } = fields as Partial<DraftFile>;
+  if (!isText(name) || !isText(mimeType)) return null;
   if (size === undefined || !Number.isFinite(size) || size < 0) return null;
-  return { attachmentId, name, mimeType, size };
+  if (isText(attachmentId)) return { attachmentId, name, mimeType, size };
+  return isText(uploadId) ? { uploadId, name, mimeType, size } : null;
 }
 
 function parseMention(value: unknown): RoomDraftMention | null {

@@ -23,6 +23,7 @@ import {
   hasFileDrafts,
   hydrateFileDraftStorage,
 } from '@/storage/documents/fileDrafts';
+import { finishOldMoves } from '@/storage/documents/finishOldMoves';
 import {
   clearRoomDraftAccount,
   hasRoomDrafts,
@@ -34,6 +35,11 @@ import {
   hydrateScheduleDraftStorage,
 } from '@/storage/documents/scheduleDrafts';
 
+async function hydrateChatDrafts(): Promise<void> {
+  await Promise.all([hydrateChatDraftStorage(), hydrateChatOutboundStorage()]);
+  finishOldMoves();
+}
+
 interface UnsentKind {
   hydrate(): Promise<void>;
   /** Whether there is something that the user has written, and could miss. */
@@ -43,7 +49,7 @@ interface UnsentKind {
 
 const KINDS: Record<UnsentKey, UnsentKind> = {
   'vantorel:chatDrafts:v2': {
-    hydrate: hydrateChatDraftStorage,
+    hydrate: hydrateChatDrafts,
     hasWords: hasChatDrafts,
     clearAccount: clearChatDraftAccount,
   },

@@ -73,8 +73,8 @@ export type OutgoingMessageEvent =
   | { type: 'edited'; content: string; attachments?: ChatMessage['attachments'] }
   /** The user has deleted the message. */
   | { type: 'takenBack' }
-  /** The user has pressed "Stop" while the message was on its way. */
-  | { type: 'stopped' }
+  /** The user has pressed "Stop" while the message was on its way. `until`: the time of the newest message. */
+  | { type: 'stopped'; until: number }
   /** The machine does not have the message, or has removed it. */
   | { type: 'withdrawn' }
   // Reconciler. `asked` is the message as it was when the machine was asked about it.
@@ -221,7 +221,10 @@ export function stepOutgoingMessage(
         : GONE;
 
     case 'stopped':
-      return { message: { ...cached, withdrawn: true, stopped: true }, effects: [] };
+      return {
+        message: { ...cached, withdrawn: true, stopped: true, stoppedUntil: event.until },
+        effects: [],
+      };
 
     case 'withdrawn':
       return GONE;
@@ -279,7 +282,7 @@ function acknowledge(
   const acknowledged = { ...cached, clientMessageId, messageId, bodyRevision, queueMessageId };
   if (!cached.withdrawn || deliveryState === 'queued') return enter(deliveryState, acknowledged);
   if (deliveryState === 'cancelled') return GONE;
-  const { withdrawn: _, stopped: __, ...running } = acknowledged;
+  const { withdrawn: _, stopped: __, stoppedUntil: ___, ...running } = acknowledged;
   return enter(deliveryState, running);
 }
 

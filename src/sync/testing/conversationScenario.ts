@@ -35,10 +35,10 @@ interface Memory {
   /** How often the phone has sent a stop after ten seconds, or for a run that had ended as far as it knew. */
   wrongStops: number;
   /**
-   * Whether the person was ever signed out. The phone then forgets its sessions, and is not told which of them are
-   * deleted meanwhile, so it keeps the unsent messages of these sessions.
+   * Whether the person was ever signed out, or has updated the app. The phone then forgets its sessions, and is not told
+   * which of them are deleted meanwhile, so it keeps the unsent messages of these sessions.
    */
-  wasSignedOut: boolean;
+  hasForgotten: boolean;
   /** The open chat, for each launch of the app. */
   open: WeakMap<Client, OpenChat>;
 }
@@ -116,7 +116,7 @@ export const conversationScenario = scenario<Memory>({
     blurred: new Set(),
     stops: [],
     wrongStops: 0,
-    wasSignedOut: false,
+    hasForgotten: false,
     open: new WeakMap(),
   }),
 
@@ -188,6 +188,7 @@ export const conversationScenario = scenario<Memory>({
       if (pick % 3 > 0 || phone.outlivesDisk) return;
       phone.app.db.setSyncCacheVersion('older').then(() => {
         for (const id of memory.chats) noteReturning(world, memory, id);
+        memory.hasForgotten = true;
         phone.kill();
       }, ignore);
     },
@@ -236,7 +237,7 @@ export const conversationScenario = scenario<Memory>({
   },
 
   closeScreens(world, memory) {
-    memory.wasSignedOut = true;
+    memory.hasForgotten = true;
     leave(world, memory);
   },
 
@@ -278,7 +279,7 @@ export const conversationScenario = scenario<Memory>({
   },
 
   async atRest(world, memory) {
-    const { typed, saved, withdrawn, cancelled, returned, blurred, wasSignedOut } = memory;
+    const { typed, saved, withdrawn, cancelled, returned, blurred, hasForgotten } = memory;
     const { phone, control } = world;
     const { app } = phone;
     const store = app.personalSessionBodyStore;
@@ -295,7 +296,7 @@ export const conversationScenario = scenario<Memory>({
 
     const unsettled = app
       .getChatOutboundSessionIds(HOME.userId)
-      .filter((sessionId) => !wasSignedOut || isLive(world, sessionId))
+      .filter((sessionId) => !hasForgotten || isLive(world, sessionId))
       .flatMap((sessionId) => app.getChatOutboundMessages(HOME.userId, sessionId))
       .filter(({ deliveryState }) => deliveryState !== 'cancelled');
     expect(unsettled).toEqual([]);

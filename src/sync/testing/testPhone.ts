@@ -203,10 +203,10 @@ export class TestPhone {
    * Kills the app and gives its key-value store an earlier state. This happens with a restored backup, and if a
    * browser ends before it has written to its disk.
    */
-  restoreDocuments(earlier = this.earlierDocuments[0]): void {
+  restoreDocuments(earlier = this.earlierDocuments[0] ?? new Map(this.documents)): void {
     this.kill();
     this.documents.clear();
-    for (const [key, text] of earlier ?? []) this.documents.set(key, text);
+    for (const [key, text] of earlier) this.documents.set(key, text);
   }
 
   setActivity(activity: AppActivity): void {
@@ -272,16 +272,18 @@ export class TestPhone {
 
   private device(process: PhoneProcess): Device {
     const { documents } = this;
+    const setItems = async (values: ReadonlyMap<string, string>) => {
+      // The store may be busy with something else first.
+      await this.delay(this.writeMs);
+      await process.step(() => {
+        this.earlierDocuments.push(new Map(documents));
+        for (const [key, value] of values) documents.set(key, value);
+      });
+    };
     const keyValue = {
       getItem: (key: string) => process.step(() => documents.get(key) ?? null),
-      setItem: async (key: string, value: string) => {
-        // The store may be busy with something else first.
-        await this.delay(this.writeMs);
-        await process.step(() => {
-          this.earlierDocuments.push(new Map(documents));
-          documents.set(key, value);
-        });
-      },
+      setItem: (key: string, value: string) => setItems(new Map([[key, value]])),
+      setItems,
       removeItem: (key: string) => process.step(() => void documents.delete(key)),
       clear: () => process.step(() => documents.clear()),
     };

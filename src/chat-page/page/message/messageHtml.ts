@@ -52,6 +52,8 @@ function sendStatusHtml({ status, queueMessageId }: ChatWebViewMessage): string 
   if (status === 'error') return failureHtml(pageText('msgSendFailed'), resend);
   // Only the person knows whether to repeat the message: a later reply may have answered it already.
   if (status === 'run_failed') return failureHtml(pageText('agentError'), resend, invitation);
+  if (status === 'cancelled')
+    return `<div class="msg-status"${resend}><span>${escapeHtml(pageText('msgCancelled'))}</span>${invitation}</div>`;
   if (status !== 'sending' && status !== 'uncertain') return '';
   return (
     `<div class="msg-status sending-status"${resend}><span class="sending"></span>` +

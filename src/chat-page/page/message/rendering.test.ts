@@ -155,6 +155,7 @@ it.each<[Partial<Step>, string[], boolean]>([
   [{ status: 'uncertain' }, ['发送中…', '发送中…', '重新发送'], true],
   [{ status: 'error' }, ['发送失败'], true],
   [{ status: 'run_failed' }, ['⚠ 出错了', '重新发送'], true],
+  [{ status: 'cancelled' }, ['消息已取消', '重新发送'], true],
   [{ status: 'error', queueMessageId: 'q' }, [], false],
   [{ status: 'sent' }, [], false],
 ])('the status line of a message with %j', (state, shown, canResend) => {

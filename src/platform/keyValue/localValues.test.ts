@@ -1,0 +1,30 @@
+import { afterEach, expect, test, vi } from 'vitest';
+
+afterEach(() => vi.unstubAllGlobals());
+
+test('a browser that refuses one of several values keeps all the old ones', async () => {
+  const held = new Map([
+    ['a', 'long text'],
+    ['b', 'b'],
+  ]);
+  const localStorage = {
+    getItem: (key: string) => held.get(key) ?? null,
+    removeItem: (key: string) => held.delete(key),
+    setItem(key: string, value: string) {
+      const length = [...held.entries()].reduce((sum, [other, text]) => {
+        return sum + (other === key ? 0 : text.length);
+      }, value.length);
+      if (length > 10) throw new DOMException('full', 'QuotaExceededError');
+      held.set(key, value);
+    },
+  };
+  vi.stubGlobal('window', { localStorage });
+  const { setItems } = await import('./index');
+  const changed = new Map([
+    ['a', ''],
+    ['b', 'long text'],
+    ['c', 'long text'],
+  ]);
+  await expect(setItems(changed)).rejects.toThrow('full');
+  expect(Object.fromEntries(held)).toEqual({ a: 'long text', b: 'b' });
+});
