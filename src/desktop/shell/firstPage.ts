@@ -40,10 +40,10 @@ const visibleProjects = (accountId: string) =>
  */
 async function findLatestSession(accountId: string): Promise<Session | undefined> {
   const deletions = await db.getPendingSessionDeletions();
-  const hidden = new Set(deletions.map(({ sessionId }) => sessionId));
+  const beingDeleted = new Set(deletions.map(({ sessionId }) => sessionId));
   const stored = await db.getSessionSyncTargets();
   const awaited = stored.filter(
-    ({ id, localReady }) => localReady && !hidden.has(id) && !sessionById(id),
+    ({ id, localReady }) => localReady && !beingDeleted.has(id) && !sessionById(id),
   );
   const sessions = sortSessions([...useSessionsStore.getState().sessions, ...awaited]).filter(
     (session) => !deletedSessionIds.has(session.id) && !hasRemovedMachine(session, accountId),
