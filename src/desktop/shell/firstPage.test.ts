@@ -115,3 +115,19 @@ test('a person who comes back from another page gets the latest conversation too
   await phone.pass(1500);
   expect(href()).toBe(chat('today'));
 });
+
+test('after the deletion of a conversation, the next one opens, even while another deletion is still under way', async () => {
+  const { phone, leave, page, href } = await openWorkspace(({ control }) =>
+    control.setMachineOnline(LAPTOP, true),
+  );
+  await phone.pass(3000);
+  leave();
+  const release = phone.hold('request', 'DELETE /sessions/today');
+  void phone.app.accountRuntime.deleteSession('today', 'auto').catch(() => {});
+  await phone.pass(1000);
+  expect(phone.listed.map(({ id }) => id)).toEqual(['old']);
+  page.focus();
+  await phone.pass(1000);
+  expect(href()).toBe(chat('old'));
+  release();
+});

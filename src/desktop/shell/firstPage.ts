@@ -39,8 +39,12 @@ const visibleProjects = (accountId: string) =>
  * session yet, but the database has its record. A session without messages on its machine is never listed.
  */
 async function findLatestSession(accountId: string): Promise<Session | undefined> {
+  const deletions = await db.getPendingSessionDeletions();
+  const beingDeleted = new Set(deletions.map(({ sessionId }) => sessionId));
   const stored = await db.getSessionSyncTargets();
-  const awaited = stored.filter(({ id, localReady }) => localReady && !sessionById(id));
+  const awaited = stored.filter(
+    ({ id, localReady }) => localReady && !beingDeleted.has(id) && !sessionById(id),
+  );
   const sessions = sortSessions([...useSessionsStore.getState().sessions, ...awaited]).filter(
     (session) => !deletedSessionIds.has(session.id) && !hasRemovedMachine(session, accountId),
   );

@@ -78,7 +78,6 @@ export const desktop = {
   desktop_room_public_send_target: '发送到“{{name}}” · 所有成员可见',
   desktop_room_private_message_placeholder: '发送仅你可见的消息…',
   desktop_room_private_tab: '私人 AI',
-  desktop_room_attachment_failed: '附件处理失败。请重试，或移除后重新选择。',
   desktop_room_file_kind: '照片和视频请用“照片和视频”添加，其他文件请用“选择文件”添加',
   desktop_room_offline_unavailable: '当前离线，恢复连接后会重新加载群聊。',
   desktop_room_scroll_latest: '回到最新消息',
