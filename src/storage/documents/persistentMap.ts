@@ -39,12 +39,10 @@ function readObject(text: string | null): Record<string, unknown> {
   }
 }
 
-/** A store, and the writer that all its documents share. */
+/** For documents that are written together. If one of them can't be written, the others can't either. */
 export function documentStore(store: LastingStore) {
   return { getItem: store.getItem, ...documentWriter(store) };
 }
-
-const usualStore = documentStore({ getItem, setItems });
 
 /**
  * A small JSON document that is read once, kept in memory and written whole after each change.
@@ -57,9 +55,9 @@ export function persistentMap<Document extends object>(options: {
   /** Turns any stored object into a document, and an empty object into the empty document. */
   parse: (stored: Record<string, unknown>) => Document;
   /** If missing, the usual key-value store. If a browser is killed, that store may lose its last changes. */
-  store?: typeof usualStore;
+  store?: ReturnType<typeof documentStore>;
 }): PersistentMap<Document> {
-  const { key, parse, store = usualStore } = options;
+  const { key, parse, store = documentStore({ getItem, setItems }) } = options;
   const { publish: notify, subscribe } = createListeners();
   let document = parse({});
   /** The changes that were made before the stored document was read. Null once it has been read. */
