@@ -120,4 +120,24 @@ describe('a text that an earlier version of the app was moving when it ended is 
     await phone.pass(5000);
     expect([received(), chat.text()]).toEqual([arrived, text]);
   });
+
+  it('even if the phone was locked as the app started', async () => {
+    const { phone, received, open, restart } = await startChatWorld();
+    phone.kill();
+    const store = (name: string, value: unknown) =>
+      phone.documents.set(`vantorel:${name}:v2`, JSON.stringify({ [userId]: { a: value } }));
+    store('chatDrafts', { attachments: [], text: 'two', leaving });
+    store('chatOutboundMessages', [message]);
+    phone.documents.get = (key) => {
+      if (key.startsWith('vantorel:chat')) throw new Error('locked');
+      return Map.prototype.get.call(phone.documents, key) as string | undefined;
+    };
+    const started = phone.launch();
+    await phone.pass(5000);
+    await started;
+    phone.documents.get = Map.prototype.get;
+    await phone.pass(30_000);
+    expect([received(), (await open()).text()]).toEqual([['one'], 'two']);
+    expect((await restart()).text()).toBe('two');
+  });
 });

@@ -14,8 +14,11 @@ import { documentWriter } from '@/storage/documents/documentWriter';
 type DocumentChange<Document> = (document: Document) => Document;
 
 interface PersistentMap<Document> {
-  /** Reads the stored document. Settles when it is in memory, or when reading has failed a few times. */
-  hydrate(): Promise<void>;
+  /**
+   * Reads the stored document. Resolves to true when it is in memory, and to false when reading has failed a few times.
+   * Then the document is read later.
+   */
+  hydrate(): Promise<boolean>;
   get(): Document;
   /** Changes the document in memory at once, and writes it afterwards. */
   update(change: DocumentChange<Document>): void;
@@ -28,7 +31,7 @@ interface PersistentMap<Document> {
 
 const READ_ATTEMPTS = 3;
 const READ_RETRY = { baseMs: 100, maxMs: 1000 };
-const READ_AGAIN_MS = 10_000;
+export const READ_AGAIN_MS = 10_000;
 
 function readObject(text: string | null): Record<string, unknown> {
   try {
@@ -78,10 +81,11 @@ export function persistentMap<Document extends object>(options: {
   const stored = { key, read, toText: () => JSON.stringify(document) };
   const persist = () => store.save(stored);
 
-  const hydrate = singleFlight(async () => {
+  const hydrate = singleFlight(async (): Promise<boolean> => {
     for (let failures = 0; failures < READ_ATTEMPTS; failures += 1) {
       try {
-        return await read();
+        await read();
+        return true;
       } catch {
         await delay(backoff(failures, READ_RETRY));
       }
@@ -89,6 +93,7 @@ export function persistentMap<Document extends object>(options: {
     // The document can't be read now, for example because the phone is locked. The app starts without it and
     // reads it later.
     setTimeout(() => void hydrate(), READ_AGAIN_MS);
+    return false;
   });
 
   return {

@@ -24,6 +24,7 @@ import {
   hydrateFileDraftStorage,
 } from '@/storage/documents/fileDrafts';
 import { finishOldMoves } from '@/storage/documents/finishOldMoves';
+import { READ_AGAIN_MS } from '@/storage/documents/persistentMap';
 import {
   clearRoomDraftAccount,
   hasRoomDrafts,
@@ -36,12 +37,14 @@ import {
 } from '@/storage/documents/scheduleDrafts';
 
 async function hydrateChatDrafts(): Promise<void> {
-  await Promise.all([hydrateChatDraftStorage(), hydrateChatOutboundStorage()]);
-  finishOldMoves();
+  const areRead = await Promise.all([hydrateChatDraftStorage(), hydrateChatOutboundStorage()]);
+  // While a document can't be read, nobody knows which texts it has.
+  if (areRead.every(Boolean)) finishOldMoves();
+  else setTimeout(hydrateChatDrafts, READ_AGAIN_MS);
 }
 
 interface UnsentKind {
-  hydrate(): Promise<void>;
+  hydrate(): Promise<unknown>;
   /** Whether there is something that the user has written, and could miss. */
   hasWords(accountId: string): boolean;
   clearAccount(accountId: string): void;
