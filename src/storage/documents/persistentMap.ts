@@ -31,7 +31,7 @@ interface PersistentMap<Document> {
 
 const READ_ATTEMPTS = 3;
 const READ_RETRY = { baseMs: 100, maxMs: 1000 };
-export const READ_AGAIN_MS = 10_000;
+const READ_AGAIN_MS = 10_000;
 
 function readObject(text: string | null): Record<string, unknown> {
   try {
@@ -65,6 +65,7 @@ export function persistentMap<Document extends object>(options: {
   let document = parse({});
   /** The changes that were made before the stored document was read. Null once it has been read. */
   let changesBeforeRead: DocumentChange<Document>[] | null = [];
+  let nextRead: ReturnType<typeof setTimeout> | undefined;
 
   const read = singleFlight(async () => {
     if (!changesBeforeRead) return;
@@ -92,7 +93,8 @@ export function persistentMap<Document extends object>(options: {
     }
     // The document can't be read now, for example because the phone is locked. The app starts without it and
     // reads it later.
-    setTimeout(() => void hydrate(), READ_AGAIN_MS);
+    clearTimeout(nextRead);
+    nextRead = setTimeout(() => void hydrate(), READ_AGAIN_MS);
     return false;
   });
 

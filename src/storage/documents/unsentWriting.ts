@@ -24,7 +24,6 @@ import {
   hydrateFileDraftStorage,
 } from '@/storage/documents/fileDrafts';
 import { finishOldMoves } from '@/storage/documents/finishOldMoves';
-import { READ_AGAIN_MS } from '@/storage/documents/persistentMap';
 import {
   clearRoomDraftAccount,
   hasRoomDrafts,
@@ -38,9 +37,8 @@ import {
 
 async function hydrateChatDrafts(): Promise<void> {
   const areRead = await Promise.all([hydrateChatDraftStorage(), hydrateChatOutboundStorage()]);
-  // While a document can't be read, nobody knows which texts it has.
+  // On a locked phone the documents can't be read. This function is called again when the phone is unlocked.
   if (areRead.every(Boolean)) finishOldMoves();
-  else setTimeout(hydrateChatDrafts, READ_AGAIN_MS);
 }
 
 interface UnsentKind {
