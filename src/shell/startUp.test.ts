@@ -29,7 +29,10 @@ test('after a start on a locked phone, the stored data is read when the phone is
   write.mockRestore();
   read.mockRestore();
   await keyValue.setItem('lang', 'en');
+  const usersAtRead: unknown[] = [];
+  writing[0]?.hydrate.mockImplementation(async () => usersAtRead.push(getState().user));
   await becomeActive();
+  expect(usersAtRead).toEqual([null]);
   expect(getState()).toMatchObject({ token: 'a1', user: { id: 'ada' } });
   expect(i18n.language).toBe('en');
 

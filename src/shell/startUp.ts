@@ -30,6 +30,8 @@ async function restoreSignIn(): Promise<void> {
   if (installation.status === 'rejected') throw installation.reason;
 }
 
+const readUnsentWriting = () => UNSENT_WRITING.map(({ hydrate }) => hydrate());
+
 /**
  * A push notification can start the app on a phone that was not unlocked since it was switched on. The
  * stored data can't be read then. So the data is read again each time the app becomes active, until the
@@ -40,7 +42,9 @@ function restoreOnceUnlocked(firstRead: Promise<void>): void {
     await firstRead.catch(() => {});
     const isLocked = useAuthRecovery.getState().issue === 'credential-store-unavailable';
     if (activity !== 'active' || !isLocked) return;
-    await Promise.allSettled([restoreLanguage(), restoreTheme(), restoreSignIn()]);
+    // No chat may open before its draft was read, since the composer would overwrite the draft.
+    const signIn = Promise.allSettled(readUnsentWriting()).then(restoreSignIn);
+    await Promise.allSettled([restoreLanguage(), restoreTheme(), signIn]);
   });
 }
 
@@ -56,7 +60,7 @@ export async function runStartUp(): Promise<void> {
     signIn,
     hydrateLaunchStorage(),
     hydrateReasoningEffortStorage(),
-    ...UNSENT_WRITING.map(({ hydrate }) => hydrate()),
+    ...readUnsentWriting(),
     hydrateProjectPrefs(),
     hydrateMobileRootTabPreference(),
   ]);

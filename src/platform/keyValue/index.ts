@@ -14,13 +14,18 @@ export const keyValue: DocumentStore & { clear(): Promise<void> } = {
   getItem: async (key) => storage.getItem(key),
   setItem: async (key, value) => storage.setItem(key, value),
   async setItems(values) {
-    const before = [...values.keys()].map((key) => [key, storage.getItem(key)] as const);
+    const before: (readonly [key: string, value: string | null])[] = [];
     try {
-      for (const [key, value] of values) storage.setItem(key, value);
+      for (const [key, value] of values) {
+        const old = storage.getItem(key);
+        storage.setItem(key, value);
+        before.unshift([key, old]);
+      }
     } catch (error) {
-      // Usually the storage is full. All new values are removed first, so that there is room for the old ones.
-      for (const key of values.keys()) storage.removeItem(key);
-      for (const [key, value] of before) if (value !== null) storage.setItem(key, value);
+      // Usually the storage is full. The last change is undone first, so that there is room for each old value.
+      for (const [key, value] of before)
+        if (value === null) storage.removeItem(key);
+        else storage.setItem(key, value);
       throw error;
     }
   },

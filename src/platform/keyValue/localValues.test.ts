@@ -9,7 +9,10 @@ test('a browser that refuses one of several values keeps all the old ones', asyn
   ]);
   const localStorage = {
     getItem: (key: string) => held.get(key) ?? null,
-    removeItem: (key: string) => held.delete(key),
+    // The tab may be closed at any moment.
+    removeItem(key: string) {
+      throw new Error(`${key} was missing for a moment`);
+    },
     setItem(key: string, value: string) {
       const length = [...held.entries()].reduce((sum, [other, text]) => {
         return sum + (other === key ? 0 : text.length);

@@ -10,7 +10,7 @@ const tabs = persistentMap<Record<string, MobileRootTab>>({
   parse: (stored) => Object.fromEntries(Object.entries(stored).filter(isTabEntry)),
 });
 
-export const hydrateMobileRootTabPreference = (): Promise<void> => tabs.hydrate();
+export const hydrateMobileRootTabPreference = tabs.hydrate;
 
 export const getPreferredMobileRootTab = (accountId: string | undefined): MobileRootTab =>
   (accountId && tabs.get()[accountId]) || 'rooms';

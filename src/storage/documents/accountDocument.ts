@@ -25,7 +25,9 @@ export interface DocumentEntry<Value> {
   remove(): void;
 }
 
-const store = documentStore(lastingStore);
+/** A sent text moves from one of these documents to the other, so they are written together. */
+const MOVING: readonly UnsentKey[] = ['vantorel:chatDrafts:v2', 'vantorel:chatOutboundMessages:v2'];
+const movingStore = documentStore(lastingStore);
 
 /** `parseValue` returns null for a stored value that cannot be used. */
 export function accountDocument<Value>(
@@ -35,7 +37,7 @@ export function accountDocument<Value>(
   const accounts = persistentMap<AccountDocument<Value>>({
     key,
     parse: (stored) => parseDocument(stored, parseValue),
-    store,
+    store: MOVING.includes(key) ? movingStore : documentStore(lastingStore),
   });
   return {
     ...accounts,

@@ -43,7 +43,8 @@ export function draftCache<Draft extends { text: string; attachments: readonly u
       const next = parseDraft(draft);
       if (!accountId || !id || !next) return;
       if (isEmpty(next)) {
-        remove(accountId, id);
+        // A composer that was opened before the stored draft could be read is empty too, and must not remove it.
+        if (drafts.get()[accountId]?.[id]) remove(accountId, id);
         return;
       }
       drafts.update((document) =>

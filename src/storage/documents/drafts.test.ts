@@ -1,5 +1,5 @@
 import { beforeEach, expect, test, vi } from 'vitest';
-import { getItem } from '@/platform/keyValue';
+import { getItem, keyValue } from '@/platform/keyValue';
 import {
   clearAllChatDrafts,
   getChatDraft,
@@ -8,6 +8,8 @@ import {
   saveChatDraft,
   subscribeChatDrafts,
 } from '@/storage/documents/chatDrafts';
+import { flushChatOutboundStorage } from '@/storage/documents/chatOutbound';
+import { fileDraftsOf } from '@/storage/documents/fileDrafts';
 import {
   clearAllRoomDrafts,
   getRoomDraft,
@@ -55,6 +57,21 @@ test('listeners are called only if a draft has really changed', async () => {
   unsubscribe();
   expect(listener).toHaveBeenCalledTimes(2);
   await vi.waitFor(async () => expect(await getItem('vantorel:chatDrafts:v2')).toBe('{}'));
+});
+
+test('a document that is too large for the disk does not keep the others from being stored', async () => {
+  const { setItems } = keyValue;
+  const write = vi.spyOn(keyValue, 'setItems').mockImplementation(async (values) => {
+    if (values.has('vantorel:fileDrafts:v1')) throw new DOMException('full', 'QuotaExceededError');
+    await setItems(values);
+  });
+  const files = fileDraftsOf('u', 'machine');
+  files.save({ path: '/w/a', name: 'a', text: 'long', origin: 'o' });
+  saveChatDraft('u', 's', { text: 'typed', attachments: [] });
+  await flushChatOutboundStorage();
+  expect(await getItem('vantorel:chatDrafts:v2')).toContain('typed');
+  write.mockRestore();
+  files.remove('/w/a');
 });
 
 test('a room draft is kept while it has a text or files; mentions alone are not enough', () => {

@@ -14,8 +14,11 @@ import { documentWriter } from '@/storage/documents/documentWriter';
 type DocumentChange<Document> = (document: Document) => Document;
 
 interface PersistentMap<Document> {
-  /** Reads the stored document. Settles when it is in memory, or when reading has failed a few times. */
-  hydrate(): Promise<void>;
+  /**
+   * Reads the stored document. Resolves to true when it is in memory, and to false when reading has failed a few times.
+   * Then the document is read later.
+   */
+  hydrate(): Promise<boolean>;
   get(): Document;
   /** Changes the document in memory at once, and writes it afterwards. */
   update(change: DocumentChange<Document>): void;
@@ -39,12 +42,10 @@ function readObject(text: string | null): Record<string, unknown> {
   }
 }
 
-/** A store, and the writer that all its documents share. */
+/** For documents that are written together. If one of them can't be written, the others can't either. */
 export function documentStore(store: LastingStore) {
   return { getItem: store.getItem, ...documentWriter(store) };
 }
-
-const usualStore = documentStore({ getItem, setItems });
 
 /**
  * A small JSON document that is read once, kept in memory and written whole after each change.
@@ -57,13 +58,14 @@ export function persistentMap<Document extends object>(options: {
   /** Turns any stored object into a document, and an empty object into the empty document. */
   parse: (stored: Record<string, unknown>) => Document;
   /** If missing, the usual key-value store. If a browser is killed, that store may lose its last changes. */
-  store?: typeof usualStore;
+  store?: ReturnType<typeof documentStore>;
 }): PersistentMap<Document> {
-  const { key, parse, store = usualStore } = options;
+  const { key, parse, store = documentStore({ getItem, setItems }) } = options;
   const { publish: notify, subscribe } = createListeners();
   let document = parse({});
   /** The changes that were made before the stored document was read. Null once it has been read. */
   let changesBeforeRead: DocumentChange<Document>[] | null = [];
+  let nextRead: ReturnType<typeof setTimeout> | undefined;
 
   const read = singleFlight(async () => {
     if (!changesBeforeRead) return;
@@ -80,17 +82,20 @@ export function persistentMap<Document extends object>(options: {
   const stored = { key, read, toText: () => JSON.stringify(document) };
   const persist = () => store.save(stored);
 
-  const hydrate = singleFlight(async () => {
+  const hydrate = singleFlight(async (): Promise<boolean> => {
     for (let failures = 0; failures < READ_ATTEMPTS; failures += 1) {
       try {
-        return await read();
+        await read();
+        return true;
       } catch {
         await delay(backoff(failures, READ_RETRY));
       }
     }
     // The document can't be read now, for example because the phone is locked. The app starts without it and
     // reads it later.
-    setTimeout(() => void hydrate(), READ_AGAIN_MS);
+    clearTimeout(nextRead);
+    nextRead = setTimeout(() => void hydrate(), READ_AGAIN_MS);
+    return false;
   });
 
   return {

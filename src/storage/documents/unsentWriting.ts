@@ -36,12 +36,13 @@ import {
 } from '@/storage/documents/scheduleDrafts';
 
 async function hydrateChatDrafts(): Promise<void> {
-  await Promise.all([hydrateChatDraftStorage(), hydrateChatOutboundStorage()]);
-  finishOldMoves();
+  const areRead = await Promise.all([hydrateChatDraftStorage(), hydrateChatOutboundStorage()]);
+  // On a locked phone the documents can't be read. This function is called again when the phone is unlocked.
+  if (areRead.every(Boolean)) finishOldMoves();
 }
 
 interface UnsentKind {
-  hydrate(): Promise<void>;
+  hydrate(): Promise<unknown>;
   /** Whether there is something that the user has written, and could miss. */
   hasWords(accountId: string): boolean;
   clearAccount(accountId: string): void;
