@@ -22,13 +22,13 @@ import { countWorkersAtWork } from './workersAtWork';
 
 type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
 
-/** What would go on in conversations after their end. */
+/** What would go on in conversations after their end. Null is what could not be found out in time. */
 export interface OpenWork {
-  isRunning?: boolean;
-  /** The number of scheduled tasks. Null if the service has not answered in time. */
+  isRunning?: boolean | null;
+  /** The number of scheduled tasks. */
   schedules: number | null;
   /** The number of workers that still work, or wait for an answer. */
-  workers?: number;
+  workers?: number | null;
 }
 
 export const NO_OPEN_WORK: OpenWork = { schedules: 0 };
@@ -144,11 +144,13 @@ export function describeOpenWork(
 ): string {
   const sentences = [
     text,
-    isRunning && t('ending_stops_run'),
+    isRunning === null ? t('ending_stops_run_unknown') : isRunning && t('ending_stops_run'),
     schedules === null
       ? t('ending_deletes_schedules_unknown')
       : schedules > 0 && t('ending_deletes_schedules', { count: schedules }),
-    workers > 0 && t('ending_leaves_workers', { count: workers }),
+    workers === null
+      ? t('ending_leaves_workers_unknown')
+      : workers > 0 && t('ending_leaves_workers', { count: workers }),
   ];
   return sentences.filter(Boolean).join('\n');
 }

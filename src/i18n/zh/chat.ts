@@ -133,9 +133,11 @@ export const chat = {
   confirm_delete_session: '这个会话将从Vantorel永久删除，无法恢复。',
   confirm_delete_session_action: '删除会话',
   ending_stops_run: '正在执行的任务会先停止。',
+  ending_stops_run_unknown: '如果有任务正在执行，会先停止。',
   ending_deletes_schedules: '{{count}} 个定时任务会一并删除。',
   ending_deletes_schedules_unknown: '如果有定时任务，也会一并删除。',
   ending_leaves_workers: '它安排的 {{count}} 个 Agent 还在工作，或在等你答复。',
+  ending_leaves_workers_unknown: '它安排的 Agent 可能还在工作。',
   ending_left_run: '未能确认任务已停止，它可能仍在执行。',
   ending_left_schedules: '未能确认定时任务已删除。如果有定时任务，它们可能仍会执行。',
 } as const;
