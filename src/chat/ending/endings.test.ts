@@ -113,7 +113,7 @@ async function startRun() {
         ({ agentIdentityId }) => agentIdentityId === choose(AGENTS, pick),
       );
       if (member)
-        await app.endWorkAndRemove(member, () => ports.rooms.removeMember(ROOM, member.id));
+        await app.changeAndEndWork([member], () => ports.rooms.removeMember(ROOM, member.id));
     },
     removeElsewhere: (pick) =>
       sessionOf(pick) && control.removeRoomMember(ROOM, choose(AGENTS, pick) ?? ''),

@@ -34,15 +34,21 @@ export async function workEndedBy(
   return readOpenWork([session.id], schedules, isRunning);
 }
 
-/** What ends when this member is removed. For members other than the person's own agents: nothing. */
+const hasSession = ({ ownBinding }: RoomMember) => !!ownBinding?.kivoSessionId;
+const sessionIdOf = ({ ownBinding }: RoomMember) => ownBinding?.kivoSessionId ?? '';
+
+/** What ends when these members leave the room. For members other than the person's own agents: nothing. */
 export async function readWorkInRoom(
-  { ownBinding }: RoomMember,
+  members: readonly RoomMember[],
   schedules: Schedules = scheduleClient,
 ): Promise<OpenWork> {
-  const sessionId = ownBinding?.kivoSessionId;
-  if (!sessionId) return NO_OPEN_WORK;
-  const session = sessionById(sessionId);
-  return readOpenWork([sessionId], schedules, !!session && !!shownRunId(session));
+  const sessionIds = members.filter(hasSession).map(sessionIdOf);
+  if (sessionIds.length === 0) return NO_OPEN_WORK;
+  const isRunning = sessionIds.some((id) => {
+    const session = sessionById(id);
+    return !!session && !!shownRunId(session);
+  });
+  return readOpenWork(sessionIds, schedules, isRunning);
 }
 
 /** Ends the agent's running task and its scheduled tasks. Returns what may still run. Never fails. */
@@ -53,24 +59,27 @@ export const endWorkInRoom = (
   endOpenWork([sessionId], ports.schedules, () => endAgentRun(ports, sessionId));
 
 /**
- * Removes a member with `remove`. If the member is one of the person's own agents, its work in the room is ended first.
- * For the list of all members, where a room's owner finds their own agents too.
+ * Makes a change after which these members no longer belong to their room, and ends the work of those who are the
+ * person's own agents.
  */
-export async function endWorkAndRemove<Answer>(
-  { ownBinding, displayAlias }: RoomMember,
-  remove: () => Promise<Answer>,
+export async function changeAndEndWork<Answer>(
+  members: readonly RoomMember[],
+  change: () => Promise<Answer>,
 ): Promise<Answer> {
-  const sessionId = ownBinding?.kivoSessionId;
-  if (!sessionId) return remove();
+  const agents = members.filter(hasSession);
+  if (agents.length === 0) return change();
   const ports = {
     isSignedIn: whileSameAccount(),
     runtime: accountRuntime,
     sessions: sessionAccountClient,
     schedules: scheduleClient,
   };
-  const left = await endWorkInRoom(ports, sessionId);
+  const left = await Promise.all(agents.map((agent) => endWorkInRoom(ports, sessionIdOf(agent))));
   assertSameAccount(ports);
-  const answer = await remove();
-  if (ports.isSignedIn()) tellLeftWork(displayAlias, left);
+  const answer = await change();
+  if (ports.isSignedIn()) {
+    for (const [index, { displayAlias }] of agents.entries())
+      tellLeftWork(displayAlias, left[index] ?? []);
+  }
   return answer;
 }

@@ -32,7 +32,7 @@ export function RoomMembersPanel(props: Props) {
       createMemberRemoval(roomId, {
         ...accountPagePorts(),
         confirm: async (member) =>
-          confirmMemberRemoval(latestRoomName(), member, await readWorkInRoom(member)),
+          confirmMemberRemoval(latestRoomName(), member, await readWorkInRoom([member])),
         onRemoved,
         reloadRoom,
         onFailed: tellRemovalFailed,

@@ -1,7 +1,7 @@
 import { createStore } from 'zustand/vanilla';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { endWorkAndRemove } from '@/rooms/agents/workInRoom';
+import { changeAndEndWork } from '@/rooms/agents/workInRoom';
 import { type ChangeFailure, changeFailure } from '@/rooms/settings/changeFailure';
 import { attempt, type RoomChangePorts } from '@/rooms/settings/roomPagePorts';
 
@@ -33,7 +33,8 @@ export function createMemberRemoval(roomId: string, ports: Ports) {
       isBusy = true;
       if (await ports.confirm(member)) {
         store.setState(member.id);
-        const request = () => endWorkAndRemove(member, () => ports.removeMember(roomId, member.id));
+        const request = () =>
+          changeAndEndWork([member], () => ports.removeMember(roomId, member.id));
         await attempt(
           ports,
           request,

@@ -56,7 +56,7 @@ export {
   refreshSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
 export * as roomAgents from '@/rooms/agents/testing/models';
-export { endWorkAndRemove } from '@/rooms/agents/workInRoom';
+export { changeAndEndWork } from '@/rooms/agents/workInRoom';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';
 export { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';

@@ -126,7 +126,7 @@ function Panel(props: Props & { accountId: string }) {
             editing={isEditing && permissions.canManage}
             onSelect={(member) => open({ kind: 'member', member })}
             onRemove={async (member) => {
-              const openWork = await readWorkInRoom(member);
+              const openWork = await readWorkInRoom([member]);
               confirm({ kind: 'remove', roomName, member, openWork });
             }}
           />

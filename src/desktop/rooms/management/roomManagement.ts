@@ -1,7 +1,7 @@
 import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
-import { endWorkAndRemove } from '@/rooms/agents/workInRoom';
+import { changeAndEndWork } from '@/rooms/agents/workInRoom';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
@@ -93,7 +93,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       const member = getState().members.find(({ id }) => id === membershipId);
       if (!member || !checkCanManage() || !isRemovable(member)) return false;
       return change('removeMember', () =>
-        endWorkAndRemove(member, () => client.removeMember(roomId, membershipId)),
+        changeAndEndWork([member], () => client.removeMember(roomId, membershipId)),
       );
     },
 
