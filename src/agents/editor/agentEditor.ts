@@ -88,12 +88,6 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     await keepAgent(ports, agent);
   }
 
-  async function readNewest(): Promise<Agent | undefined> {
-    const newest = await client.getAgent(agentId).catch(unlessDeleted);
-    if (newest) await accept(newest);
-    return newest;
-  }
-
   async function save(draft: AgentWorkspaceDraft): Promise<void> {
     if (!edited) return;
     const restarts = agentWorkspaceRequiresConversationRestart(edited, draft);
@@ -118,9 +112,14 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const submission = createSubmission({
     isCurrent: () => isCurrent() && canSave(getState()),
     async prepare() {
-      edited = await readNewest().catch(() => {
+      const newest = client.getAgent(agentId).catch(unlessDeleted);
+      edited = await newest.catch(() => {
         throw new Error(SETTINGS_UNREAD);
       });
+      if (edited) {
+        loader.invalidate();
+        show(edited);
+      }
       return canSave(getState()) ? prepareSubmit(form.getState(), screen) : null;
     },
     needsTest(draft) {
