@@ -129,7 +129,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     validate: ports.validate,
     fallbackKey: 'agents_save_failed',
     store: save,
-    storeFailed(error, isDialogOpen) {
+    submitFailed(error, isDialogOpen) {
       if (isDialogOpen) return saveFailureKey(error);
       screen.tellSaveFailed(error);
       return null;

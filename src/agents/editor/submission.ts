@@ -30,7 +30,7 @@ interface Steps {
    * The dialog's text after `prepare` or `store` has failed. Null if the error is shown in another way, for
    * example because no dialog is open.
    */
-  storeFailed(error: unknown, isDialogOpen: boolean): PlainMessageKey | null;
+  submitFailed(error: unknown, isDialogOpen: boolean): PlainMessageKey | null;
 }
 
 export type Submission = ReturnType<typeof createSubmission>;
@@ -77,7 +77,7 @@ export function createSubmission(steps: Steps) {
         if (draft && steps.isCurrent()) messageKey = await testThenStore(draft);
       } catch (error) {
         const isDialogOpen = store.getState().validation.phase !== 'hidden';
-        if (steps.isCurrent()) messageKey = steps.storeFailed(error, isDialogOpen);
+        if (steps.isCurrent()) messageKey = steps.submitFailed(error, isDialogOpen);
       } finally {
         isRunning = false;
         store.setState({
