@@ -1,7 +1,7 @@
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { tellsOfNoAnswer } from '@/model/failure/noAnswer';
-import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
+import { failureKey, isUnconfirmed } from '@/model/failure/unconfirmedChange';
 
 /** Codes that the text of an error may contain. If there are several, the first in this list counts. */
 const CODES = [
@@ -30,6 +30,15 @@ const METHOD_UNKNOWN = /unknown method|agent\.workspace\.validate/i;
 /** The message after a successful save. */
 export const savedMessageKey = (restartsConversations: boolean) =>
   restartsConversations ? 'agents_saved_restarting_conversations' : 'agents_saved';
+
+/** The error of a save that has sent nothing, because the agent's newest settings could not be read. */
+export const SETTINGS_UNREAD = 'agent_settings_unread';
+
+/** The message after a failed save. */
+export const saveFailureKey = (error: unknown) =>
+  errorMessage(error) === SETTINGS_UNREAD
+    ? 'agents_save_unread'
+    : failureKey(error, 'agents_save_failed');
 
 /** The message after a failed test, creation or save. */
 export function agentValidationMessageKey(

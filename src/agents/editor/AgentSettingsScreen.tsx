@@ -7,6 +7,7 @@ import { useStoredEdits } from '@/agents/form/storedEdits';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { SavedToast, tellSaved } from '@/agents/SavedToast';
+import { saveFailureKey } from '@/agents/saveMessages';
 import { i18n } from '@/i18n/setup';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import { alert, confirm } from '@/platform/dialogs';
@@ -45,8 +46,7 @@ export function AgentSettingsScreen() {
       createAgentEditorModel(accountAgentPorts(accountId), agentId, {
         ...editorQuestions,
         onSaved: (message) => afterSave()(i18n.t(message)),
-        tellSaveFailed: (error) =>
-          alert(i18n.t('agents_save'), i18n.t(failureKey(error, 'agents_save_failed'))),
+        tellSaveFailed: (error) => alert(i18n.t('agents_save'), i18n.t(saveFailureKey(error))),
         onDeleted: () => afterDeletion()(),
         tellDeleteFailed: (error) => alert(i18n.t(failureKey(error, 'agents_delete_failed'))),
       }),

@@ -68,7 +68,7 @@ export function EditorPage({ action, editor, offersSubmit, obstacle, ...page }: 
         action={action}
         state={validation}
         onBack={submission.back}
-        onRetry={submission.retry}
+        onRetry={submission.submit}
       />
     </Screen>
   );

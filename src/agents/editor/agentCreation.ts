@@ -26,7 +26,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
   let isOpen = false;
   let isCreated = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
-  const createAgent = createAgentOnce(ports, isCurrent);
+  const createAgent = createAgentOnce(ports.client, isCurrent);
 
   async function createAgentWithAvatar(draft: AgentWorkspaceDraft): Promise<void> {
     const agent = await createAgent(draft);
@@ -58,7 +58,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
       fallbackKey: 'agents_create_failed',
       store: createAgentWithAvatar,
       // Without an answer, the service is out of reach, and not the agent's machine.
-      storeFailed: (error) =>
+      submitFailed: (error) =>
         isWithoutAnswer(error) ? 'agents_create_failed' : agentValidationMessageKey(error),
     }),
     ...avatarChange(screen, {

@@ -11,12 +11,12 @@ import { createAgentForm } from '@/agents/form/agentForm';
 import { PHONE_FORM } from '@/agents/form/formRules';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
-import { savedMessageKey } from '@/agents/saveMessages';
+import { SETTINGS_UNREAD, savedMessageKey, saveFailureKey } from '@/agents/saveMessages';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
-import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
 import { isAgentAccountNotFound } from '@/sync/account/clients/agentAccountClient';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
+import { saveAgentSettings } from './saveAgentSettings';
 import { createSubmission } from './submission';
 
 interface AgentEditorState {
@@ -31,7 +31,7 @@ interface AgentEditorState {
 
 interface Screen extends SubmitQuestions, AvatarQuestions {
   onSaved(message: ReturnType<typeof savedMessageKey>): void;
-  /** Called when a save without a test has failed, since no dialog is open to show the error. */
+  /** Called when a save has failed while no dialog is open to show the error. */
   tellSaveFailed(error: unknown): void;
   onDeleted(): void;
   tellDeleteFailed(error: unknown): void;
@@ -53,6 +53,8 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const form = createAgentForm(PHONE_FORM);
   let isOpen = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
+  /** The version of the agent to which the submitted draft adds the person's edits. */
+  let edited: Agent | undefined;
 
   function show(agent: Agent, saved?: AgentWorkspaceDraft): void {
     form.showStored(agent, saved);
@@ -87,9 +89,9 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   }
 
   async function save(draft: AgentWorkspaceDraft): Promise<void> {
-    const { agent } = getState();
-    const restarts = !!agent && agentWorkspaceRequiresConversationRestart(agent, draft);
-    const saved = await client.updateAgent(agentId, draft).catch(unlessDeleted);
+    if (!edited) return;
+    const restarts = agentWorkspaceRequiresConversationRestart(edited, draft);
+    const saved = await saveAgentSettings(client, edited, draft).catch(unlessDeleted);
     if (!saved) return;
     await accept(saved, draft);
     if (!isCurrent()) return;
@@ -110,8 +112,14 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   const submission = createSubmission({
     isCurrent: () => isCurrent() && canSave(getState()),
     async prepare() {
-      // A save sends all fields. Loading the agent first keeps changes from other devices.
-      await loader.load();
+      const newest = client.getAgent(agentId).catch(unlessDeleted);
+      edited = await newest.catch(() => {
+        throw new Error(SETTINGS_UNREAD);
+      });
+      if (edited) {
+        loader.invalidate();
+        show(edited);
+      }
       return canSave(getState()) ? prepareSubmit(form.getState(), screen) : null;
     },
     needsTest(draft) {
@@ -121,8 +129,8 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     validate: ports.validate,
     fallbackKey: 'agents_save_failed',
     store: save,
-    storeFailed(error, wasTested) {
-      if (wasTested) return failureKey(error, 'agents_save_failed');
+    submitFailed(error, isDialogOpen) {
+      if (isDialogOpen) return saveFailureKey(error);
       screen.tellSaveFailed(error);
       return null;
     },

@@ -2,6 +2,7 @@ import { describe, expect, test, vi } from 'vitest';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
 import type { AgentForm } from '@/agents/form/agentForm';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
+import { saveFailureKey } from '@/agents/saveMessages';
 import {
   anAgent,
   fakeAgentPorts,
@@ -12,12 +13,18 @@ import {
   started,
 } from '@/agents/testing/agentFixtures';
 import type { ProfileAvatar } from '@/model/account/authUser';
+import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/agent/permissionPolicy';
 import { createAgentCreation } from './agentCreation';
 import { createAgentEditorModel } from './agentEditor';
 
 const available = {
   machines: [machineWith('X', { type: 'codex' })],
   projects: [{ machineId: 'X', workDir: '/app', agentType: null, modelId: null }],
+};
+const FULL = DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY;
+const NO_BROWSER = {
+  ...FULL,
+  externalCapabilities: { ...FULL.externalCapabilities, browser: false },
 };
 const aScreen = () => ({
   askConsent: vi.fn(async () => true),
@@ -58,7 +65,6 @@ describe('creating', () => {
     await pass(null);
     expect(submission.getState().validation.phase).toBe('saving');
     await create(anAgent('new'));
-    await submission.retry();
     await submission.submit();
     expect(validate.mock.calls).toMatchObject([[{ displayName: '小林', workDir: '/app' }]]);
     expect(client.createAgent.mock.calls.map(([draft]) => [draft])).toEqual(validate.mock.calls);
@@ -78,15 +84,16 @@ describe('creating', () => {
     ['lost on its way', false, '小林', ['小林', '小林']],
   ])('only one agent is created if the request was %s', async (_, arrived, name, names) => {
     const creation = openCreation(fakeAgentPorts(anAgent('twin', { displayName: '小林' })));
-    const { submission, client, service, change, onCreated } = creation;
+    const { submission, client, service, stored, change, onCreated } = creation;
+    // This device may not know the agent yet that has the same name.
+    stored.clear();
     client.createAgent.mockImplementationOnce(async (draft) => {
       if (arrived) change('new1', draft);
       throw new Error('Network request failed');
     });
-    const offline = new Error('Network request failed');
-    client.listAgents.mockRejectedValueOnce(offline);
     await submission.submit();
-    await submission.retry();
+    client.listAgents.mockRejectedValueOnce(new Error('Network request failed'));
+    await submission.submit();
     expect(submission.getState()).toEqual(failed('agents_create_failed'));
     edit(creation.form, { displayName: name });
     await submission.submit();
@@ -99,7 +106,7 @@ describe('creating', () => {
     client.createAgent.mockRejectedValueOnce(new Error('Network request failed'));
     await submission.submit();
     const list = holdNext(client.listAgents);
-    void submission.retry();
+    void submission.submit();
     await settle();
     isSignedIn.mockReturnValue(false);
     await list([]);
@@ -203,6 +210,37 @@ describe('editing', () => {
     change('a', { displayName: 'c', systemPrompt: 'Theirs' });
     await submission.submit();
     expect(service.get('a')).toMatchObject({ displayName: 'b', systemPrompt: 'Theirs' });
+  });
+
+  test.each([{ displayName: 'b' }, { modelId: 'big' }])(
+    'if the newest settings cannot be read, a save of %j sends nothing and keeps the edit',
+    async (fields) => {
+      const { form, submission, client, change, service, tellSaveFailed, values } =
+        await openEditor();
+      edit(form, fields);
+      const restricted = change('a', { permissionPolicy: NO_BROWSER });
+      client.getAgent.mockRejectedValueOnce(new Error('Network request failed'));
+      await submission.submit();
+      expect(service.get('a')).toEqual(restricted);
+      expect(tellSaveFailed.mock.calls.map(([error]) => saveFailureKey(error))).toEqual([
+        'agents_save_unread',
+      ]);
+      expect(values()).toMatchObject(fields);
+      await submission.submit();
+      expect(service.get('a')).toEqual({ ...restricted, ...fields });
+    },
+  );
+
+  test('rights that another device takes away during the test stay away, also when the person tries again', async () => {
+    const { form, submission, validate, change, service } = await openEditor();
+    edit(form, { modelId: 'big' });
+    validate.mockImplementationOnce(async () => {
+      change('a', { permissionPolicy: NO_BROWSER });
+    });
+    await submission.submit();
+    expect(submission.getState()).toEqual(failed('agents_save_failed'));
+    await submission.submit();
+    expect(service.get('a')).toMatchObject({ modelId: 'big', permissionPolicy: NO_BROWSER });
   });
 
   test.each([

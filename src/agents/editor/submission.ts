@@ -18,7 +18,7 @@ export type AgentWorkspaceValidationState =
 
 interface Steps {
   isCurrent(): boolean;
-  /** Returns the draft to submit. Null ends the submission without a message in the dialog. */
+  /** Returns the draft to submit. Null ends the submission without a message. */
   prepare(): Promise<AgentWorkspaceDraft | null>;
   needsTest(draft: AgentWorkspaceDraft): boolean;
   validate: AgentPorts['validate'];
@@ -26,8 +26,11 @@ interface Steps {
   fallbackKey: PlainMessageKey;
   /** Rejects only if the service has not accepted the draft. */
   store(draft: AgentWorkspaceDraft): Promise<void>;
-  /** The dialog's text after `store` has failed. Null if the error is shown in another way. */
-  storeFailed(error: unknown, wasTested: boolean): PlainMessageKey | null;
+  /**
+   * The dialog's text after `prepare` or `store` has failed. Null if the error is shown in another way, for
+   * example because no dialog is open.
+   */
+  submitFailed(error: unknown, isDialogOpen: boolean): PlainMessageKey | null;
 }
 
 export type Submission = ReturnType<typeof createSubmission>;
@@ -41,7 +44,6 @@ export function createSubmission(steps: Steps) {
     validation: HIDDEN,
   }));
   let isRunning = false;
-  let submitted: AgentWorkspaceDraft | null = null;
 
   /** Resolves to the error text for the dialog, or null. */
   async function testThenStore(draft: AgentWorkspaceDraft): Promise<PlainMessageKey | null> {
@@ -56,33 +58,35 @@ export function createSubmission(steps: Steps) {
       if (!steps.isCurrent()) return null;
       store.setState({ validation: { phase: 'saving' } });
     }
-    return steps.store(draft).then(
-      () => null,
-      (error) => (steps.isCurrent() ? steps.storeFailed(error, needsTest) : null),
-    );
-  }
-
-  async function run(getDraft: Steps['prepare']): Promise<void> {
-    if (isRunning) return;
-    isRunning = true;
-    store.setState({ busy: true });
-    let messageKey: PlainMessageKey | null = null;
-    try {
-      submitted = await getDraft();
-      if (submitted && steps.isCurrent()) messageKey = await testThenStore(submitted);
-    } finally {
-      isRunning = false;
-      store.setState({
-        busy: false,
-        validation: messageKey && steps.isCurrent() ? { phase: 'failed', messageKey } : HIDDEN,
-      });
-    }
+    await steps.store(draft);
+    return null;
   }
 
   return {
     ...readable(store),
-    submit: () => run(steps.prepare),
-    retry: () => run(async () => submitted),
+
+    /** Also tries again after a failure. The draft is then prepared anew, because the stored agent may have changed. */
+    async submit(): Promise<void> {
+      if (isRunning) return;
+      isRunning = true;
+      const wasDialogOpen = store.getState().validation.phase !== 'hidden';
+      store.setState({ busy: true, ...(wasDialogOpen && { validation: { phase: 'validating' } }) });
+      let messageKey: PlainMessageKey | null = null;
+      try {
+        const draft = await steps.prepare();
+        if (draft && steps.isCurrent()) messageKey = await testThenStore(draft);
+      } catch (error) {
+        const isDialogOpen = store.getState().validation.phase !== 'hidden';
+        if (steps.isCurrent()) messageKey = steps.submitFailed(error, isDialogOpen);
+      } finally {
+        isRunning = false;
+        store.setState({
+          busy: false,
+          validation: messageKey && steps.isCurrent() ? { phase: 'failed', messageKey } : HIDDEN,
+        });
+      }
+    },
+
     back: () => store.setState({ validation: HIDDEN }),
   };
 }

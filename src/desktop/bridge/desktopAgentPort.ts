@@ -53,6 +53,15 @@ function readWhole(value: unknown): Agent {
 const memberOf = (value: unknown, name: 'agent' | 'agents' | 'avatar'): unknown =>
   isRecord(value) ? value[name] : undefined;
 
+async function readAnswer(agentId: string) {
+  const answer = await host.sync('agent.projection.get', [agentId]);
+  const agent = memberOf(answer, 'agent');
+  return {
+    agent: agent === null ? null : readWhole(agent),
+    isOld: isRecord(answer) && answer.isOld === true,
+  };
+}
+
 /** The account's named agents, from the host. A change is shown only when the host announces it. */
 export const desktopAgentPort = {
   async listAgents(): Promise<Agent[]> {
@@ -63,8 +72,14 @@ export const desktopAgentPort = {
 
   /** Null when the host has no such agent. */
   async getAgent(agentId: string): Promise<Agent | null> {
-    const agent = memberOf(await host.sync('agent.projection.get', [agentId]), 'agent');
-    return agent === null ? null : readWhole(agent);
+    return (await readAnswer(agentId)).agent;
+  },
+
+  /** Like `getAgent`, but fails if the host says that its copy may lack changes by other devices. */
+  async getNewestAgent(agentId: string): Promise<Agent | null> {
+    const { agent, isOld } = await readAnswer(agentId);
+    if (isOld) throw new DesktopAgentPortError('OLD_COPY', 'Desktop Agent copy is old.', true);
+    return agent;
   },
 
   async updateAgent(

@@ -10,7 +10,7 @@ import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { createDesktopAgentSaveController } from './saveController';
 
-export interface SavePorts extends Pick<typeof desktopAgentPort, 'saveAgent' | 'getAgent'> {
+export interface SavePorts extends Pick<typeof desktopAgentPort, 'saveAgent' | 'getNewestAgent'> {
   createOperationId(): string;
 }
 
@@ -35,14 +35,16 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
   /** A save that the host has confirmed while it still returns the old version of the agent. */
   let confirmed: DesktopAgentSaveResult | null = null;
 
-  async function readEditable(agentId: string) {
-    const agent = await ports.getAgent(agentId).catch(() => null);
-    return agent?.isEditable && agent.id === agentId ? agent : null;
+  /** Returns null if the host has no such agent. Fails if the agent can't be read or edited. */
+  async function readNewest(agentId: string) {
+    const agent = await ports.getNewestAgent(agentId);
+    if (agent && !(agent.isEditable && agent.id === agentId)) throw new Error('agent_unreadable');
+    return agent;
   }
 
   /** Whether the agent was deleted. If the host can't answer, the agent counts as existing. */
   const isGone = (agentId: string): Promise<boolean> =>
-    ports.getAgent(agentId).then(
+    ports.getNewestAgent(agentId).then(
       (agent) => !agent,
       () => false,
     );
@@ -72,7 +74,7 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
     confirmed ??= await controller.submit(draft, agentId ?? undefined);
     const result = confirmed;
     if (!result || !isCurrent()) return null;
-    const agent = agentId ? await readEditable(agentId) : draft;
+    const agent = agentId ? await readNewest(agentId).catch(() => null) : draft;
     if (!isCurrent()) return null;
     if (!agent) throw new Error('agent_projection_pending');
     form.showStored(agent, draft);
@@ -81,10 +83,14 @@ export function configurationSave(ports: SavePorts, form: AgentForm, isCurrent: 
   }
 
   return {
-    /** Loads changes by other devices. Saving sends all fields, and would otherwise undo them. */
-    async loadNewest(agentId: string): Promise<void> {
-      const agent = await readEditable(agentId);
+    /**
+     * Loads changes by other devices. Saving sends all fields, and would otherwise undo them. So if this returns
+     * false, nothing may be saved. If the agent no longer exists, the save itself finds out.
+     */
+    async loadNewest(agentId: string): Promise<boolean> {
+      const agent = await readNewest(agentId).catch(() => undefined);
       if (agent && isCurrent()) form.showStored(agent);
+      return agent !== undefined;
     },
 
     /** Returns null if the editor has closed or the account has changed. Never fails. */

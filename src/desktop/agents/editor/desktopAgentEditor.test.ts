@@ -21,7 +21,7 @@ function open(opened: Partial<Agent> | null = {}, machines = [machineWith('X', c
     reconcile: vi.fn(async () => {}),
     onSaved: vi.fn(),
     onDeleted: vi.fn(),
-    getAgent: vi.fn<Ports['getAgent']>(async (id) => ({ ...storedAgent, id })),
+    getNewestAgent: vi.fn<Ports['getNewestAgent']>(async (id) => ({ ...storedAgent, id })),
     deleteAgent: vi.fn<Ports['deleteAgent']>(async () => {}),
     setAvatar: vi.fn<Ports['setAvatar']>(async () => {}),
     removeAvatar: vi.fn<Ports['removeAvatar']>(async () => {}),
@@ -75,13 +75,13 @@ test('if only the picture is new, only the picture is saved; a name that is chan
 test.each([true, false])(
   'a change by another device updates the fields that the person has not edited; announced by the host: %s',
   async (isAnnounced) => {
-    const { editor, name, values, saveAgent, getAgent, isChanged } = open();
+    const { editor, name, values, saveAgent, getNewestAgent, isChanged } = open();
     name('Mine');
     const agent = {
       ...anAgent('a', { displayName: 'Theirs', description: 'New' }),
       isEditable: true,
     };
-    getAgent.mockResolvedValueOnce(agent);
+    getNewestAgent.mockResolvedValueOnce(agent);
     if (isAnnounced) {
       editor.follow(agent);
       expect(values()).toMatchObject({ displayName: 'Mine', description: 'New' });
@@ -95,10 +95,24 @@ test.each([true, false])(
   },
 );
 
-test('if the host does not return a saved agent yet, the next save only reads the agent again', async () => {
-  const { editor, name, values, saveAgent, getAgent, message, onSaved } = open();
+test.each([
+  ['cannot be read', () => Promise.reject(new Error('OLD_COPY'))],
+  ['have permissions of a newer version', async () => ({ ...anAgent('a'), isEditable: false })],
+])('if the newest settings %s, nothing is saved and the edit stays', async (_, read) => {
+  const { editor, name, values, saveAgent, getNewestAgent, message, onSaved } = open();
   name('b');
-  getAgent.mockResolvedValueOnce(null).mockResolvedValueOnce(null);
+  getNewestAgent.mockImplementationOnce(read);
+  await editor.submit();
+  expect([message(), values().displayName]).toEqual(['agents_save_unread', 'b']);
+  expect(saveAgent).not.toHaveBeenCalled();
+  await editor.submit();
+  expect(onSaved).toHaveBeenCalledOnce();
+});
+
+test('if the host does not return a saved agent yet, the next save only reads the agent again', async () => {
+  const { editor, name, values, saveAgent, getNewestAgent, message, onSaved } = open();
+  name('b');
+  getNewestAgent.mockResolvedValueOnce(null).mockResolvedValueOnce(null);
   await editor.submit();
   expect(message()).toBe('agents_save_projection_pending');
   name('c');
@@ -167,10 +181,10 @@ test.each([
 ])(
   'after a deletion by another device, %s, the text stays and nothing more is saved',
   async (_, isAnnounced) => {
-    const { editor, name, values, message, saveAgent, getAgent, onDeleted } = open();
+    const { editor, name, values, message, saveAgent, getNewestAgent, onDeleted } = open();
     name('Mine');
     saveAgent.mockRejectedValue(new Error('agent_save_failed'));
-    getAgent.mockResolvedValue(null);
+    getNewestAgent.mockResolvedValue(null);
     if (isAnnounced) editor.markDeleted();
     await editor.submit();
     await editor.submit();

@@ -77,6 +77,20 @@ export function createDesktopAgentEditor(ports: DesktopAgentEditorPorts, opened:
     showMessage(messageKey);
   }
 
+  /** Returns the draft to save. If there is none, shows the reason and returns null. */
+  async function prepare(): Promise<AgentWorkspaceDraft | null> {
+    const { agentId } = getState();
+    if (agentId && !(await configuration.loadNewest(agentId))) {
+      showMessage('agents_save_unread');
+      return null;
+    }
+    const draft = prepareDesktopAgentDraft(form.getState());
+    if (!draft) {
+      showMessage(missingForAgent(form.getState()) ?? 'agents_permission_update_required_message');
+    }
+    return draft;
+  }
+
   async function saveAvatar(agentId: string): Promise<void> {
     const { avatar } = getState();
     if (!avatar) return;
@@ -164,18 +178,11 @@ export function createDesktopAgentEditor(ports: DesktopAgentEditorPorts, opened:
      * is sent, and the agent is only read again.
      */
     async submit(): Promise<void> {
-      const { agentId, busy, lock } = getState();
+      const { busy, lock } = getState();
       if (busy || isClosed(getState()) || !isCurrent()) return;
       setState({ busy: 'saving', message: null });
-      if (!lock) {
-        if (agentId) await configuration.loadNewest(agentId);
-        submitted = prepareDesktopAgentDraft(form.getState());
-      }
+      if (!lock) submitted = await prepare();
       if (submitted) await saveAll(submitted);
-      else
-        showMessage(
-          missingForAgent(form.getState()) ?? 'agents_permission_update_required_message',
-        );
       setState({ busy: null });
     },
 

@@ -44,6 +44,26 @@ test('the machine validates a new folder before the agent is saved, but is not a
   expect(agents()).toContainEqual(expect.objectContaining({ displayName: 'Ada', workDir: '~' }));
 });
 
+test('settings that another device changes during the test are not overwritten', async () => {
+  const { control, phone, save, agentId, agents } = await open();
+  const change = { description: 'Theirs' };
+  phone.disturb = ({ kind, name }) => {
+    if (kind === 'sent' && name === VALIDATE) control.changeAgent(HOME.userId, agentId, change);
+    return 'pass';
+  };
+  await expect(save('1', { systemPrompt: 'Mine' }, agentId)).rejects.toThrow('agent_save_failed');
+  expect(agents()).toContainEqual(expect.objectContaining({ id: agentId, ...change }));
+});
+
+test('an agent that comes from the database, because the service is out of reach, is marked as old', async () => {
+  const { phone, agentId } = await open();
+  const read = () => phone.app.desktopHost.syncCommands['agent.projection.get']?.(agentId);
+  const { agent } = (await read()) as { agent: Agent };
+  await phone.app.db.upsertAgent(HOME.userId, agent);
+  phone.disturb = () => 'drop';
+  expect(await read()).toMatchObject({ agent: { id: agentId }, isOld: true });
+});
+
 test('after a lost answer, a creation succeeds if the list contains a new agent with the same settings', async () => {
   const { control, save, agents, agentId } = await open();
   control.next('POST /agents', { type: 'refuse', status: 409 });

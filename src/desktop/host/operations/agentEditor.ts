@@ -1,4 +1,5 @@
 import { createAgentOnce } from '@/agents/editor/createAgentOnce';
+import { saveAgentSettings } from '@/agents/editor/saveAgentSettings';
 import {
   agentWorkspaceRequiresConversationRestart,
   agentWorkspaceRequiresValidation,
@@ -48,15 +49,11 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   }
   if (signedInId() !== accountId) throw new Error('agent_account_changed');
   if (existing) {
-    await client.updateAgent(existing.id, draft).catch(failToSave);
+    await saveAgentSettings(client, existing, draft).catch(failToSave);
     const requiresRestart = agentWorkspaceRequiresConversationRestart(existing, draft);
     return { agentId: existing.id, requiresRestart };
   }
-  const create = createAgentOnce(
-    // The existing agents come from the service, because the database may lack some of them.
-    { accountId, client, local: { getAgents: client.listAgents } },
-    () => signedInId() === accountId,
-  );
+  const create = createAgentOnce(client, () => signedInId() === accountId);
   const { id } = await create(draft).catch(failToSave);
   return { agentId: id, requiresRestart: false };
 }

@@ -1,6 +1,7 @@
 import { signedInId } from '@/desktop/host/events';
 import { thenPublishRevision } from '@/desktop/host/operations/agentRevision';
 import type { Operations } from '@/desktop/host/operations/operation';
+import type { Agent } from '@/model/agent/agent';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { db } from '@/storage/database/db';
 import {
@@ -12,39 +13,48 @@ interface OfAgent {
   agentId: string;
 }
 
-/** Returns the service's answer, or the stored copy if no answer comes. Fails if the service refuses. */
-async function answerOrStored<Result>(
+/**
+ * Returns the service's answer. If no answer comes, returns the stored copy, which is marked as old. Fails if the
+ * service refuses.
+ */
+async function answerOrStored<Result extends object>(
   request: Promise<Result>,
   read: () => Promise<Result | undefined>,
-) {
+): Promise<Result & { isOld?: true }> {
   try {
     return await request;
   } catch (error) {
     const stored = apiErrorStatus(error) === undefined ? await read() : undefined;
     if (stored === undefined) throw error;
-    return stored;
+    return { ...stored, isOld: true };
   }
 }
 
 const storedAgents = () => db.getAgents(signedInId() ?? '');
 
+async function newestAgent(agentId: string) {
+  const agent = await client.getAgent(agentId).catch((error) => {
+    if (isAgentAccountNotFound(error)) return null;
+    throw error;
+  });
+  return { agent };
+}
+
 export const agentCommands: Operations = {
-  'agent.projection.list': async () => ({
-    agents: await answerOrStored(client.listAgents(), async () => {
-      const agents = await storedAgents();
-      // An empty database does not mean that the account has no agents.
-      return agents.length > 0 ? agents : undefined;
-    }),
-  }),
-  'agent.projection.get': async (agentId: string) => ({
-    agent: await answerOrStored(
-      client.getAgent(agentId).catch((error) => {
-        if (isAgentAccountNotFound(error)) return null;
-        throw error;
-      }),
-      async () => (await storedAgents()).find(({ id }) => id === agentId),
+  'agent.projection.list': () =>
+    answerOrStored<{ agents: Agent[] }>(
+      client.listAgents().then((agents) => ({ agents })),
+      async () => {
+        const agents = await storedAgents();
+        // An empty database does not mean that the account has no agents.
+        return agents.length > 0 ? { agents } : undefined;
+      },
     ),
-  }),
+  'agent.projection.get': (agentId: string) =>
+    answerOrStored<{ agent: Agent | null }>(newestAgent(agentId), async () => {
+      const agent = (await storedAgents()).find(({ id }) => id === agentId);
+      return agent && { agent };
+    }),
 };
 
 export const agentOperations: Operations = {

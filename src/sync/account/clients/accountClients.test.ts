@@ -126,6 +126,9 @@ test('a profile gets a name and a picture, loses a device, and is deleted', asyn
   expect(await profile.updateProfile('Ada')).toMatchObject({ name: 'Ada' });
   const avatar = await profile.setAvatar(picture, 'image/jpeg');
   expect(await download(avatar.smallUrl)).toEqual(picture);
+  // The picture that the service shows now is not the one that it has failed to store.
+  control.next('PUT /auth/me/avatar', { type: 'refuse', status: 500 });
+  await expect(profile.setAvatar(picture, 'image/jpeg')).rejects.toThrow();
   await profile.removeAvatar();
   expect(await profile.getProfile()).toMatchObject({ name: 'Ada', avatar: null });
 

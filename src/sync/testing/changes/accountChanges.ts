@@ -207,7 +207,7 @@ export const ACCOUNT_CHANGES = {
 
   'POST /agents': withAgent(({ phone, control }, agent) => {
     const { createAgentOnce, accountAgentPorts, toAgentWorkspaceDraft } = phone.app;
-    const create = createAgentOnce(accountAgentPorts(userId), () => true);
+    const create = createAgentOnce(accountAgentPorts(userId).client, () => true);
     return {
       async press() {
         const shown = agent();
