@@ -43,11 +43,11 @@ export class Schedules {
 
   /** The tasks that will still run. */
   active(): Schedule[] {
-    return [...this.tasks.values()].filter(({ state }) => state === 'active');
+    return this.all().filter(({ state }) => state === 'active');
   }
 
   list(userId: string, { sessionId, roomId }: { sessionId?: string; roomId?: string }): Schedule[] {
-    return [...this.tasks.values()].filter(
+    return this.all().filter(
       (task) =>
         this.sessions.get(task.sessionId)?.userId === userId &&
         (!sessionId || task.sessionId === sessionId) &&
@@ -63,6 +63,13 @@ export class Schedules {
     if (request.version !== task.version) throw new HttpError(409, 'schedule_version_conflict');
     if (request.action === 'delete') this.tasks.delete(task.id);
     else this.tasks.set(task.id, { ...task, ...changes(task, request), version: task.version + 1 });
+  }
+
+  /** The tasks of a deleted session have ended. */
+  private all(): StoredSchedule[] {
+    return [...this.tasks.values()].map((task) =>
+      this.sessions.get(task.sessionId)?.deletedAt ? { ...task, state: 'ended' } : task,
+    );
   }
 }
 

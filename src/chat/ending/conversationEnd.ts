@@ -7,8 +7,10 @@ import type { ScheduleClient } from '@/schedules/scheduleClient';
 import { countWorkersAtWork } from './workersAtWork';
 
 // What ends with a conversation. The agent may be working when its conversation ends, and scheduled tasks would start
-// the agent again later, although no screen shows the conversation any more. So "Delete session", "Delete agent",
-// "Leave group" and "Start over" all follow these steps:
+// the agent again later, although no screen shows the conversation any more.
+//
+// "Delete session" and "Delete agent" ask the question of step 1, and then only delete: service and machines end the work
+// of deleted sessions themselves (`endingSchedules.ts`). "Leave group" and "Start over" follow all these steps:
 //
 //     1. The question names the running task, and the numbers of scheduled tasks and of workers that still work
 //        (`readOpenWork`, `describeOpenWork`).
@@ -58,7 +60,7 @@ interface FoundSchedules {
 }
 
 /** Finds the scheduled tasks that will still run. Fails if the service does not answer. */
-async function findSchedules(
+export async function findSchedules(
   sessionIds: readonly string[],
   { list }: Schedules,
 ): Promise<FoundSchedules> {
@@ -79,6 +81,10 @@ async function findSchedules(
   };
 }
 
+/** Returns the answer, or null if it fails or takes longer than the question can wait. */
+const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer | null> =>
+  Promise.race([answer.catch(() => null), delay(QUESTION_DELAY_MS).then(() => null)]);
+
 /** Reads what the question about ending these conversations has to name. Never fails. */
 export async function readOpenWork(
   sessionIds: readonly string[],
@@ -87,11 +93,10 @@ export async function readOpenWork(
 ): Promise<OpenWork> {
   const count = findSchedules(sessionIds, schedules).then(
     ({ tasks, unreadable }) => tasks.length + unreadable,
-    () => null,
   );
   const [countInTime, workers] = await Promise.all([
-    Promise.race([count, delay(QUESTION_DELAY_MS).then(() => null)]),
-    countWorkersAtWork(sessionIds).catch(() => 0),
+    inTime(count),
+    inTime(countWorkersAtWork(sessionIds)),
   ]);
   return { isRunning, schedules: countInTime, workers };
 }

@@ -25,8 +25,8 @@ export async function confirmSessionDeletion(
   aboutToAsk.add(id);
   const openWork = await readOpenWork([id], scheduleClient);
   aboutToAsk.delete(id);
-  // The swipe is enough of a confirmation, unless the session has scheduled tasks or workers.
-  if (afterSwipe && !openWork.schedules && !openWork.workers) return true;
+  // The swipe is enough of a confirmation if the session certainly has neither scheduled tasks nor workers.
+  if (afterSwipe && openWork.schedules === 0 && openWork.workers === 0) return true;
   return confirm({
     title: t('delete_session'),
     message: nameFirst(

@@ -1,33 +1,31 @@
+import { askUntilAnswered } from '@/chat/session/askUntilAnswered';
 import { i18n } from '@/i18n/setup';
 import type { Agent } from '@/model/agent/agent';
-import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { sessionById } from '@/model/stores/sessionsStore';
 import { listedName } from '@/projects/session-row/untitled';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { endOpenWork } from './conversationEnd';
+import { whenNobodyTypes } from '@/ui/input/typing';
+import { findSchedules } from './conversationEnd';
 import { tellLeftWork } from './tellLeftWork';
 
+// The service ends the scheduled tasks of a deleted session itself. So the deletion is the only change that is sent, and
+// if it fails, the session still has its tasks. After a deletion, the app asks whether the tasks have ended.
+
 /**
- * Deletes the scheduled tasks of these sessions, and then the sessions themselves with `deleteAll`. If the sessions are
- * deleted, or may be, tells the person whether tasks may still run. `name` is what the person has deleted.
+ * Tells the person if the service still lists tasks of deleted sessions as active. `name` is what the person has deleted.
  */
-async function deleteWithSchedules(
-  name: string,
-  sessionIds: readonly string[],
-  deleteAll: () => Promise<unknown>,
-): Promise<void> {
+function tellLeftSchedules(name: string, sessionIds: readonly string[]): void {
   const isSignedIn = whileSameAccount();
-  const left = await endOpenWork(sessionIds, scheduleClient);
-  const tell = () => isSignedIn() && tellLeftWork(name, left);
-  if (!isSignedIn()) throw new Error('account_changed');
-  try {
-    await deleteAll();
-  } catch (error) {
-    if (isUnconfirmed(error)) tell();
-    throw error;
-  }
-  tell();
+  askUntilAnswered(
+    () => findSchedules(sessionIds, scheduleClient),
+    async ({ tasks, unreadable }) => {
+      if (tasks.length + unreadable === 0) return;
+      await whenNobodyTypes();
+      if (isSignedIn()) tellLeftWork(name, ['schedules']);
+    },
+    () => {},
+  );
 }
 
 type DeleteSession<Options extends unknown[]> = (
@@ -35,14 +33,16 @@ type DeleteSession<Options extends unknown[]> = (
   ...options: Options
 ) => Promise<unknown>;
 
-/** Makes a function that deletes a session and its scheduled tasks from one that deletes only the session. */
+/** Makes a function that deletes a session, and then asks about its tasks, from one that only deletes the session. */
 export const endingSchedules =
   <Options extends unknown[]>(deleteSession: DeleteSession<Options>) =>
-  (sessionId: string, ...options: Options): Promise<void> => {
+  async (sessionId: string, ...options: Options): Promise<void> => {
     const { t } = i18n;
     const session = sessionById(sessionId);
-    const name = session ? listedName(session, t) : t('delete_session');
-    return deleteWithSchedules(name, [sessionId], () => deleteSession(sessionId, ...options));
+    await deleteSession(sessionId, ...options);
+    // The service does not know draft sessions.
+    if (session?.localCreationState === 'draft') return;
+    tellLeftSchedules(session ? listedName(session, t) : t('delete_session'), [sessionId]);
   };
 
 interface AgentCalls {
@@ -55,6 +55,10 @@ export const endingAgentSchedules =
   ({ getAgent, deleteAgent }: AgentCalls) =>
   async (agentId: string): Promise<void> => {
     const agent = await getAgent(agentId);
-    const sessionIds = agent?.sessions.map(({ id }) => id) ?? [];
-    await deleteWithSchedules(agent?.displayName ?? '', sessionIds, () => deleteAgent(agentId));
+    await deleteAgent(agentId);
+    if (agent)
+      tellLeftSchedules(
+        agent.displayName,
+        agent.sessions.map(({ id }) => id),
+      );
   };

@@ -85,6 +85,19 @@ test('a pin that was set offline is sent before the sign-out, if the service can
   expect(control.session('a')?.userState?.pinnedAt).toEqual(expect.any(String));
 });
 
+test('if the app is closed while a pin is being sent, the person is still signed in and has their drafts', async () => {
+  const { phone } = await start();
+  phone.setOnline(false);
+  await phone.app.accountRuntime.updateSessionUserState('a', { pinned: true }).catch(() => {});
+  phone.setOnline(true);
+  phone.disturb = ({ name }) => (name.startsWith('PATCH') ? 10_000 : 'pass');
+  void phone.app.signOut(HOME.userId);
+  await phone.pass(1000);
+  await phone.launch();
+  expect(phone.isSignedIn).toBe(true);
+  expect(phone.app.getChatDraft(HOME.userId, 'a')?.text).toBe('Is a Schneeeule white?');
+});
+
 test.each<[string, (phone: World['phone']) => void]>([
   ['the end of the app', (phone) => phone.killAfter(3)],
   ['a full disk', (phone) => void Object.assign(phone, { disk: 'full' })],

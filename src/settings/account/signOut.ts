@@ -14,10 +14,10 @@ const MARKS_MS = 2000;
  * Then deletes the tokens and the account's data from this device.
  */
 export async function signOut(accountId: string): Promise<void> {
-  // Drafts and unsent messages are deleted before the first `await`. Otherwise they would stay if the app
-  // is closed during the sign-out.
-  clearAccountWritings(accountId);
   await Promise.race([getSyncEngine()?.flushPendingWork(), delay(MARKS_MS)]);
+  // Drafts and unsent messages are deleted before the sign-in ends. Otherwise they would stay on the device if the app is
+  // closed in between.
+  clearAccountWritings(accountId);
   const { userId, devices } = useProfileDevicesStore.getState();
   if (useAuthStore.getState().user?.id === accountId) {
     await endSignIn(userId === accountId ? devices : []);

@@ -14,6 +14,7 @@ export { toAgentWorkspaceDraft } from '@/agents/form/agentDraft';
 export { storeAgentEdits } from '@/agents/form/storedEdits';
 export { createAgentList } from '@/agents/list/agentList';
 export { reasoningEffortChoice } from '@/chat/composer/reasoningEffortChoice';
+export { confirmSessionDeletion } from '@/chat/ending/deletionAlerts';
 export { endingSchedules } from '@/chat/ending/endingSchedules';
 export { openChat, sendWaitingMessages } from '@/chat/testing/openChat';
 export { subscribeHostEvents } from '@/desktop/host/events';
