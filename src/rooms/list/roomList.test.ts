@@ -143,6 +143,19 @@ test('deleting a room that the user has left also deletes its messages and all u
   expect(await phone.app.db.getRoomMessages(userId, 'c')).toEqual([]);
 });
 
+test('a room that another device has deleted stays while it has unsent text here, and can be deleted here too', async () => {
+  const { phone, control, list, room, order } = await openList();
+  const { saveRoomDraft, getRoomDraft, roomAccountClient } = phone.app;
+  control.changeRoom('a', { status: 'archived' });
+  saveRoomDraft(userId, 'a', { text: 'Unsent', attachments: [], mentionMembershipIds: [] });
+  await roomAccountClient.deleteRoomRecord('a', '2');
+  await phone.pass(120_000);
+  expect(order()).toBe('ba');
+  await list.removeRoom(room('a'));
+  await phone.pass(60_000);
+  expect([order(), getRoomDraft(userId, 'a')]).toEqual(['b', null]);
+});
+
 test.each(['active', 'archived'] as const)(
   'a refused deletion restores the %s room and keeps newer changes',
   async (status) => {
