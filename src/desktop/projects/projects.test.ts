@@ -182,6 +182,15 @@ test("the project's model is selected when the machine lists it, unless the pers
   expect(model.getState().selectedModel).toBeNull();
 });
 
+test("an agent's remembered model stays remembered while the machine lists no models", async () => {
+  const { model } = launch({ preferredAgentType: 'claude' });
+  useMachinesStore.getState().setMachines([machine({ agents: [] })]);
+  model.selectAgent('codex');
+  await model.launch();
+  useMachinesStore.getState().setMachines([machine()]);
+  expect(launch().model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'b' });
+});
+
 test('two quick clicks start only one session, and the next dialog starts with the same choices', async () => {
   const { model, createSession, onLaunched } = launch({ preferredAgentType: 'codex' });
   await Promise.all([model.launch(), model.launch()]);
