@@ -26,7 +26,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
   let isOpen = false;
   let isCreated = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
-  const createAgent = createAgentOnce(ports, isCurrent);
+  const createAgent = createAgentOnce(ports.client, isCurrent);
 
   async function createAgentWithAvatar(draft: AgentWorkspaceDraft): Promise<void> {
     const agent = await createAgent(draft);

@@ -2,10 +2,7 @@ import type { AgentPorts } from '@/agents/agentPorts';
 import { agentWorkspaceDraftSignature as signatureOf } from '@/agents/form/agentDraft';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 
-interface Ports extends Pick<AgentPorts, 'accountId'> {
-  client: Pick<AgentPorts['client'], 'createAgent' | 'updateAgent' | 'listAgents'>;
-  local: Pick<AgentPorts['local'], 'getAgents'>;
-}
+type Client = Pick<AgentPorts['client'], 'createAgent' | 'updateAgent' | 'listAgents'>;
 
 /**
  * Returns a function that creates one agent, even if it is called several times. The service cannot
@@ -13,24 +10,19 @@ interface Ports extends Pick<AgentPorts, 'accountId'> {
  * before every repetition, the list is searched for a new agent with exactly the sent
  * configuration. If the list can't be loaded, no request is sent.
  */
-export function createAgentOnce({ accountId, client, local }: Ports, isCurrent: () => boolean) {
+export function createAgentOnce(client: Client, isCurrent: () => boolean) {
   const sent = new Set<string>();
   /** The agents that existed before the first request. One of them may have the same configuration. */
-  let existing: Agent[] = [];
-
-  async function findCreated(): Promise<Agent | undefined> {
-    if (sent.size === 0) {
-      existing = await local.getAgents(accountId).catch(() => []);
-      return undefined;
-    }
-    return (await client.listAgents()).find(
-      (agent) => sent.has(signatureOf(agent)) && !existing.some(({ id }) => id === agent.id),
-    );
-  }
+  let existing: readonly Agent[] | undefined;
 
   return async function create(draft: AgentWorkspaceDraft): Promise<Agent> {
-    const made = await findCreated();
+    const listed = await client.listAgents();
     if (!isCurrent()) throw new Error('agent_editor_context_changed');
+    existing ??= listed;
+    const earlierIds = existing.map(({ id }) => id);
+    const made = listed.find(
+      (agent) => sent.has(signatureOf(agent)) && !earlierIds.includes(agent.id),
+    );
     sent.add(signatureOf(draft));
     if (!made) return client.createAgent(draft, existing);
     // The person may have changed the draft between the requests.

@@ -78,14 +78,15 @@ describe('creating', () => {
     ['lost on its way', false, '小林', ['小林', '小林']],
   ])('only one agent is created if the request was %s', async (_, arrived, name, names) => {
     const creation = openCreation(fakeAgentPorts(anAgent('twin', { displayName: '小林' })));
-    const { submission, client, service, change, onCreated } = creation;
+    const { submission, client, service, stored, change, onCreated } = creation;
+    // Another device has created the twin, and this one has not heard of it yet.
+    stored.clear();
     client.createAgent.mockImplementationOnce(async (draft) => {
       if (arrived) change('new1', draft);
       throw new Error('Network request failed');
     });
-    const offline = new Error('Network request failed');
-    client.listAgents.mockRejectedValueOnce(offline);
     await submission.submit();
+    client.listAgents.mockRejectedValueOnce(new Error('Network request failed'));
     await submission.retry();
     expect(submission.getState()).toEqual(failed('agents_create_failed'));
     edit(creation.form, { displayName: name });

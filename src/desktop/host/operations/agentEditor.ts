@@ -52,11 +52,7 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
     const requiresRestart = agentWorkspaceRequiresConversationRestart(existing, draft);
     return { agentId: existing.id, requiresRestart };
   }
-  const create = createAgentOnce(
-    // The existing agents come from the service, because the database may lack some of them.
-    { accountId, client, local: { getAgents: client.listAgents } },
-    () => signedInId() === accountId,
-  );
+  const create = createAgentOnce(client, () => signedInId() === accountId);
   const { id } = await create(draft).catch(failToSave);
   return { agentId: id, requiresRestart: false };
 }

@@ -4,6 +4,7 @@ import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { setRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { confirmRoomAccess } from '@/service/sign-in/approvals';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
@@ -173,6 +174,18 @@ test('a profile gets a name and a picture, loses a device, and is deleted', asyn
   await profile.deleteAccount('op1');
   expect(lastRequest()?.body).toEqual({ operationId: 'op1' });
   expect(await failureOf(profile.getProfile())).toMatchObject({ status: 401 });
+});
+
+test('what another device has made before does not count as the result of a refused change', async () => {
+  control.addRoom(HOME.userId, { id: 'other', name: 'Plans' });
+  setRoomListSnapshot(HOME.userId, { rooms: [], pendingRequests: [] });
+  control.next('POST /rooms', { type: 'refuse', status: 409 });
+  expect(await failureOf(rooms.createRoom('Plans'))).toMatchObject({ status: 409 });
+
+  await profile.setAvatar(picture, 'image/jpeg');
+  expect(useAuthStore.getState().user?.avatar).toBeFalsy();
+  control.next('PUT /auth/me/avatar', { type: 'refuse', status: 409 });
+  expect(await failureOf(profile.setAvatar(picture, 'image/jpeg'))).toMatchObject({ status: 409 });
 });
 
 const scout: AgentWorkspaceDraft = {

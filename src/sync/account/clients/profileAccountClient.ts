@@ -4,7 +4,6 @@ import { readAvatar } from '@/model/read/readAvatar';
 import { deepEqual } from '@/model/value/deepEqual';
 import { avatarRequest } from '@/service/http/apiRequests';
 import { changeAccount } from '@/service/http/httpClient';
-import { useAuthStore } from '@/service/sign-in/authStore';
 import { getProfile, listDevices, revokeDevice, updateProfile } from '@/service/sign-in/profile';
 
 /** The signed-in person's profile at the service. The errors are those of `authApi`. */
@@ -14,8 +13,8 @@ export const profileAccountClient = {
   listDevices,
   revokeDevice,
 
-  setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
-    const before = useAuthStore.getState().user?.avatar;
+  async setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
+    const { avatar: before } = await getProfile();
     return changeAccount(
       async (send) =>
         readMember(

@@ -47,11 +47,9 @@ import type {
 } from '@/model/room/room';
 import { hasLeftRoom } from '@/model/room/roomMembership';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
-import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { hasValues } from '@/model/value/hasValues';
 import { apiPath } from '@/service/http/apiRequests';
 import { authApi, changeAccount } from '@/service/http/httpClient';
-import { useAuthStore } from '@/service/sign-in/authStore';
 import { updateProfile } from '@/service/sign-in/profile';
 import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 
@@ -149,10 +147,8 @@ export const roomAccountClient = {
 
   /** Fails with 409 "profile_name_required" while the person has no nickname. */
   async createRoom(name: string): Promise<RoomListItem> {
-    const snapshot = getRoomListSnapshot(useAuthStore.getState().user?.id);
     // One of the person's earlier rooms may have the same name.
-    const earlier = snapshot?.rooms ?? (await roomAccountClient.listRooms());
-    const earlierIds = earlier.map(({ id }) => id);
+    const earlierIds = (await roomAccountClient.listRooms()).map(({ id }) => id);
     return changeAccount(
       async (send) =>
         readMember(await send('POST /rooms', {}, newRoom(name)), 'room', readRoomListItem),
