@@ -188,6 +188,12 @@ test('what another device has made before does not count as the result of a refu
   expect(await failureOf(profile.setAvatar(picture, 'image/jpeg'))).toMatchObject({ status: 409 });
 });
 
+test('a device that may be among the unreadable ones does not count as signed out', async () => {
+  control.next('DELETE /auth/devices/*', { type: 'refuse', status: 409 });
+  control.next('GET /auth/devices', { type: 'refuse', status: 200, text: '[{"id":null}]' });
+  expect(await failureOf(profile.revokeDevice('other'))).toMatchObject({ status: 409 });
+});
+
 const scout: AgentWorkspaceDraft = {
   displayName: 'Scout',
   description: '',

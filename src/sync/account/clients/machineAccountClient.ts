@@ -6,7 +6,7 @@ import type {
   MachineGrantPreview,
   MachineInvite,
 } from '@/model/machine/machineGrant';
-import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { lacks, type ReadList, readList, readMember } from '@/model/read/answers';
 import { nonEmptyText } from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
 import {
@@ -118,10 +118,7 @@ export const machineAccountClient = {
 
   async removeMachine(machineId: string): Promise<void> {
     await changeAccount((send) => send('DELETE /machines/:machineId', { machineId }), {
-      async isMade() {
-        const machines = await listMachines();
-        return !machines.dropped && !machines.some(({ id }) => id === machineId);
-      },
+      isMade: async () => lacks(await listMachines(), machineId),
     });
   },
 

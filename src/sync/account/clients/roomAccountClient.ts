@@ -1,5 +1,5 @@
 import { isRefusal } from '@/model/failure/apiErrorStatus';
-import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { lacks, type ReadList, readList, readMember } from '@/model/read/answers';
 import { orNull, text, time } from '@/model/read/fields';
 import {
   readBindingChange,
@@ -80,13 +80,6 @@ async function findRoom(roomId: string): Promise<Room | null> {
 
 const findListed = async (roomId: string): Promise<RoomListItem | undefined> =>
   (await roomAccountClient.listRooms()).find(({ id }) => id === roomId);
-
-/**
- * Whether a list lacks a record. False if the list has records that could not be parsed: the record may be among
- * them.
- */
-const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
-  !list.dropped && !list.some((item) => item.id === id);
 
 /** The applicant's id for each request to join. After its review, the service doesn't list a request any more. */
 const applicants = new Map<string, string>();
