@@ -1,4 +1,5 @@
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
+import { isWithoutAnswer } from '@/model/failure/noAnswer';
 import { isUnconfirmed, UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
 import type { Machine } from '@/model/machine/machine';
 import type {
@@ -51,6 +52,16 @@ async function revokeGrant(machineId: string, grantId: string): Promise<void> {
   });
 }
 
+/** Undefined if the service can't list the machines. It may accept a pairing code all the same. */
+async function readMachineIds(): Promise<Set<string> | undefined> {
+  try {
+    return new Set((await listMachines()).map(({ id }) => id));
+  } catch (error) {
+    if (isWithoutAnswer(error)) throw error;
+    return undefined;
+  }
+}
+
 /**
  * The pairing codes of which it is not known yet whether they have worked. For each, the ids of the machines that it has
  * not brought: those from before its first attempt, and those of other codes.
@@ -83,12 +94,7 @@ export const machineAccountClient = {
       return changeAccount(claim, { uncheckable: 'device_sign_in' });
 
     // The list in the store may be too old: it may lack a machine that another device has just paired.
-    const others =
-      openClaims.get(pairToken) ??
-      (await listMachines().then(
-        (machines) => new Set(machines.map(({ id }) => id)),
-        () => undefined,
-      ));
+    const others = openClaims.get(pairToken) ?? (await readMachineIds());
     if (others) openClaims.set(pairToken, others);
     async function find(wasRefused: boolean) {
       if (!others && wasRefused) return undefined;
