@@ -85,7 +85,7 @@ describe('creating', () => {
   ])('only one agent is created if the request was %s', async (_, arrived, name, names) => {
     const creation = openCreation(fakeAgentPorts(anAgent('twin', { displayName: '小林' })));
     const { submission, client, service, stored, change, onCreated } = creation;
-    // This device may not know the agent yet that has the same name.
+    // Another device has created the twin, and this one has not heard of it yet.
     stored.clear();
     client.createAgent.mockImplementationOnce(async (draft) => {
       if (arrived) change('new1', draft);

@@ -57,7 +57,8 @@ test('after a failure, an older room with the same name is not mistaken for the 
 test('while it is unknown whether the room was created, the form does not say that this failed', async () => {
   const { phone, control, form } = await openForm('Ann');
   control.next(CREATE, { type: 'loseAnswer' });
-  phone.disturb = ({ name }) => (name === 'GET /rooms' ? 'drop' : 'pass');
+  phone.disturb = ({ name }) =>
+    name === 'GET /rooms' && control.requests(CREATE).length > 0 ? 'drop' : 'pass';
   void form.submit();
   await phone.pass(70_000);
   expect(form.getState()).toMatchObject({ error: 'failure_unconfirmed', submitting: false });
