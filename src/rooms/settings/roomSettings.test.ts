@@ -16,6 +16,8 @@ import { BEN, holdAnswer, REFUSED, serviceUrl, startRoom } from './testing/start
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
+const agree = async () => true;
+
 /** Replaces the request to join when a test repeats its action. */
 const AGAIN = { id: 'again', applicant: { id: 'nobody' } } as RoomJoinApplication;
 
@@ -280,7 +282,7 @@ test.each([
 );
 
 test.each([
-  ['DELETE /rooms/r', ({ administration }: Pages) => administration.dissolve()],
+  ['DELETE /rooms/r', ({ administration }: Pages) => administration.dissolve(agree)],
   ['DELETE */members/*', ({ removal, ben }: Pages) => removal.remove(ben)],
   [
     'PATCH /rooms/r',
@@ -314,7 +316,7 @@ test.each([
 test('a forbidden action shows that it is not allowed', async () => {
   const { control, administration, ports } = await open();
   control.next('DELETE /rooms/r', { type: 'refuse', status: 403 });
-  await administration.dissolve();
+  await administration.dissolve(agree);
   expect(ports.tell).toHaveBeenCalledExactlyOnceWith('failure_forbidden');
 });
 
@@ -323,8 +325,8 @@ describe.each([
     'reviewJoinRequest',
     ({ administration, apply }: Pages) => administration.review(apply('1'), 'reject'),
   ],
-  ['deleteRoom', ({ administration }: Pages) => administration.dissolve()],
-  ['leaveRoom', ({ info }: Pages) => info.leave()],
+  ['deleteRoom', ({ administration }: Pages) => administration.dissolve(agree)],
+  ['leaveRoom', ({ info }: Pages) => info.leave(agree)],
   ['removeMember', ({ removal, ben }: Pages) => removal.remove(ben)],
   ['resetInviteLink', ({ invite }: Pages) => invite.reset()],
   ['updateRoom', ({ invite }: Pages) => invite.close()],
