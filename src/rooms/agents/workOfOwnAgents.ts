@@ -3,6 +3,7 @@ import { delay } from '@/model/async/delay';
 import type { ReadList } from '@/model/read/answers';
 import type { RoomMember } from '@/model/room/room';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { isRoomUnavailable } from '@/sync/account/clients/roomAccountClient';
 import { assertSameAccount } from './assertSameAccount';
 import { changeAndEndWork, readWorkInRoom } from './workInRoom';
 
@@ -29,7 +30,11 @@ export async function changeAndEndWorkOfOwnAgents(
   change: () => Promise<void>,
 ): Promise<void> {
   const isSignedIn = whileSameAccount();
-  const members = await loadMembers();
+  const members = await loadMembers().catch((error) => {
+    // The person is no longer a member, so neither are their agents. `change` finds this out too.
+    if (isRoomUnavailable(error)) return [];
+    throw error;
+  });
   assertSameAccount({ isSignedIn });
   await changeAndEndWork(members, change);
 }

@@ -313,6 +313,13 @@ test.each([
   expect(administration.getState().failure).toBeNull();
 });
 
+test('a person who was removed and can no longer see the room can leave its page', async () => {
+  const { control, info, ports } = await open();
+  control.forbidRoom('r');
+  await info.leave(agree);
+  expect([ports.onLeft.mock.calls.length, ports.tell.mock.calls]).toEqual([1, []]);
+});
+
 test('a forbidden action shows that it is not allowed', async () => {
   const { control, administration, ports } = await open();
   control.next('DELETE /rooms/r', { type: 'refuse', status: 403 });

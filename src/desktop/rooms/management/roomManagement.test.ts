@@ -80,6 +80,24 @@ test.each([
   },
 );
 
+test.each([
+  ['dissolve', 'owner'],
+  ['leave', 'Ben'],
+] as const)(
+  'to %s the room deletes the scheduled tasks of an agent that was added meanwhile',
+  async (exit, as) => {
+    const { room, control, ownerId } = await open(as);
+    const accountId = as === 'owner' ? ownerId : 'ben';
+    const seed = { displayName: 'Scout', machineId: '', runtimeAdapter: 'claude', workDir: '~' };
+    control.addAgent(accountId, seed, 'scout');
+    const sessionId = control.addAgentToRoom(accountId, 'scout', 'r', 'auto_follow');
+    control.addSchedule({ sessionId, prompt: 'Report' });
+    expect(await room.readOpenWork()).toMatchObject({ isRunning: false, schedules: 1 });
+    expect(await room[exit]()).toBe(true);
+    expect(control.activeSchedules()).toEqual([]);
+  },
+);
+
 test('removing a member who has left meanwhile is obsolete', async () => {
   const { room, control, ben } = await open();
   const remove = { kind: 'remove', roomName: 'Atlas', member: ben } as const;
