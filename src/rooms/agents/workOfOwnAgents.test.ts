@@ -54,6 +54,7 @@ test.each(['leave', 'dissolve'] as const)(
   async (exit) => {
     const world = await open({ isOwner: exit === 'dissolve' });
     await world[exit]();
+    await world.phone.pass(1000);
     const openWork = { isRunning: true, schedules: 1, workers: 0 };
     expect(world.confirm).toHaveBeenCalledExactlyOnceWith(openWork);
     expect(world.ended()).toEqual({ stopped: [world.working], tasks: ['Hers'] });
@@ -79,5 +80,6 @@ test('while the members can’t be loaded, the question says that work may end, 
 
   await dissolve();
   expect(page.onDissolved).toHaveBeenCalledOnce();
+  await phone.pass(1000);
   expect(ended().tasks).toEqual(['Hers']);
 });

@@ -14,15 +14,14 @@ type LoadMembers = () => Promise<ReadList<RoomMember>>;
 
 const UNKNOWN_WORK: OpenWork = { isRunning: null, schedules: null, workers: null };
 
-/** What ends when the person leaves or dissolves the room. Never fails, and never delays the question for long. */
-export const readWorkOfOwnAgents = (loadMembers: LoadMembers): Promise<OpenWork> =>
-  Promise.race([
-    loadMembers().then(
-      (members) => (members.dropped ? UNKNOWN_WORK : readWorkInRoom(members)),
-      () => UNKNOWN_WORK,
-    ),
-    delay(QUESTION_DELAY_MS).then(() => UNKNOWN_WORK),
+/** What ends when the person leaves or dissolves the room. Never fails. */
+export async function readWorkOfOwnAgents(loadMembers: LoadMembers): Promise<OpenWork> {
+  const members = await Promise.race([
+    loadMembers().catch(() => null),
+    delay(QUESTION_DELAY_MS).then(() => null),
   ]);
+  return members && !members.dropped ? readWorkInRoom(members) : UNKNOWN_WORK;
+}
 
 /** Leaves or dissolves the room with `change`. If the members can't be loaded, this fails and nothing is changed. */
 export async function changeAndEndWorkOfOwnAgents(

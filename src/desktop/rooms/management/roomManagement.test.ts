@@ -94,7 +94,7 @@ test.each([
     control.addSchedule({ sessionId, prompt: 'Report' });
     expect(await room.readOpenWork()).toMatchObject({ isRunning: false, schedules: 1 });
     expect(await room[exit]()).toBe(true);
-    expect(control.activeSchedules()).toEqual([]);
+    await expect.poll(control.activeSchedules, LONG_TIMEOUT).toEqual([]);
   },
 );
 
