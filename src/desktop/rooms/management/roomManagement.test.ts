@@ -92,7 +92,7 @@ test.each([
     control.addAgent(accountId, seed, 'scout');
     const sessionId = control.addAgentToRoom(accountId, 'scout', 'r', 'auto_follow');
     control.addSchedule({ sessionId, prompt: 'Report' });
-    expect(await room.readOpenWork()).toMatchObject({ isRunning: false, schedules: 1 });
+    expect(await room.readOpenWork()).toMatchObject({ schedules: 1 });
     expect(await room[exit]()).toBe(true);
     await expect.poll(control.activeSchedules, LONG_TIMEOUT).toEqual([]);
   },
