@@ -42,7 +42,7 @@ export type LeftWork = readonly ('run' | 'schedules')[];
  * The question appears after this time, even if the number of scheduled tasks is not known yet. A longer wait looks as
  * if the press had done nothing.
  */
-const QUESTION_DELAY_MS = 800;
+export const QUESTION_DELAY_MS = 800;
 
 /** The conversation ends after this time, even if the deletion of its scheduled tasks is not confirmed yet. */
 const DELETION_MS = 10_000;

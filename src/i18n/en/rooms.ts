@@ -57,7 +57,8 @@ export const rooms = {
     'You and your Agents will stop participating. Messages from before you leave will remain available.',
   spaces_dissolve_room: 'Dissolve group chat',
   spaces_dissolve_room_title: 'Dissolve “{{name}}”?',
-  spaces_dissolve_room_confirm: 'After dissolution, no member can send new messages.',
+  spaces_dissolve_room_confirm:
+    'After dissolution, no member can send new messages. Your Agents will stop participating.',
   spaces_delete_failed: 'Could not delete. Try again.',
   spaces_delete_active_record_confirm:
     'This clears the current chat history, but the group chat stays in your list and you remain a member.',

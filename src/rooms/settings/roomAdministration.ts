@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { OpenWork } from '@/chat/ending/conversationEnd';
 import { currentOnly } from '@/model/async/currentOnly';
 import { withKnownRecords } from '@/model/read/answers';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
@@ -8,6 +9,7 @@ import { endAll } from '@/model/screen/whenever';
 import { mayChangeRequests } from '@/rooms/approvals/watchRoomApprovals';
 import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
 import { type ChangeFailure, changeFailure } from './changeFailure';
+import { leaveAfterQuestion } from './leaveAfterQuestion';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 interface RoomAdministrationState {
@@ -20,7 +22,8 @@ interface RoomAdministrationState {
   pickedPolicy: RoomJoinPolicy | null;
 }
 
-type Calls = 'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
+type Calls =
+  'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'listMembers' | 'deleteRoom';
 
 interface Ports extends RoomChangePorts<Calls> {
   /** Called with the number of people who wait for approval. */
@@ -112,9 +115,15 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
         ),
       ),
 
-    dissolve: () =>
+    dissolve: (confirm: (openWork: OpenWork) => Promise<boolean>) =>
       run({ running: 'dissolve' }, () =>
-        attempt(ports, () => ports.deleteRoom(roomId), ports.onDissolved),
+        leaveAfterQuestion(
+          roomId,
+          ports,
+          confirm,
+          () => ports.deleteRoom(roomId),
+          ports.onDissolved,
+        ),
       ),
   };
 }

@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { NO_OPEN_WORK } from '@/chat/ending/conversationEnd';
 import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
@@ -79,6 +80,24 @@ test.each([
   },
 );
 
+test.each([
+  ['dissolve', 'owner'],
+  ['leave', 'Ben'],
+] as const)(
+  'to %s the room deletes the scheduled tasks of an agent that was added meanwhile',
+  async (exit, as) => {
+    const { room, control, ownerId } = await open(as);
+    const accountId = as === 'owner' ? ownerId : 'ben';
+    const seed = { displayName: 'Scout', machineId: '', runtimeAdapter: 'claude', workDir: '~' };
+    control.addAgent(accountId, seed, 'scout');
+    const sessionId = control.addAgentToRoom(accountId, 'scout', 'r', 'auto_follow');
+    control.addSchedule({ sessionId, prompt: 'Report' });
+    expect(await room.readOpenWork()).toMatchObject({ schedules: 1 });
+    expect(await room[exit]()).toBe(true);
+    await expect.poll(control.activeSchedules, LONG_TIMEOUT).toEqual([]);
+  },
+);
+
 test('removing a member who has left meanwhile is obsolete', async () => {
   const { room, control, ben } = await open();
   const remove = { kind: 'remove', roomName: 'Atlas', member: ben } as const;
@@ -98,7 +117,7 @@ test('if the owner has lost their rights, a confirmed change fails, unless there
   control.clearRequests();
   for (const action of [
     { kind: 'remove', roomName: 'Atlas', member: ben },
-    { kind: 'dissolve', roomName: 'Atlas' },
+    { kind: 'dissolve', roomName: 'Atlas', openWork: NO_OPEN_WORK },
     { kind: 'review', request, decision: 'approve' },
   ] as const) {
     expect(await applyConfirmed(room, action)).toBe('retry');
@@ -112,7 +131,8 @@ test('if the owner has lost their rights, a confirmed change fails, unless there
   );
   control.changeRoom('r', { status: 'archived' });
   await room.reload();
-  expect(await applyConfirmed(room, { kind: 'dissolve', roomName: 'Atlas' })).toBe('obsolete');
+  const dissolve = { kind: 'dissolve', roomName: 'Atlas', openWork: NO_OPEN_WORK } as const;
+  expect(await applyConfirmed(room, dissolve)).toBe('obsolete');
 });
 
 test('the data of a forbidden room is removed, and is shown again when access is restored', async () => {
@@ -228,8 +248,11 @@ test.each([
     ['Confirm remove', 'R&D\n\nRemove “Scout” from this group?'],
   ],
   [
-    { kind: 'leave', roomName: 'R&D' },
-    ['Leave “R&D”?', expect.stringMatching(/^You and your Agents/)],
+    { kind: 'leave', roomName: 'R&D', openWork: { isRunning: true, schedules: 1 } },
+    [
+      'Leave “R&D”?',
+      expect.stringMatching(/^You and your Agents.*\nRunning tasks .*\n1 scheduled task .*$/),
+    ],
   ],
 ] as const)('the confirmation dialog for %j', (action, words) => {
   const { title, body } = describeConfirmation(i18n.getFixedT('en'), action);

@@ -2,6 +2,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { changeAndEndWork } from '@/rooms/agents/workInRoom';
+import { changeAndEndWorkOfOwnAgents, readWorkOfOwnAgents } from '@/rooms/agents/workOfOwnAgents';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
@@ -35,6 +36,8 @@ export function createRoomManagement(options: ManagedRoomOptions) {
   }
 
   const manage: typeof change = async (...args) => checkCanManage() && change(...args);
+
+  const loadMembers = () => client.listMembers(roomId);
 
   function clearFailure(): void {
     const { busy, failure } = getState();
@@ -107,15 +110,27 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       getState().requests.some(({ id }) => id === request.id) &&
       change('review', () => client.reviewJoinRequest(roomId, request.id, decision)),
 
+    /** What the question before `leave` and `dissolve` has to name. */
+    readOpenWork: () => readWorkOfOwnAgents(loadMembers),
+
     leave: async (): Promise<boolean> =>
-      permissions().canLeave && change('leave', () => client.leaveRoom(roomId), { leaves: true }),
+      permissions().canLeave &&
+      change(
+        'leave',
+        () => changeAndEndWorkOfOwnAgents(loadMembers, () => client.leaveRoom(roomId)),
+        { leaves: true },
+      ),
 
     deleteRecord: async (): Promise<boolean> =>
       permissions().canDeleteRecord &&
       change('deleteRecord', () => client.deleteRoomRecord(roomId), { leaves: true }),
 
     dissolve: (): Promise<boolean> =>
-      manage('dissolve', () => client.deleteRoom(roomId), { leaves: true }),
+      manage(
+        'dissolve',
+        () => changeAndEndWorkOfOwnAgents(loadMembers, () => client.deleteRoom(roomId)),
+        { leaves: true },
+      ),
 
     start: managed.start,
 
