@@ -79,21 +79,28 @@ async function findSchedules(
   };
 }
 
-/** Reads what the question about ending these conversations has to name. Never fails. */
+/** Returns the answer, or null if it fails or takes longer than the question can wait. */
+const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer | null> =>
+  Promise.race([answer.catch(() => null), delay(QUESTION_DELAY_MS).then(() => null)]);
+
+/**
+ * Reads what the question about ending these conversations has to name. Never fails. `isRunning` is the answer to the
+ * question whether a task runs. Leave it out if the end of the conversations does not stop a running task.
+ */
 export async function readOpenWork(
   sessionIds: readonly string[],
   schedules: Schedules,
-  isRunning = false,
+  isRunning: Promise<boolean | null> = Promise.resolve(false),
 ): Promise<OpenWork> {
   const count = findSchedules(sessionIds, schedules).then(
     ({ tasks, unreadable }) => tasks.length + unreadable,
-    () => null,
   );
-  const [countInTime, workers] = await Promise.all([
-    Promise.race([count, delay(QUESTION_DELAY_MS).then(() => null)]),
+  const [isRunningInTime, countInTime, workers] = await Promise.all([
+    inTime(isRunning),
+    inTime(count),
     countWorkersAtWork(sessionIds).catch(() => 0),
   ]);
-  return { isRunning, schedules: countInTime, workers };
+  return { isRunning: isRunningInTime, schedules: countInTime, workers };
 }
 
 /** Returns whether all scheduled tasks of these conversations are certainly deleted. */

@@ -80,7 +80,6 @@ async function startRun() {
         {
           confirm: async () => true,
           alert() {},
-          tellLeftWork: (_, left) => left.length > 0 && noteTold(),
           onBusy() {},
         },
       ),

@@ -137,7 +137,7 @@ export const chat = {
   confirm_delete_session:
     'This conversation will be permanently removed from Vantorel and cannot be recovered.',
   confirm_delete_session_action: 'Delete session',
-  ending_stops_run: 'Its running task will be stopped first.',
+  ending_stops_run: 'Its running task will be stopped.',
   ending_stops_run_unknown: 'If a task is running, it will be stopped.',
   ending_deletes_schedules: '{{count}} scheduled tasks will be deleted too.',
   ending_deletes_schedules_one: '{{count}} scheduled task will be deleted too.',
@@ -145,6 +145,8 @@ export const chat = {
   ending_leaves_workers: '{{count}} of its Agents are still working, or waiting for your answer.',
   ending_leaves_workers_one: 'One of its Agents is still working, or waiting for your answer.',
   ending_leaves_workers_unknown: 'Agents that it has started may still be working.',
+  ending_dropped_messages: 'These messages were waiting for it and will not be carried out:',
+  ending_quoted_message: '“{{text}}”',
   ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
   ending_left_schedules:
     'Could not confirm that scheduled tasks were deleted. If there are any, they may still run.',

@@ -56,7 +56,8 @@ export {
   refreshSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
 export * as roomAgents from '@/rooms/agents/testing/models';
-export { changeAndEndWork } from '@/rooms/agents/workInRoom';
+export { startRoomExits } from '@/rooms/agents/roomExit';
+export { changeAndEndWork, readWorkInRoom } from '@/rooms/agents/workInRoom';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';
 export { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';

@@ -68,7 +68,7 @@ const undoneRestarts = new Map<string, number>();
 async function restart(target: Target) {
   const ports = accountPorts();
   const { operationId, roomId, agentIdentityId, bindingId, sessionId } = target;
-  const { session } = await read(ports, target);
+  const { agent, session } = await read(ports, target);
   await ensureMachinesLoaded();
   // A restart is refused while the old session is running. If an earlier attempt got no answer, the agent
   // may already have the new session, which is allowed to run.
@@ -78,10 +78,11 @@ async function restart(target: Target) {
   const tries = undoneRestarts.get(operationId) ?? 0;
   let failure = UNKNOWN_RESULT;
   try {
-    const { session: next, left } = await restartRoomAgentSession(
+    const next = await restartRoomAgentSession(
       ports,
       { roomId, bindingId, agentIdentityId, previousKivoSessionId: sessionId },
       {
+        agentName: agent.displayName,
         assignmentIntentId: [operationId, agentIdentityId, tries].join(':'),
         onDiscarded() {
           undoneRestarts.set(operationId, tries + 1);
@@ -90,7 +91,7 @@ async function restart(target: Target) {
       },
     );
     publishMembersChange(roomId, target.memberId);
-    return { previousSessionId: sessionId, session: next, left };
+    return { previousSessionId: sessionId, session: next };
   } catch (error) {
     const known = ['room_agent_session_running', 'account_changed'];
     if (known.includes(errorMessage(error))) failure = errorMessage(error);
@@ -101,8 +102,8 @@ async function restart(target: Target) {
 
 async function remove({ roomId, memberId, agentIdentityId, sessionId }: Target) {
   const removal = { roomId, membershipId: memberId, agentId: agentIdentityId, sessionId };
-  const left = await removeRoomAgent(accountPorts(), removal);
-  return { removed: true, left };
+  await removeRoomAgent(accountPorts(), removal);
+  return { removed: true };
 }
 
 interface Addition {

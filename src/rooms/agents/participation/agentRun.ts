@@ -1,6 +1,11 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
+import { contentsOfMessage } from '@/chat/sending/composerContents';
+import { dropFromQueue } from '@/chat/sending/dropFromQueue';
+import { readMachineQueue } from '@/chat/sending/machineQueue';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
-import { errorMessage } from '@/model/failure/errorMessage';
+import { payloadOf } from '@/model/machine/machineAnswer';
+import { type ChatQueueEntry, queuedContent } from '@/model/message/chatMessage';
+import { readQueue } from '@/model/read/readQueue';
 import {
   getSessionLiveActivity,
   type Session,
@@ -12,7 +17,9 @@ import { machineById } from '@/model/stores/machinesStore';
 import { type SessionsStore, sessionById } from '@/model/stores/sessionsStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { accessTo } from '@/sync/account/machineAccess';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
+import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 
@@ -37,16 +44,37 @@ export const shownRunId = (loaded: Session): string | undefined =>
 
 /**
  * Asks the machine whether the agent works. A run counts as over if nothing is heard of it for minutes, unless the
- * machine says that the agent is busy. `runtime` itself notes the answer. Never fails.
+ * machine says that the agent is busy. `runtime` itself notes the answer. Returns null if there is none. Never fails.
  */
 export async function askWhetherBusy(
   { id: sessionId, machineId }: Session,
   { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,
-): Promise<void> {
+): Promise<boolean | null> {
   const daemonId = reachableDaemon({ machineId });
-  if (!daemonId) return;
+  if (!daemonId) return null;
   const params = { ...personalSyncIdentity(daemonId), sessionId };
-  await requestMachine(machineId, 'chat.queue.get', params, QUESTION_WAITS).catch(() => {});
+  try {
+    const answer = await requestMachine(machineId, 'chat.queue.get', params, QUESTION_WAITS);
+    return readQueue(payloadOf(answer).queue)?.busy ?? null;
+  } catch {
+    return null;
+  }
+}
+
+type SessionAccess = Pick<RoomAgentPorts, 'runtime' | 'sessions'>;
+
+async function findSession({ sessions }: SessionAccess, sessionId: string): Promise<Session> {
+  await ensureMachinesLoaded();
+  return sessionById(sessionId) ?? sessions.getSession(sessionId);
+}
+
+/** Whether the agent works in this session. Null if the machine does not say. Fails if the session can't be read. */
+export async function askWhetherWorking(
+  ports: SessionAccess,
+  sessionId: string,
+): Promise<boolean | null> {
+  const session = await findSession(ports, sessionId);
+  return !!shownRunId(session) || askWhetherBusy(session, ports.runtime);
 }
 
 export async function isAgentRunning(
@@ -82,28 +110,55 @@ export async function stopAgentRun(
 }
 
 /**
- * Stops whatever the agent does in this session, also a run that has begun since the person was asked: after the agent
- * has left its room, no screen would show the run. Returns whether certainly nothing runs any more. Never fails.
+ * Ends whatever the agent does in this session: after the agent has left its room, no screen would show it. The messages
+ * in its queue are removed first, because the agent would begin with the next one as soon as its run is stopped.
+ * `noteWaiting` gets their texts, and then once more only the texts of those that were removed in time.
+ *
+ * Returns whether certainly nothing runs any more. Never fails.
  */
 export async function endAgentRun(
-  { runtime, sessions }: Pick<RoomAgentPorts, 'runtime' | 'sessions'>,
+  ports: SessionAccess,
   sessionId: string,
+  noteWaiting: (texts: string[]) => Promise<void>,
 ): Promise<boolean> {
+  const { runtime } = ports;
   try {
-    await ensureMachinesLoaded();
-    const session = sessionById(sessionId) ?? (await sessions.getSession(sessionId));
-    if (!(await isAgentRunning(session, runtime))) return true;
-    const runId = shownRunId(session);
-    // Without an id, the agent has just got a message and is about to work.
-    if (!runId) return false;
-    await stopAgentRun(session, runId, runtime).catch(async (error) => {
-      // This run has ended by itself. The agent may already be at the next one.
-      const hasEnded = errorMessage(error) === 'room_agent_no_active_task';
-      if (!hasEnded || (await isAgentRunning(session, runtime))) throw error;
-    });
+    const session = await findSession(ports, sessionId);
+    const { machineId, agentType, agentSessionId = null, workDir } = session;
+    const daemonId = reachableDaemon(session);
+    // An agent that did nothing when its machine went offline has not begun anything since.
+    if (!daemonId) return !(await runtime.readActivity(sessionId));
+    const identity = personalSyncIdentity(daemonId);
+    const chat = {
+      sessionId,
+      identity: () => identity,
+      ...accessTo(() => machineId, runtime),
+    };
+    const { pending, busy } = await readMachineQueue(chat);
+    await noteWaiting(pending.map(textOf));
+    const removed: string[] = [];
+    try {
+      for (const entry of pending) {
+        const status = await dropFromQueue(chat, entry);
+        if (status?.state === 'queued') throw new Error('The machine has kept the message');
+        if (!status) removed.push(textOf(entry));
+      }
+    } finally {
+      await noteWaiting(removed);
+    }
+    if (busy !== false || shownRunId(session)) {
+      const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
+      await requestChatAbort((frame) => chat.change((send) => send(frame), 'repeatable'), params);
+    }
     return true;
   } catch (error) {
     // A session that the service does not know has no run.
     return isRefusal(error, 'NOT_FOUND');
   }
+}
+
+/** The text as the person has typed it, or the names of the files if there is none. */
+function textOf(entry: ChatQueueEntry): string {
+  const { text, attachments } = contentsOfMessage(queuedContent(entry));
+  return text || attachments.map(({ name }) => name).join(', ');
 }
