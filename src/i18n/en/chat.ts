@@ -146,7 +146,6 @@ export const chat = {
   ending_leaves_workers_one: 'One of its Agents is still working, or waiting for your answer.',
   ending_leaves_workers_unknown: 'Agents that it has started may still be working.',
   ending_dropped_messages: 'These messages were waiting for it and will not be carried out:',
-  ending_quoted_message: '“{{text}}”',
   ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
   ending_left_schedules:
     'Could not confirm that scheduled tasks were deleted. If there are any, they may still run.',

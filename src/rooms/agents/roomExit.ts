@@ -2,6 +2,7 @@ import { describeLeftWork, endOpenWork, type LeftWork } from '@/chat/ending/conv
 import { i18n } from '@/i18n/setup';
 import { whenever } from '@/model/screen/whenever';
 import { alert } from '@/platform/dialogs';
+import { okButton } from '@/platform/dialogs/drawnDialogs';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
@@ -40,14 +41,18 @@ async function isInRoom(sessionId: string): Promise<boolean> {
   return !!binding && binding.status !== 'detached' && binding.room.status === 'active';
 }
 
-function tell({ agentName, waiting }: RoomExit, left: LeftWork): void {
+/** Tells the person what may still run, and what the agent has not carried out. Settles when they have read it. */
+async function tell({ agentName, waiting }: RoomExit, left: LeftWork): Promise<void> {
   const { t } = i18n;
-  const messages = [...new Set(waiting)].map((text) => t('ending_quoted_message', { text }));
+  const messages = [...new Set(waiting)].map((text) => `“${text}”`);
   const parts = [
     describeLeftWork(t, left),
     messages.length > 0 && [t('ending_dropped_messages'), ...messages].join('\n'),
   ].filter(Boolean);
-  if (parts.length > 0) alert(agentName, parts.join('\n\n'));
+  if (parts.length === 0) return;
+  await new Promise<void>((resolve) =>
+    alert(agentName, parts.join('\n\n'), [{ ...okButton(), onPress: resolve }]),
+  );
 }
 
 async function endWork(accountId: string, sessionId: string): Promise<void> {
@@ -68,7 +73,8 @@ async function endWork(accountId: string, sessionId: string): Promise<void> {
   assertSameAccount(account);
   if (exit.startsOver) await accountRuntime.deleteSession(sessionId, 'none');
   assertSameAccount(account);
-  tell(stored.get() ?? exit, left);
+  await tell(stored.get() ?? exit, left);
+  assertSameAccount(account);
   stored.remove();
 }
 

@@ -55,8 +55,8 @@ export {
   getSessionUnreadCountSnapshot,
   refreshSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
-export * as roomAgents from '@/rooms/agents/testing/models';
 export { startRoomExits } from '@/rooms/agents/roomExit';
+export * as roomAgents from '@/rooms/agents/testing/models';
 export { changeAndEndWork, readWorkInRoom } from '@/rooms/agents/workInRoom';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';

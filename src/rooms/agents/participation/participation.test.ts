@@ -390,14 +390,13 @@ test.each([
     expect(bindingOf('a')).toBeUndefined();
     const { stack } = phone.app.drawnDialogs.getState();
     expect(stack.map(({ message }) => message)).toEqual(told);
-    const names = control.requests().map(({ name }) => name);
-    const changes = names.filter((name) => /^(DELETE|POST .schedules|chat.abort)/.test(name));
-    expect(changes.map((name) => name.split(' ')[0])).toEqual([
-      'DELETE',
-      'chat.abort',
-      'POST',
-      'POST',
+    const names = control.requests().map(({ name }) => name.split(/(?<=schedules)|(?<=DELETE)/)[0]);
+    const changes = ['DELETE', 'chat.abort', 'POST /schedules'];
+    expect(names.filter((name) => changes.includes(name ?? ''))).toEqual([
+      ...changes,
+      'POST /schedules',
     ]);
+  },
 );
 
 test('a restart deletes the scheduled tasks of the old conversation only once the new one is bound', async () => {
