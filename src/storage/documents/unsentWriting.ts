@@ -93,10 +93,9 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
 };
 
 /**
- * Drafts, unsent messages, the ids of answered questions and the agents that are leaving their rooms. All this exists
- * only on this device. It is loaded
- * before the first screen is shown, and deleted when their account signs out. They stay if a sign-in expires,
- * another account signs in, or an update rebuilds the synced data.
+ * What exists only on this device: drafts, unsent messages, the ids of answered questions, and the agents that are
+ * leaving their rooms. All this is loaded before the first screen is shown, and deleted when its account signs out. It
+ * stays if a sign-in expires, another account signs in, or an update rebuilds the synced data.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);
 

@@ -8,7 +8,7 @@ import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
-import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/agentRun';
+import { isAgentRunning } from '@/rooms/agents/participation/agentRun';
 import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
 import { type RoomAgentModeChange, serviceModes } from '@/rooms/agents/participation/modeChange';
 import { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoomAgentSession';
@@ -17,6 +17,7 @@ import { accountRoomAgentPorts, type RoomAgentPorts } from '@/rooms/agents/roomA
 import type { BoundRoomAgent } from '@/rooms/agents/untilBound';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { resolveRoomPermissions } from '@/rooms/roomPermissions';
+import { reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';

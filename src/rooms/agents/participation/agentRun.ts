@@ -3,9 +3,7 @@ import { contentsOfMessage } from '@/chat/sending/composerContents';
 import { dropFromQueue } from '@/chat/sending/dropFromQueue';
 import { readMachineQueue } from '@/chat/sending/machineQueue';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
-import { payloadOf } from '@/model/machine/machineAnswer';
 import { type ChatQueueEntry, queuedContent } from '@/model/message/chatMessage';
-import { readQueue } from '@/model/read/readQueue';
 import {
   getSessionLiveActivity,
   type Session,
@@ -13,17 +11,15 @@ import {
 } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
-import { machineById } from '@/model/stores/machinesStore';
 import { type SessionsStore, sessionById } from '@/model/stores/sessionsStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { askWhetherBusy, reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { accessTo } from '@/sync/account/machineAccess';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
-
-const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
 
 /**
  * The store's copy of a loaded session, if there is one. Only this copy shows whether a run has begun or
@@ -32,34 +28,9 @@ const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
 export const liveSession = (loaded: Session, store?: SessionsStore): Session =>
   sessionById(loaded.id, store) ?? loaded;
 
-/** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
-export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
-  const machine = machineById(machineId);
-  return machine?.online ? machine.daemonInstallationId : null;
-}
-
 /** The run that the panel of this agent shows, if there is one. */
 export const shownRunId = (loaded: Session): string | undefined =>
   getSessionLiveActivity(liveSession(loaded))?.runId;
-
-/**
- * Asks the machine whether the agent works. A run counts as over if nothing is heard of it for minutes, unless the
- * machine says that the agent is busy. `runtime` itself notes the answer. Returns null if there is none. Never fails.
- */
-export async function askWhetherBusy(
-  { id: sessionId, machineId }: Session,
-  { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,
-): Promise<boolean | null> {
-  const daemonId = reachableDaemon({ machineId });
-  if (!daemonId) return null;
-  const params = { ...personalSyncIdentity(daemonId), sessionId };
-  try {
-    const answer = await requestMachine(machineId, 'chat.queue.get', params, QUESTION_WAITS);
-    return readQueue(payloadOf(answer).queue)?.busy ?? null;
-  } catch {
-    return null;
-  }
-}
 
 type SessionAccess = Pick<RoomAgentPorts, 'runtime' | 'sessions'>;
 
