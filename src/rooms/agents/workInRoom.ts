@@ -1,5 +1,7 @@
 import { NO_OPEN_WORK, type OpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
 import type { RoomMember } from '@/model/room/room';
+import { getSessionLiveActivity } from '@/model/session/session';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { type ScheduleClient, scheduleClient } from '@/schedules/scheduleClient';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
@@ -20,8 +22,12 @@ const conversationsOf = (members: readonly Agent[]) =>
       : [],
   );
 
-/** True if one of the agents works. Null if no machine says so, but one does not answer. */
+const idsOf = (members: readonly Agent[]) =>
+  conversationsOf(members).map(({ sessionId }) => sessionId);
+
+/** Whether one of the agents works. The machines are asked only if the app does not know of any running task. */
 async function isAnyWorking(sessionIds: readonly string[]): Promise<boolean | null> {
+  if (sessionIds.some((id) => getSessionLiveActivity(sessionById(id)))) return true;
   const ports = { runtime: accountRuntime, sessions: sessionAccountClient };
   const answers = await Promise.all(
     sessionIds.map((id) => askWhetherWorking(ports, id).catch(() => null)),
@@ -34,7 +40,7 @@ export async function readWorkInRoom(
   members: readonly Agent[],
   schedules: Schedules = scheduleClient,
 ): Promise<OpenWork> {
-  const sessionIds = conversationsOf(members).map(({ sessionId }) => sessionId);
+  const sessionIds = idsOf(members);
   if (sessionIds.length === 0) return NO_OPEN_WORK;
   return readOpenWork(sessionIds, schedules, isAnyWorking(sessionIds));
 }
@@ -43,12 +49,12 @@ export async function readWorkInRoom(
 export async function workEndedBy(
   action: ParticipationAction,
   agent: Agent,
-  schedules?: Schedules,
+  schedules: Schedules = scheduleClient,
 ): Promise<OpenWork> {
   if (action === 'stop') return NO_OPEN_WORK;
-  const openWork = await readWorkInRoom([agent], schedules);
-  // A restart is refused while a task runs.
-  return action === 'restart' ? { ...openWork, isRunning: false } : openWork;
+  if (action === 'remove') return readWorkInRoom([agent], schedules);
+  // A restart is refused while a task runs, so it stops none.
+  return readOpenWork(idsOf([agent]), schedules);
 }
 
 /**
