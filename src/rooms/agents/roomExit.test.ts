@@ -81,6 +81,15 @@ test.each([
   expect(state()).toEqual({ ...left, received: ['work'] });
 });
 
+test('a waiting message that the machine keeps is stopped as soon as the agent begins with it', async () => {
+  const { control, phone, remove, state } = await open();
+  control.next('chat.queue.delete', { type: 'refuse' });
+  await remove();
+  await phone.pass(1000);
+  const told = ['ending_dropped_messages\n“Tell everybody”'];
+  expect(state()).toEqual({ ...NOTHING, received: ['work', 'Release it'], told });
+});
+
 test.each([
   [true, 'answers'],
   [null, 'does not answer'],
@@ -97,3 +106,17 @@ test.each([
     expect(await question).toMatchObject({ isRunning, schedules: 1 });
   },
 );
+
+test('if the app is closed while an agent starts over, the next start deletes the old conversation', async () => {
+  const { phone, ports, models, bindingOf, sessionsOf } = await roomWorld({ inRoom: ['a'] });
+  const { id: bindingId = '', kivoSessionId: previousKivoSessionId = '' } = bindingOf('a') ?? {};
+  phone.disturb = ({ name }) => (name.startsWith('DELETE /sessions') ? 'drop' : 'pass');
+  const restart = { roomId: ROOM, agentIdentityId: 'a', bindingId, previousKivoSessionId };
+  await models.restartRoomAgentSession(ports, restart, { agentName: 'a' });
+  await phone.pass(1000);
+  expect(sessionsOf('a')).toHaveLength(2);
+  phone.disturb = () => 'pass';
+  await phone.launch();
+  await phone.pass(20_000);
+  expect(sessionsOf('a')).toEqual([bindingOf('a')?.kivoSessionId]);
+});

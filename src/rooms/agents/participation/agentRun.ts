@@ -21,6 +21,9 @@ import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 
+/** If the machine keeps a waiting message, the agent begins with it, and is stopped once more. */
+const STOP_TRIES = 3;
+
 /**
  * The store's copy of a loaded session, if there is one. Only this copy shows whether a run has begun or
  * ended since the session was loaded.
@@ -83,7 +86,7 @@ export async function stopAgentRun(
 /**
  * Ends whatever the agent does in this session: after the agent has left its room, no screen would show it. The messages
  * in its queue are removed first, because the agent would begin with the next one as soon as its run is stopped.
- * `noteWaiting` gets their texts, and then once more only the texts of those that were removed in time.
+ * `noteWaiting` gets the texts of the messages that are removed, before and after each attempt.
  *
  * Returns whether certainly nothing runs any more. Never fails.
  */
@@ -93,6 +96,7 @@ export async function endAgentRun(
   noteWaiting: (texts: string[]) => Promise<void>,
 ): Promise<boolean> {
   const { runtime } = ports;
+  const removed: string[] = [];
   try {
     const session = await findSession(ports, sessionId);
     const { machineId, agentType, agentSessionId = null, workDir } = session;
@@ -100,31 +104,29 @@ export async function endAgentRun(
     // An agent that did nothing when its machine went offline has not begun anything since.
     if (!daemonId) return !(await runtime.readActivity(sessionId));
     const identity = personalSyncIdentity(daemonId);
-    const chat = {
-      sessionId,
-      identity: () => identity,
-      ...accessTo(() => machineId, runtime),
-    };
-    const { pending, busy } = await readMachineQueue(chat);
-    await noteWaiting(pending.map(textOf));
-    const removed: string[] = [];
-    try {
+    const chat = { sessionId, identity: () => identity, ...accessTo(() => machineId, runtime) };
+
+    for (let tries = 0; tries < STOP_TRIES; tries += 1) {
+      const { pending, busy } = await readMachineQueue(chat);
+      await noteWaiting([...removed, ...pending.map(textOf)]);
+      let isEmpty = true;
       for (const entry of pending) {
         const status = await dropFromQueue(chat, entry);
-        if (status?.state === 'queued') throw new Error('The machine has kept the message');
         if (!status) removed.push(textOf(entry));
+        else if (status.state === 'queued') isEmpty = false;
       }
-    } finally {
-      await noteWaiting(removed);
+      if (busy !== false || shownRunId(session)) {
+        const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
+        await requestChatAbort((frame) => chat.change((send) => send(frame), 'repeatable'), params);
+      }
+      if (isEmpty) return true;
     }
-    if (busy !== false || shownRunId(session)) {
-      const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
-      await requestChatAbort((frame) => chat.change((send) => send(frame), 'repeatable'), params);
-    }
-    return true;
+    return false;
   } catch (error) {
     // A session that the service does not know has no run.
     return isRefusal(error, 'NOT_FOUND');
+  } finally {
+    await noteWaiting(removed).catch(() => {});
   }
 }
 

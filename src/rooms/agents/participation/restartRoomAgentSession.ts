@@ -17,6 +17,7 @@ interface Restart {
 }
 
 interface RestartOptions {
+  /** The title of the dialog that says what may still run in the old session. */
   agentName: string;
   /** The idempotency key: a repeated restart with the same key gets the same new session. */
   assignmentIntentId?: string;
