@@ -150,4 +150,5 @@ export const chat = {
   ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
   ending_left_schedules:
     'Could not confirm that scheduled tasks were deleted. If there are any, they may still run.',
+  ending_dropped_messages: 'These messages were waiting for it and will not be carried out:',
 } as const;

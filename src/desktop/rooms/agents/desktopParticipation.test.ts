@@ -46,6 +46,7 @@ test('if a restart gets no answer, every other action is blocked until a repeate
   expect(actions.getState()).toMatchObject({ isBlocked: false, error: null });
   const [first, second] = commanded('room.agent.restart');
   expect(second).toEqual(first);
+  await phone.idle();
   expect(sessionsOf('a')).toEqual([session()]);
   expect(screen.onRestarted.mock.calls).toMatchObject([[before, { id: session() }]]);
 });

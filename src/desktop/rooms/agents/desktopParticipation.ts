@@ -1,4 +1,3 @@
-import { tellLeftWork } from '@/chat/ending/tellLeftWork';
 import { i18n } from '@/i18n/setup';
 import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
@@ -9,8 +8,7 @@ import { stopAgentRun } from '@/rooms/agents/participation/agentRun';
 import type { ModeChangeScreen } from '@/rooms/agents/participation/modeChange';
 import { createParticipationPanel } from '@/rooms/agents/participation/participation';
 import type { SnapshotSource } from '@/rooms/agents/participation/snapshotLoader';
-import { workEndedBy } from '@/rooms/agents/workInRoom';
-import { scheduleClient } from '@/schedules/scheduleClient';
+import { changeAndEndWork, workEndedBy } from '@/rooms/agents/workInRoom';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import {
@@ -58,11 +56,9 @@ export const createDesktopParticipation = (
         createRoomAgentActions(panel, {
           ...screen,
           restart: restartDesktopRoomAgent,
-          remove: removeDesktopRoomAgent,
-          workEndedBy: (action, session) => workEndedBy(action, session, scheduleClient),
-          tellLeftWork(agentName, left) {
-            if (snapshots.isSignedIn()) tellLeftWork(agentName, left);
-          },
+          remove: (target, agent) =>
+            changeAndEndWork([agent], () => removeDesktopRoomAgent(target)),
+          workEndedBy,
           async stop(session, runId) {
             try {
               await stopAgentRun(session, runId, accountRuntime);

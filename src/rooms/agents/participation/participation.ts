@@ -2,7 +2,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
-import { askWhetherBusy, reachableDaemon } from './agentRun';
+import { askWhetherBusy, reachableDaemon } from '@/sync/account/askWhetherBusy';
 import {
   createModeChange,
   type ModeChangeScreen,
