@@ -8,7 +8,7 @@ import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { useModel } from '@/ui/useModel';
 import { desktopRoomEntryClient } from './desktopRoomEntryClient';
 import { Creation, InvitationLink, Preview } from './entryForms';
-import { Cancelled, Failure, Pending } from './entryOutcomes';
+import { Approved, Cancelled, Failure, Pending } from './entryOutcomes';
 import { createRoomEntry, hasUnsentText, type RoomEntryStart } from './roomEntry';
 
 interface Props {
@@ -28,6 +28,7 @@ const STAGES = {
   'join-preview': Preview,
   pending: Pending,
   cancelled: Cancelled,
+  approved: Approved,
   failure: Failure,
 };
 

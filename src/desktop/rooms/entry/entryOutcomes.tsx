@@ -75,6 +75,25 @@ export function Cancelled({ state, entry }: StageProps) {
   );
 }
 
+export function Approved({ state, entry }: StageProps) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <Status
+        icon="checkmark-circle-outline"
+        title="desktop_room_entry_approved_title"
+        body="desktop_room_entry_approved_body"
+      />
+      <EntryFooter
+        state={state}
+        entry={entry}
+        closeLabel="done"
+        action={{ label: t('room_invite_open_space'), onPress: entry.openRoom }}
+      />
+    </>
+  );
+}
+
 function describeFailure({ failure, failedStage }: RoomEntryState): StatusProps {
   const icon = 'alert-circle-outline';
   if (failure === 'unconfirmed') return { icon, title: 'failure_unconfirmed' };

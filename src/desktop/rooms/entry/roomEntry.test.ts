@@ -83,6 +83,24 @@ test('a room that needs approval asks for a note, and the request can be withdra
   expect([entry.getState().stage, ...calls]).toEqual(['cancelled', 'refresh', 'refresh']);
 });
 
+test('a request that was approved before the person withdraws it is not called failed, and the room can be opened', async () => {
+  const { entry, client, calls } = open('join-link', 'approval');
+  client.join.mockResolvedValue({ outcome: 'pending_approval', roomId: 'r', joinRequestId: 'q' });
+  entry.type({ link: LINK, note: 'Hi' });
+  await entry.exchange();
+  await entry.join();
+  client.cancelRequest.mockRejectedValue(new DesktopHostError('CONFLICT', ''));
+  await entry.withdraw();
+  expect(entry.getState()).toMatchObject({ stage: 'failure', failedStage: 'pending' });
+
+  entry.retry();
+  client.exchange.mockResolvedValueOnce({ entryState: 'joined', roomId: 'r' } as never);
+  await entry.withdraw();
+  expect(entry.getState().stage).toBe('approved');
+  entry.openRoom();
+  expect(calls.slice(-2)).toEqual(['close', 'r']);
+});
+
 test('if a join gets no answer, it is either repeated with a new handle or found to be successful', async () => {
   const { entry, client, calls } = open('join-link');
   entry.type({ link: LINK });

@@ -11,7 +11,8 @@ import type { DesktopRoomEntryClient } from './desktopRoomEntryClient';
 
 export type RoomEntryStart = 'create' | 'join-link';
 
-type RoomEntryStage = RoomEntryStart | 'join-preview' | 'pending' | 'cancelled' | 'failure';
+type RoomEntryStage =
+  RoomEntryStart | 'join-preview' | 'pending' | 'cancelled' | 'approved' | 'failure';
 
 type RoomEntryFailure = 'invite_unavailable' | 'forbidden' | 'offline' | 'unconfirmed' | 'failed';
 
@@ -61,7 +62,10 @@ export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
 
 /** Whether closing the dialog would lose typed text. */
 export const hasUnsentText = ({ stage, name, link, note }: RoomEntryState): boolean =>
-  stage !== 'pending' && stage !== 'cancelled' && !!(name + link + note).trim();
+  stage !== 'pending' &&
+  stage !== 'cancelled' &&
+  stage !== 'approved' &&
+  !!(name + link + note).trim();
 
 /**
  * The steps by which a person enters a room:
@@ -69,6 +73,7 @@ export const hasUnsentText = ({ stage, name, link, note }: RoomEntryState): bool
  *     create ───────────────────────────────┐
  *     join-link ──▶ join-preview ───────────┴─▶ the room opens
  *          └──────────────┴──▶ pending ──▶ cancelled
+ *                                 └──────▶ approved, if the request was approved before it could be cancelled
  *
  * After a failure, "failure" is shown. A retry returns to the stage that failed, with everything
  * that was typed.
@@ -168,13 +173,25 @@ export function createRoomEntry(
       const { pendingRoomId, joinRequestId } = getState();
       if (!joinRequestId) return;
       await request(
-        () => client.cancelRequest(pendingRoomId, joinRequestId),
-        () => {
-          setState({ stage: 'cancelled' });
+        async () => {
+          try {
+            await client.cancelRequest(pendingRoomId, joinRequestId);
+            return 'cancelled';
+          } catch (error) {
+            const entry = isUnconfirmed(error) ? null : await joining?.exchange().catch(() => null);
+            if (entry?.step !== 'joined') throw error;
+            return 'approved';
+          }
+        },
+        (stage) => {
+          setState({ stage });
           ports.onRefresh();
         },
       );
     },
+
+    /** Opens the room to which the person was admitted. */
+    openRoom: (): void => enter(getState().pendingRoomId),
 
     retry: () => setState(({ failedStage }) => ({ stage: failedStage, failure: null })),
 

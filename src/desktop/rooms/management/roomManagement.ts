@@ -2,9 +2,11 @@ import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { endWorkAndRemove } from '@/rooms/agents/workInRoom';
+import { reviewRequest } from '@/rooms/approvals/reviewRequest';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
+import { tell } from '@/ui/status/tell';
 import { createManagedRoom, type ManagedRoomOptions } from './managedRoom';
 
 /**
@@ -97,15 +99,11 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       );
     },
 
-    review: async (
-      request: RoomJoinApplication,
-      decision: 'approve' | 'reject',
-    ): Promise<boolean> =>
-      // The rights are checked first. Without them no requests are listed, and this request would
-      // seem to be gone.
-      checkCanManage() &&
-      getState().requests.some(({ id }) => id === request.id) &&
-      change('review', () => client.reviewJoinRequest(roomId, request.id, decision)),
+    review: (request: RoomJoinApplication, decision: 'approve' | 'reject'): Promise<boolean> =>
+      manage('review', async () => {
+        const otherResult = await reviewRequest(client, roomId, request, decision);
+        if (otherResult && isCurrent()) tell(otherResult);
+      }),
 
     leave: async (): Promise<boolean> =>
       permissions().canLeave && change('leave', () => client.leaveRoom(roomId), { leaves: true }),
