@@ -27,9 +27,17 @@ export interface AgentAddingState {
 interface Screen {
   onLimitReached(limit: number): void;
   onDescriptionMissing(agentId: string): void;
+  /** Called if adding has failed while the screen was not in front. */
+  tellFailure(failure: ReturnType<typeof addingFailure>): void;
 }
 
-/** Adds the selected agents to a room, one after the other, each with a new session. */
+export const addingFailure = (error: NonNullable<AgentAddingState['error']>) =>
+  error === 'connectivity' ? 'relay_agent_init_unavailable' : 'spaces_add_agent_failed';
+
+/**
+ * Adds the selected agents to a room, one after the other, each with a new session. This goes on if the person leaves
+ * the screen.
+ */
 export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen: Screen) {
   const store = createStore<AgentAddingState>()(() => ({
     error: null,
@@ -50,6 +58,8 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
   /** The idempotency keys of the agents: a retry with the same key gets the same session. */
   const intentIds = new Map<string, string>();
   let createdAgentId = '';
+  let submission: Promise<void> | undefined;
+  let isInFront = false;
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && isSignedIn();
 
@@ -118,6 +128,17 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     if (selection.getState() !== before) setState({ error: null });
   }
 
+  async function addAll(agents: readonly RoomAgentChoice[]): Promise<void> {
+    selection.cancelLoad();
+    const isDone = await submitRoomAgentSelection(agents, add);
+    setState({ addingId: null, isDone });
+    const { error } = getState();
+    if (error && !isInFront && isCurrent()) screen.tellFailure(addingFailure(error));
+    // Loads the room again, because its events were ignored while agents were being added.
+    if (!isDone && isCurrent()) await reloadQuietly();
+    submission = undefined;
+  }
+
   return {
     ...readable(store),
     selection: selection as ScreenModel<AgentSelectionState>,
@@ -144,12 +165,20 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     async submit(): Promise<void> {
       const { canSubmit, pending } = derive();
       if (!canSubmit || !isCurrent()) return;
-      selection.cancelLoad();
-      const isDone = await submitRoomAgentSelection(pending, add);
-      setState({ addingId: null, isDone });
-      // Loads the room again, because its events were ignored while agents were being added.
-      if (!isDone && isCurrent()) await reloadQuietly();
+      submission = addAll(pending);
+      await submission;
     },
+
+    /** Called when the screen comes to the front. The returned function is called when it is left. */
+    focus(): () => void {
+      isInFront = true;
+      return () => {
+        isInFront = false;
+      };
+    },
+
+    /** Settles when all agents are added, or one has failed. Undefined if no agent is being added. */
+    leave: (): Promise<void> | undefined => submission,
 
     start(): void {
       end = endAll(
