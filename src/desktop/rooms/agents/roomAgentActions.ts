@@ -1,12 +1,19 @@
 import { createStore } from 'zustand/vanilla';
 import type { LeftWork, OpenWork } from '@/chat/ending/conversationEnd';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
+import { ownValue } from '@/model/value/ownValue';
 import { randomUUID } from '@/platform/crypto';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
-import type { AskedAgent, ParticipationAction } from '@/rooms/agents/participation/actionTexts';
+import {
+  AGENT_ACTION_FAILURES,
+  type AskedAgent,
+  type ParticipationAction,
+  stopFailure,
+} from '@/rooms/agents/participation/actionTexts';
 import { shownRunId } from '@/rooms/agents/participation/agentRun';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
 import type {
@@ -37,6 +44,8 @@ export interface RoomAgentActionPorts {
   /** Returns what the action ends besides the agent's conversation. */
   workEndedBy(action: ParticipationAction, session: Session): Promise<OpenWork>;
   tellLeftWork(agentName: string, left: LeftWork): void;
+  /** Called if an action has failed after the panel was closed. */
+  tellFailure(action: ParticipationAction, failure: PlainMessageKey): void;
   onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
   onRemoved(): void;
@@ -56,6 +65,11 @@ const REFUSALS = new Set([
   'room_agent_binding_unavailable',
   'account_changed',
 ]);
+
+function lateFailure(code: string): PlainMessageKey {
+  const fallback = REFUSALS.has(code) ? 'spaces_manage_action_failed' : 'failure_unconfirmed';
+  return ownValue(AGENT_ACTION_FAILURES, code) ?? fallback;
+}
 
 /**
  * Stops, restarts and removes the person's own agent in a room. Each action needs a confirmation, and one
@@ -112,6 +126,7 @@ export function createRoomAgentActions(
       () => null,
       (error) => errorMessage(error) || UNKNOWN_RESULT,
     );
+    if (failure && !isCurrent()) ports.tellFailure(work.action, lateFailure(failure));
     if (!isWanted()) return;
     if (failure) {
       setState({ error: failure, canRetry: true, isBlocked: !REFUSALS.has(failure) });
@@ -133,6 +148,8 @@ export function createRoomAgentActions(
     const isWanted = runs.begin();
     setBusy('stop');
     const error = await ports.stop(data.session, runId).then(() => null, errorMessage);
+    // The agent may still be working.
+    if (error && !isCurrent()) ports.tellFailure('stop', stopFailure(error));
     if (!isWanted()) return;
     setState({ error });
     if (!error) await loader.refresh();
