@@ -6,13 +6,14 @@ import type { AgentForm } from './agentForm';
 
 /**
  * Restores unsaved edits in a form, and stores what the person changes from now on, until the returned function is
- * called. Leaving the form deletes the stored edits, because the person has saved or discarded them. If the form
- * closes because the person was signed out, the edits are kept.
+ * called. Leaving the form deletes the stored edits, because the person has saved or discarded them. The edits are kept
+ * if the form closes because the person was signed out, or while `isSaving`, since saving may fail.
  */
 export function storeAgentEdits(
   form: AgentForm,
   draft: ReturnType<typeof agentDraftOf>,
   isSignedIn: () => boolean,
+  isSaving = () => false,
 ): () => void {
   const kept = draft.get();
   const end = form.subscribe(() => {
@@ -25,7 +26,7 @@ export function storeAgentEdits(
   if (kept) form.restore(kept.words, kept.unedited);
   return () => {
     end();
-    if (isSignedIn()) draft.remove();
+    if (isSignedIn() && !isSaving()) draft.remove();
   };
 }
 
@@ -36,10 +37,12 @@ export function useStoredEdits(
     accountId,
     agentId,
     isReady = true,
-  }: { accountId: string; agentId?: string; isReady?: boolean },
+    isSaving,
+  }: { accountId: string; agentId?: string; isReady?: boolean; isSaving?: () => boolean },
 ): void {
   useEffect(() => {
     if (!isReady || !accountId) return;
-    return storeAgentEdits(form, agentDraftOf(accountId, agentId), whileSameAccount());
-  }, [form, accountId, agentId, isReady]);
+    const draft = agentDraftOf(accountId, agentId);
+    return storeAgentEdits(form, draft, whileSameAccount(), isSaving);
+  }, [form, accountId, agentId, isReady, isSaving]);
 }

@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
 import type { RoomActivationMode } from '@/model/room/room';
 import { readable, type ScreenModel } from '@/model/screen/screenModel';
-import { endAll } from '@/model/screen/whenever';
+import { endAll, until } from '@/model/screen/whenever';
 import { newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
@@ -58,7 +58,6 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
   /** The idempotency keys of the agents: a retry with the same key gets the same session. */
   const intentIds = new Map<string, string>();
   let createdAgentId = '';
-  let submission: Promise<void> | undefined;
   let isInFront = false;
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && isSignedIn();
@@ -128,17 +127,6 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     if (selection.getState() !== before) setState({ error: null });
   }
 
-  async function addAll(agents: readonly RoomAgentChoice[]): Promise<void> {
-    selection.cancelLoad();
-    const isDone = await submitRoomAgentSelection(agents, add);
-    setState({ addingId: null, isDone });
-    const { error } = getState();
-    if (error && !isInFront && isCurrent()) screen.tellFailure(addingFailure(error));
-    // Loads the room again, because its events were ignored while agents were being added.
-    if (!isDone && isCurrent()) await reloadQuietly();
-    submission = undefined;
-  }
-
   return {
     ...readable(store),
     selection: selection as ScreenModel<AgentSelectionState>,
@@ -165,8 +153,13 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     async submit(): Promise<void> {
       const { canSubmit, pending } = derive();
       if (!canSubmit || !isCurrent()) return;
-      submission = addAll(pending);
-      await submission;
+      selection.cancelLoad();
+      const isDone = await submitRoomAgentSelection(pending, add);
+      setState({ addingId: null, isDone });
+      const { error } = getState();
+      if (error && !isInFront && isCurrent()) screen.tellFailure(addingFailure(error));
+      // Loads the room again, because its events were ignored while agents were being added.
+      if (!isDone && isCurrent()) await reloadQuietly();
     },
 
     /** Called when the screen comes to the front. The returned function is called when it is left. */
@@ -178,7 +171,8 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
     },
 
     /** Settles when all agents are added, or one has failed. Undefined if no agent is being added. */
-    leave: (): Promise<void> | undefined => submission,
+    leave: (): Promise<void> | undefined =>
+      getState().addingId ? until(store, () => !getState().addingId) : undefined,
 
     start(): void {
       end = endAll(
