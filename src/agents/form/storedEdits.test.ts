@@ -23,10 +23,10 @@ beforeAll(async () => {
   await hydrateAgentDraftStorage();
 });
 
-function openForm(agent?: Agent, isSignedIn = () => true, isSaving = () => false) {
+function openForm(agent?: Agent, isSignedIn = () => true, survivesLeaving = false) {
   const form = createAgentForm(PHONE_FORM);
   if (agent) form.showStored(agent);
-  const leave = storeAgentEdits(form, agentDraftOf('u', agent?.id), isSignedIn, isSaving);
+  const leave = storeAgentEdits(form, agentDraftOf('u', agent?.id), isSignedIn, survivesLeaving);
   return {
     ...form,
     leave,
@@ -35,7 +35,7 @@ function openForm(agent?: Agent, isSignedIn = () => true, isSaving = () => false
   };
 }
 
-test('unsaved text is kept if the person is signed out or leaves during a save, but otherwise deleted when they leave the form', () => {
+test('unsaved text is kept if the person is signed out, but deleted when they leave the form, unless it survives that', () => {
   let isSignedIn = true;
   const expired = openForm(undefined, () => isSignedIn);
   expired.write({ displayName: 'Scribe' });
@@ -50,10 +50,10 @@ test('unsaved text is kept if the person is signed out or leaves during a save, 
   expect(agentDraftOf('u').get()).toBeUndefined();
   form.write({ displayName: 'Scribe 2' });
   form.leave();
-  const saved = openForm(undefined, undefined, () => true);
-  expect(saved.name()).toBe('');
-  saved.write({ displayName: 'Scribe 3' });
-  saved.leave();
+  const lasting = openForm(undefined, undefined, true);
+  expect(lasting.name()).toBe('');
+  lasting.write({ displayName: 'Scribe 3' });
+  lasting.leave();
   expect(openForm().name()).toBe('Scribe 3');
 });
 

@@ -6,14 +6,17 @@ import type { AgentForm } from './agentForm';
 
 /**
  * Restores unsaved edits in a form, and stores what the person changes from now on, until the returned function is
- * called. Leaving the form deletes the stored edits, because the person has saved or discarded them. The edits are kept
- * if the form closes because the person was signed out, or while `isSaving`, since saving may fail.
+ * called. Leaving the form deletes the stored edits, because the person has saved or discarded them. If the form
+ * closes because the person was signed out, the edits are kept.
+ *
+ * With `survivesLeaving`, edits are deleted only when the form is saved or its values are restored. A save may then
+ * still fail after the person has left the form.
  */
 export function storeAgentEdits(
   form: AgentForm,
   draft: ReturnType<typeof agentDraftOf>,
   isSignedIn: () => boolean,
-  isSaving = () => false,
+  survivesLeaving = false,
 ): () => void {
   const kept = draft.get();
   const end = form.subscribe(() => {
@@ -26,7 +29,7 @@ export function storeAgentEdits(
   if (kept) form.restore(kept.words, kept.unedited);
   return () => {
     end();
-    if (isSignedIn() && !isSaving()) draft.remove();
+    if (isSignedIn() && !survivesLeaving) draft.remove();
   };
 }
 
@@ -37,12 +40,12 @@ export function useStoredEdits(
     accountId,
     agentId,
     isReady = true,
-    isSaving,
-  }: { accountId: string; agentId?: string; isReady?: boolean; isSaving?: () => boolean },
+    survivesLeaving,
+  }: { accountId: string; agentId?: string; isReady?: boolean; survivesLeaving?: boolean },
 ): void {
   useEffect(() => {
     if (!isReady || !accountId) return;
     const draft = agentDraftOf(accountId, agentId);
-    return storeAgentEdits(form, draft, whileSameAccount(), isSaving);
-  }, [form, accountId, agentId, isReady, isSaving]);
+    return storeAgentEdits(form, draft, whileSameAccount(), survivesLeaving);
+  }, [form, accountId, agentId, isReady, survivesLeaving]);
 }

@@ -1,5 +1,5 @@
 import { useNavigation } from 'expo-router';
-import { useCallback, useLayoutEffect, useMemo } from 'react';
+import { useLayoutEffect, useMemo } from 'react';
 import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopAgentProjects } from '@/agents/form/availablePlaces';
@@ -55,11 +55,11 @@ export function useDesktopAgentEditor(
               pickAvatar: () => pickDesktopAvatar(),
               reconcile: async () => desktopAccountActions.reconcile(),
               onSaved(savedId) {
-                // If the page has closed, its edits were kept until now.
                 agentDraftOf(accountId, agentId).remove();
                 if (page().isInFront()) page().onSaved(savedId);
               },
               onDeleted(deletedId) {
+                agentDraftOf(accountId, agentId).remove();
                 forgetAgent(accountId, deletedId);
                 if (page().isInFront()) page().onDeleted();
               },
@@ -89,7 +89,6 @@ export function useDesktopAgentEditor(
     () => editor.form.setAvailable({ machines, projects, areIncomplete }),
     [editor, machines, projects, areIncomplete],
   );
-  const isSaving = useCallback(() => editor.getState().busy === 'saving', [editor]);
-  useStoredEdits(editor.form, { accountId, agentId, isSaving });
+  useStoredEdits(editor.form, { accountId, agentId, survivesLeaving: true });
   return [state, editor] as const;
 }
