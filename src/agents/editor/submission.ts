@@ -11,7 +11,8 @@ import { readable } from '@/model/screen/screenModel';
  *      │        ▼    │ retry  │
  *      └─back── failed ◀──────┘
  *
- * A draft that needs no test stays "hidden" throughout.
+ * A draft that needs no test stays "hidden" throughout. If the person goes back during a step, the submission goes on,
+ * and only a failure is shown.
  */
 export type AgentWorkspaceValidationState =
   { phase: 'hidden' | 'validating' | 'saving' } | { phase: 'failed'; messageKey: PlainMessageKey };
@@ -41,6 +42,7 @@ export function createSubmission(steps: Steps) {
     validation: HIDDEN,
   }));
   let isRunning = false;
+  let isHidden = false;
   let submitted: AgentWorkspaceDraft | null = null;
 
   /** Resolves to the error text for the dialog, or null. */
@@ -54,7 +56,7 @@ export function createSubmission(steps: Steps) {
         return agentValidationMessageKey(error, steps.fallbackKey);
       }
       if (!steps.isCurrent()) return null;
-      store.setState({ validation: { phase: 'saving' } });
+      if (!isHidden) store.setState({ validation: { phase: 'saving' } });
     }
     return steps.store(draft).then(
       () => null,
@@ -65,6 +67,7 @@ export function createSubmission(steps: Steps) {
   async function run(getDraft: Steps['prepare']): Promise<void> {
     if (isRunning) return;
     isRunning = true;
+    isHidden = false;
     store.setState({ busy: true });
     let messageKey: PlainMessageKey | null = null;
     try {
@@ -83,6 +86,9 @@ export function createSubmission(steps: Steps) {
     ...readable(store),
     submit: () => run(steps.prepare),
     retry: () => run(async () => submitted),
-    back: () => store.setState({ validation: HIDDEN }),
+    back(): void {
+      isHidden = true;
+      store.setState({ validation: HIDDEN });
+    },
   };
 }
