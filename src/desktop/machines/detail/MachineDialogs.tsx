@@ -5,6 +5,7 @@ import { newMachineName } from '@/machines/commands/machineCommands';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
+import { DesktopDialogClose } from '@/ui/desktop/DesktopDialogClose';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -55,7 +56,7 @@ export function RenameMachineDialog(
         />
         <ErrorLine text={error} />
         <DesktopDialogButtons>
-          <DesktopMachineAction compact label={t('cancel')} disabled={pending} onPress={onClose} />
+          <DesktopDialogClose label={t('cancel')} onPress={onClose} />
           <DesktopMachineAction
             compact
             primary

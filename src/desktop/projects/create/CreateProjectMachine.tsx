@@ -28,6 +28,7 @@ import { projectHref } from '@/projects/projectHref';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
+import { DesktopDialogClose } from '@/ui/desktop/DesktopDialogClose';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -187,7 +188,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
       )}
       <ErrorLine text={error} />
       <DesktopDialogButtons style={styles.buttons}>
-        <DesktopMachineAction compact label={t('cancel')} disabled={pending} onPress={onClose} />
+        <DesktopDialogClose label={t('cancel')} onPress={onClose} />
         <DesktopMachineAction
           compact
           primary
