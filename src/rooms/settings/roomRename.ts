@@ -1,11 +1,17 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
+import { tell } from '@/ui/status/tell';
 
 export type RenameFailure = 'spaces_rename_failed' | 'failure_unconfirmed';
+
+export const tellRenameFailure = (failure: RenameFailure): void =>
+  tell(failure, 'spaces_settings_name');
 
 interface Inputs {
   /** Returns the text to show if the name was not saved, or null. */
   save(name: string): Promise<RenameFailure | null>;
+  /** Called if the name was not saved after the dialog was closed. */
+  tellFailure?(failure: RenameFailure): void;
   onClose(): void;
 }
 
@@ -37,8 +43,9 @@ export function createRoomRename(shownName: string, inputs: () => Inputs) {
       if (text === shownName || name === shownName) return inputs().onClose();
       setState({ saving: true, failure: null });
       const failure = await inputs().save(name);
-      if (!isOpen) return;
-      if (failure) setState({ saving: false, failure });
+      if (!isOpen) {
+        if (failure) inputs().tellFailure?.(failure);
+      } else if (failure) setState({ saving: false, failure });
       else inputs().onClose();
     },
   };

@@ -17,9 +17,9 @@ interface Common {
   onClose(): void;
 }
 
-/** Closes only after the name is saved. If saving fails, the typed name is still there. */
+/** `onRename` closes the dialog after the name is saved. If saving fails, the typed name is still there. */
 export function RenameMachineDialog(
-  props: Common & { currentName: string; onRename(name: string): Promise<boolean> },
+  props: Common & { currentName: string; onRename(name: string): Promise<unknown> },
 ) {
   const { machineName, currentName, pending, error, onClose, onRename } = props;
   const { t } = useTranslation();
@@ -29,7 +29,9 @@ export function RenameMachineDialog(
   const canSave = !pending && !!typed.trim();
   const save = async () => {
     const name = newMachineName(typed, originalName, currentName);
-    if (canSave && (!name || (await onRename(name)))) onClose();
+    if (!canSave) return;
+    if (name) await onRename(name);
+    else onClose();
   };
 
   return (

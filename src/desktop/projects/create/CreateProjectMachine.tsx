@@ -23,6 +23,7 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
 import { machineById } from '@/model/stores/machinesStore';
 import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
+import { alert } from '@/platform/dialogs';
 import { getLastWorkDir } from '@/projects/launch/launchMemory';
 import { projectHref } from '@/projects/projectHref';
 import { useAuthStore } from '@/service/sign-in/authStore';
@@ -100,6 +101,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
           const key = OWN_TEXTS.get(errorMessage(failure));
           return key ? t(key) : describeFailure(failure, t('error_unknown'));
         },
+        tellFailure: (text) => alert(latest().t('machine_picker_title'), text),
       }),
     [accountId, machine.id],
     { inputs },

@@ -94,7 +94,10 @@ export function Approved({ state, entry }: StageProps) {
   );
 }
 
-function describeFailure({ failure, failedStage }: RoomEntryState): StatusProps {
+export function describeFailure({
+  failure,
+  failedStage,
+}: Pick<RoomEntryState, 'failure' | 'failedStage'>): StatusProps {
   const icon = 'alert-circle-outline';
   if (failure === 'unconfirmed') return { icon, title: 'failure_unconfirmed' };
   if (failedStage === 'pending') return { icon, title: 'desktop_room_entry_cancel_failed' };

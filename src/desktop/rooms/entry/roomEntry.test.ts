@@ -30,6 +30,7 @@ function open(start: RoomEntryStart, joinPolicy: InvitedRoom['joinPolicy'] = 'op
     onRefresh: () => calls.push('refresh'),
     onClose: () => calls.push('close'),
     onOpenRoom: (roomId) => calls.push(roomId),
+    tellFailure: ({ failedStage, failure }) => calls.push(`${failedStage}: ${failure}`),
   });
   return { entry, client, calls, user };
 }
@@ -41,6 +42,16 @@ test('two quick clicks create one room, which then opens', async () => {
   await Promise.all([entry.create(), entry.create()]);
   expect(client.create.mock.calls).toEqual([['Plans']]);
   expect(calls).toEqual(['refresh', 'close', 'new']);
+});
+
+test('if a room could not be created after the dialog was closed, the person is told', async () => {
+  const { entry, client, calls } = open('create');
+  client.create.mockRejectedValueOnce(new DesktopHostError('OFFLINE', ''));
+  entry.type({ name: 'Plans' });
+  const creating = entry.create();
+  entry.stop();
+  await creating;
+  expect(calls).toEqual(['create: offline']);
 });
 
 test('if it is unknown whether the room was created, the dialog does not say that this failed', async () => {

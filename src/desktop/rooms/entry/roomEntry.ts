@@ -42,6 +42,8 @@ interface RoomEntryPorts {
   onRefresh(): void;
   onClose(): void;
   onOpenRoom(roomId: string): void;
+  /** Called if a change has failed after the dialog was closed. */
+  tellFailure(failed: Pick<RoomEntryState, 'failure' | 'failedStage'>): void;
 }
 
 const FAILURES: Record<string, RoomEntryFailure> = {
@@ -109,14 +111,23 @@ export function createRoomEntry(
   ): Promise<void> {
     if (getState().busy || !ports.user()) return;
     const isWanted = requests.begin();
+    const userId = ports.user()?.id;
+    const failedStage = getState().stage;
     setState({ busy: true });
     const end = await ask(isWanted).then(
-      (answer) => () => show(answer),
-      (error) => () => fail(classifyFailure(error)),
+      (answer) => ({ answer }),
+      (error) => ({ failure: classifyFailure(error) }),
     );
-    if (!isWanted()) return;
+    if (!isWanted()) {
+      // An invitation that could not be read is not worth an alert, because nothing was to be changed.
+      const wasChange = failedStage !== 'join-link';
+      if ('failure' in end && wasChange && ports.user()?.id === userId)
+        ports.tellFailure({ failure: end.failure, failedStage });
+      return;
+    }
     setState({ busy: false });
-    end();
+    if ('answer' in end) show(end.answer);
+    else fail(end.failure);
   }
 
   function enter(roomId: string): void {
