@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { readable } from '@/model/screen/screenModel';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { tell } from '@/ui/status/tell';
 
 export type RenameFailure = 'spaces_rename_failed' | 'failure_unconfirmed';
@@ -21,6 +22,7 @@ export function createRoomRename(shownName: string, inputs: () => Inputs) {
     () => ({ text: shownName, saving: false, failure: null }),
   );
   const { getState, setState } = store;
+  const isSignedIn = whileSameAccount();
   let isOpen = false;
   return {
     ...readable(store),
@@ -44,7 +46,7 @@ export function createRoomRename(shownName: string, inputs: () => Inputs) {
       setState({ saving: true, failure: null });
       const failure = await inputs().save(name);
       if (!isOpen) {
-        if (failure) inputs().tellFailure?.(failure);
+        if (failure && isSignedIn()) inputs().tellFailure?.(failure);
       } else if (failure) setState({ saving: false, failure });
       else inputs().onClose();
     },
