@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 
-const LONGEST_LOCK_MS = 10_000;
+export const LONGEST_LOCK_MS = 10_000;
 
 /**
  * Whether a page or dialog can't be left because its change is running. If the connection breaks, the app looks for the
