@@ -71,6 +71,24 @@ describe('creating', () => {
     expect(onCreated.mock.calls).toEqual([['new']]);
   });
 
+  test('if the person goes back during the test, the agent is still created, and only a failure is shown', async () => {
+    const { submission, validate, client, onCreated } = openCreation();
+    for (const failure of [new Error('agent_validation_workdir_invalid'), null]) {
+      const pass = holdNext(validate);
+      if (failure) client.createAgent.mockRejectedValueOnce(failure);
+      const phases = new Set<string>();
+      const submitting = submission.submit();
+      await settle();
+      submission.back();
+      const stop = submission.subscribe(() => phases.add(submission.getState().validation.phase));
+      await pass(null);
+      await submitting;
+      stop();
+      expect([...phases]).toEqual([failure ? 'failed' : 'hidden']);
+    }
+    expect(onCreated).toHaveBeenCalledOnce();
+  });
+
   test('a refusal by the service shows the same messages as one by the machine', async () => {
     const { submission, client } = openCreation();
     client.createAgent.mockRejectedValueOnce(new Error('agent_validation_workdir_invalid'));

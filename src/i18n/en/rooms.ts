@@ -46,6 +46,7 @@ export const rooms = {
   room_invite_pending_title: 'Request submitted',
   room_invite_pending_body:
     'You can enter after a group administrator approves your request. No need to apply again.',
+  room_invite_open_space: 'Open group chat',
   room_invite_message_label: 'Application note',
   room_invite_message_placeholder: 'Briefly introduce yourself and explain why you want to join',
   room_invite_message_required: 'Enter an application note',

@@ -6,6 +6,7 @@ import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/roo
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
+import { reviewRequest } from '@/rooms/approvals/reviewRequest';
 import { mayChangeRequests } from '@/rooms/approvals/watchRoomApprovals';
 import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
 import { type ChangeFailure, changeFailure } from './changeFailure';
@@ -23,7 +24,7 @@ interface RoomAdministrationState {
 }
 
 type Calls =
-  'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'listMembers' | 'deleteRoom';
+  'listPendingJoinRequests' | 'listMembers' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
 
 interface Ports extends RoomChangePorts<Calls> {
   /** Called with the number of people who wait for approval. */
@@ -102,14 +103,14 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
       run({ running: 'review' }, () =>
         attempt(
           ports,
-          () => ports.reviewJoinRequest(roomId, request.id, decision),
-          () => {
+          () => reviewRequest(ports, roomId, request, decision),
+          (otherResult) => {
+            if (otherResult) ports.tell(otherResult);
             show(getState().requests.filter(({ id }) => id !== request.id));
             return load();
           },
           (error) => {
             ports.tell(changeFailure(error));
-            // The request may have been withdrawn, or answered on another device.
             void load();
           },
         ),

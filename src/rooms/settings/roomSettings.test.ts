@@ -139,7 +139,9 @@ describe('the overview', () => {
     const { control, settings, info, room } = await open();
     await settings.load();
     const onClose = vi.fn();
-    const dialog = createRoomRename('Atlas', () => ({ save: info.rename, onClose }));
+    const tellFailure = vi.fn();
+    const inputs = { save: info.rename, tellFailure, onClose };
+    const dialog = createRoomRename('Atlas', () => inputs);
     dialog.start();
     const rename = (text: string) => {
       dialog.type(text);
@@ -162,6 +164,16 @@ describe('the overview', () => {
     expect(control.requests('PATCH *')).toHaveLength(2);
     expect(onClose).toHaveBeenCalledTimes(2);
     expect(room()).toMatchObject({ name: '地图', joinPolicy: 'open' });
+
+    control.next('PATCH *', REFUSED);
+    expect(tellFailure).not.toHaveBeenCalled();
+    const left = createRoomRename('地图', () => inputs);
+    left.start();
+    left.type('Late');
+    const renaming = left.confirm();
+    left.stop();
+    await renaming;
+    expect(tellFailure.mock.calls).toEqual([[failure]]);
   });
 
   test.each([

@@ -1,13 +1,20 @@
 import { createStore } from 'zustand/vanilla';
 import type { OpenWork } from '@/chat/ending/conversationEnd';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
+import { ownValue } from '@/model/value/ownValue';
 import { randomUUID } from '@/platform/crypto';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
-import type { AskedAgent, ParticipationAction } from '@/rooms/agents/participation/actionTexts';
+import {
+  AGENT_ACTION_FAILURES,
+  type AskedAgent,
+  type ParticipationAction,
+  stopFailure,
+} from '@/rooms/agents/participation/actionTexts';
 import { shownRunId } from '@/rooms/agents/participation/agentRun';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
 import type { DesktopRoomAgentTarget, restartDesktopRoomAgent } from './desktopRoomAgentPort';
@@ -34,6 +41,8 @@ export interface RoomAgentActionPorts {
   stop(session: Session, runId: string | undefined): Promise<void>;
   /** Returns what the action ends besides the agent's conversation. */
   workEndedBy(action: ParticipationAction, agent: RoomMember): Promise<OpenWork>;
+  /** Called if an action has failed after the panel was closed. */
+  tellFailure(action: ParticipationAction, failure: PlainMessageKey): void;
   onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
   onRemoved(): void;
@@ -53,6 +62,11 @@ const REFUSALS = new Set([
   'room_agent_binding_unavailable',
   'account_changed',
 ]);
+
+function lateFailure(code: string): PlainMessageKey {
+  const fallback = REFUSALS.has(code) ? 'spaces_manage_action_failed' : 'failure_unconfirmed';
+  return ownValue(AGENT_ACTION_FAILURES, code) ?? fallback;
+}
 
 /**
  * Stops, restarts and removes the person's own agent in a room. Each action needs a confirmation, and one
@@ -106,6 +120,7 @@ export function createRoomAgentActions(
       () => null,
       (error) => errorMessage(error) || UNKNOWN_RESULT,
     );
+    if (failure && !isCurrent()) ports.tellFailure(work.action, lateFailure(failure));
     if (!isWanted()) return;
     if (failure) {
       setState({ error: failure, canRetry: true, isBlocked: !REFUSALS.has(failure) });
@@ -127,6 +142,8 @@ export function createRoomAgentActions(
     const isWanted = runs.begin();
     setBusy('stop');
     const error = await ports.stop(data.session, runId).then(() => null, errorMessage);
+    // The agent may still be working.
+    if (error && !isCurrent()) ports.tellFailure('stop', stopFailure(error));
     if (!isWanted()) return;
     setState({ error });
     if (!error) await loader.refresh();

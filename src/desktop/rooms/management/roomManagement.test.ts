@@ -3,6 +3,7 @@ import { NO_OPEN_WORK } from '@/chat/ending/conversationEnd';
 import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
+import { drawnDialogs } from '@/platform/dialogs/drawnDialogs';
 import {
   BEN,
   holdAnswer,
@@ -38,24 +39,39 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
   return { ...world, client, room, isSignedIn, settled, ben };
 }
 
-test.each([
-  ['to reject somebody who is a member by now', 'owner', 'spaces_manage_action_failed'],
-  ['to let a member rename the room', 'Ben', 'failure_forbidden'],
-] as const)('if the service refuses %s, the room stays as it is', async (_, as, failure) => {
-  const { room, control, apply, client, settled } = await open(as);
-  const request = apply('1');
-  await room.reload();
-  control.approveJoinRequests('r');
-  const isDone = as === 'owner' ? room.review(request, 'reject') : room.rename('Mine');
-  expect(await isDone).toBe(false);
+test('if the service refuses to let a member rename the room, the room stays as it is', async () => {
+  const { room, client, settled } = await open('Ben');
+  expect(await room.rename('Mine')).toBe(false);
+  const failure = 'failure_forbidden';
   expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: null, failure });
 
   // Events of the room do not clear the failure, because the person may not have read it yet.
   publishRoomReplicaRevision('r', ['members']);
   await settled();
   expect(room.getState().failure).toBe(failure);
-  expect(client.updateRoom).toHaveBeenCalledTimes(as === 'Ben' ? 1 : 0);
+  expect(client.updateRoom).toHaveBeenCalledOnce();
 });
+
+test.each([
+  ['before the person confirms', true],
+  ['without the desktop knowing it yet', false],
+])(
+  'if the phone lets somebody in %s, the desktop says that the request can no longer be rejected',
+  async (_, isKnown) => {
+    const { room, control, apply } = await open();
+    const request = apply('1');
+    await room.reload();
+    control.approveJoinRequests('r');
+    if (isKnown) await room.reload();
+    expect(await applyConfirmed(room, { kind: 'review', request, decision: 'reject' })).toBe(
+      'done',
+    );
+    expect(room.getState()).toMatchObject({ requests: [], busy: null, failure: null });
+    const text = i18n.t('spaces_request_already_joined');
+    expect(drawnDialogs.getState().stack).toMatchObject([{ message: text }]);
+    drawnDialogs.setState({ stack: [] });
+  },
+);
 
 test.each([
   ['DELETE */members/*', 'owner', ({ room, ben }) => room.removeMember(ben.id)],

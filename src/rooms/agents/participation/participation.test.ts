@@ -120,6 +120,16 @@ describe('the work mode', () => {
     expect([mode(), panel.mode.getState().failure]).toEqual(['paused', null]);
   });
 
+  test('is told if it was not saved after the panel has closed', async () => {
+    const { panel, screen, control } = await open();
+    control.next(PATCH, { type: 'refuse', status: 409 });
+    const choosing = panel.mode.choose('paused');
+    panel.stop();
+    await choosing;
+    const failure = 'spaces_agent_mode_update_failed';
+    expect(screen.alert.mock.calls).toEqual([['agent_mode_label', failure]]);
+  });
+
   test('of an agent that another device has restarted is not changed', async () => {
     const { panel, mode, sent, control } = await open({ follows: false });
     control.restartRoomAgent(ROOM, 'a');

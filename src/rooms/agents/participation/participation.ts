@@ -48,7 +48,8 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
     return [session?.id, session && reachableDaemon(session)] as const;
   };
 
-  const panel: Panel = { loader, canManage, isCurrent: () => !!end && snapshots.isSignedIn() };
+  const { isSignedIn } = snapshots;
+  const panel: Panel = { loader, canManage, isSignedIn, isCurrent: () => !!end && isSignedIn() };
   const mode = createModeChange(modes, panel, screen);
   const actions = createActions(panel);
 

@@ -45,7 +45,7 @@ import type {
   RoomSequence,
   RoomSessionBinding,
 } from '@/model/room/room';
-import { hasLeftRoom } from '@/model/room/roomMembership';
+import { findOwnMembership, hasLeftRoom } from '@/model/room/roomMembership';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
 import { hasValues } from '@/model/value/hasValues';
 import { apiPath } from '@/service/http/apiRequests';
@@ -248,14 +248,12 @@ export const roomAccountClient = {
       (send) => send('POST /rooms/:roomId/join-requests/:requestId/review', ids, { decision }),
       {
         async isMade() {
+          const pending = await roomAccountClient.listPendingJoinRequests(roomId);
+          // The members are read last. Otherwise, a request that is approved between the two answers would seem rejected.
           const members = await roomAccountClient.listMembers(roomId);
-          const isMember = members.some(
-            ({ principalType, ownerUserId }) =>
-              principalType === 'human' && ownerUserId === applicants.get(requestId),
-          );
+          const isMember = !!findOwnMembership(members, applicants.get(requestId));
           if (decision === 'approve') return isMember;
-          if (isMember || members.dropped) return false;
-          return lacks(await roomAccountClient.listPendingJoinRequests(roomId), requestId);
+          return lacks(pending, requestId) && !isMember && !members.dropped;
         },
       },
     );
