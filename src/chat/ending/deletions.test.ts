@@ -61,6 +61,13 @@ test('a session is deleted even if the app is closed a moment after the press', 
   expect(standing('talk')).toEqual({ session: false, task: false });
 });
 
+test('an agent is deleted even if the service can’t return its record', async () => {
+  const { control, remove, standing } = await start();
+  control.next('GET /agents/*', { type: 'refuse', status: 500 }, 9);
+  expect(await remove('of scout')).toBe('deleted');
+  expect(standing('of scout')).toEqual({ session: false, task: false });
+});
+
 test('after a deletion, the person reads only of tasks that the service still lists as active', async () => {
   const { control, phone, remove, dialogs } = await start();
   expect(await remove('talk')).toBe('deleted');

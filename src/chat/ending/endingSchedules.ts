@@ -15,7 +15,7 @@ import { tellLeftWork } from './tellLeftWork';
 /**
  * Tells the person if the service still lists tasks of deleted sessions as active. `name` is what the person has deleted.
  */
-function tellLeftSchedules(name: string, sessionIds: readonly string[]): void {
+export function tellLeftSchedules(name: string, sessionIds: readonly string[]): void {
   const isSignedIn = whileSameAccount();
   askUntilAnswered(
     () => findSchedules(sessionIds, scheduleClient),
@@ -54,7 +54,7 @@ interface AgentCalls {
 export const endingAgentSchedules =
   ({ getAgent, deleteAgent }: AgentCalls) =>
   async (agentId: string): Promise<void> => {
-    const agent = await getAgent(agentId);
+    const agent = await getAgent(agentId).catch(() => null);
     await deleteAgent(agentId);
     if (agent)
       tellLeftSchedules(
