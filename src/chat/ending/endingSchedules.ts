@@ -18,7 +18,8 @@ import { tellLeftWork } from './tellLeftWork';
 export function tellLeftSchedules(name: string, sessionIds: readonly string[]): void {
   const isSignedIn = whileSameAccount();
   askUntilAnswered(
-    () => findSchedules(sessionIds, scheduleClient),
+    // After a sign-out, the next account would be asked.
+    () => findSchedules(isSignedIn() ? sessionIds : [], scheduleClient),
     async ({ tasks, unreadable }) => {
       if (tasks.length + unreadable === 0) return;
       await whenNobodyTypes();

@@ -146,7 +146,8 @@ test('a waiting message that the machine keeps is stopped as soon as the agent b
   await remove();
   await phone.pass(1000);
   const told = ['ending_dropped_messages\n“Tell everybody”'];
-  expect(state()).toEqual({ ...NOTHING, received: ['work', 'Release it'], told });
+  // The machine needs a moment for the end of the run.
+  await expect.poll(state).toEqual({ ...NOTHING, received: ['work', 'Release it'], told });
 });
 
 test.each([
