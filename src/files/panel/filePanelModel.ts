@@ -12,6 +12,7 @@ import {
   isPathWithinOrEqual,
 } from '@/machines/directory/directoryPaths';
 import { delay } from '@/model/async/delay';
+import { singleFlight } from '@/model/async/singleFlight';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
@@ -124,25 +125,25 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     return preview.loadFilePreview(file);
   }
 
-  /** The text of a file that was left during a save stays on this device until it is saved. */
-  function tellIfUnsaved({ path, name }: PreviewFile): void {
-    const isUnsaved = inputs()
-      .drafts.all()
-      .some((draft) => draft.path === path);
-    if (isUnsaved) device.alert(name, t('file_save_failed'));
-  }
+  /**
+   * Whether a file that is being saved can be left. After ten seconds it can, and saving goes on: the text stays on
+   * this device until it is saved. All presses meanwhile get the same answer, so none of them closes a file that is
+   * opened later.
+   */
+  const mayLeaveSaving = singleFlight(async (): Promise<boolean> => {
+    const { file } = editor.getState();
+    const saving = editor.save().then(() => true);
+    const hasEnded = await Promise.race([saving, delay(LONGEST_LOCK_MS)]);
+    if (editor.getState().file !== file) return false;
+    // If saving fails, the file stays open, and the panel shows the error.
+    if (hasEnded) return editor.getState().text === null;
+    preview.close();
+    return true;
+  });
 
   /** Whether the open file can be left. Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
-    const { file, busy } = editor.getState();
-    if (file && busy === 'saving') {
-      const saving = editor.save().then(() => true);
-      const hasEnded = await Promise.race([saving, delay(LONGEST_LOCK_MS)]);
-      // If saving fails, the file stays open, and the panel shows the error.
-      if (hasEnded) return editor.getState().text === null;
-      void saving.then(() => tellIfUnsaved(file));
-      return true;
-    }
+    if (editor.getState().busy === 'saving') return mayLeaveSaving();
     const isGivenUp = !editor.isChanged() || (await askToGiveUp());
     if (isGivenUp) editor.end();
     return isGivenUp;
