@@ -7,14 +7,15 @@ import { useStoredEdits } from '@/agents/form/storedEdits';
 import { endingAgentSchedules } from '@/chat/ending/endingSchedules';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import { i18n } from '@/i18n/setup';
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import { lastingModels } from '@/model/screen/lastingModels';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { alert } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { agentDraftOf } from '@/storage/documents/agentDrafts';
-import { tell } from '@/ui/status/tell';
 import { useModel } from '@/ui/useModel';
 import { createDesktopAgentEditor, type DesktopAgentEditor } from './desktopAgentEditor';
 import { pickDesktopAvatar } from './pickDesktopAvatar';
@@ -64,8 +65,8 @@ export function useDesktopAgentEditor(
                 if (page().isInFront()) page().onDeleted();
               },
               onFailed(failure) {
-                const title = agent ? 'agents_edit' : 'agents_create';
-                if (!page().isInFront()) tell(failure, title);
+                const title = agent?.displayName ?? i18n.t('agents_create');
+                if (!page().isInFront()) alert(title, i18n.t(failure));
               },
             },
             agent,
