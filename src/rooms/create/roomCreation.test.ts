@@ -45,7 +45,10 @@ test('a person without a nickname has to enter one first, and only once', async 
   expect(form.getState()).toMatchObject({ error: 'room_create_failed', nicknameRequired: false });
   await Promise.all([form.submit(), form.submit()]);
   expect(sent()).toEqual([{ name: 'Ann' }, { name: 'Ann' }, plans, plans]);
-  expect(onCreated).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ name: 'Plans' }), true);
+  expect(onCreated).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ name: 'Plans' }),
+    true,
+  );
 
   const late = form.submit();
   form.stop();

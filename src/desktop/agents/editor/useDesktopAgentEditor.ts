@@ -26,7 +26,13 @@ interface EditorCallbacks {
   onDeleted(): void;
 }
 
-const openEditor = lastingModels<DesktopAgentEditor, EditorCallbacks & { isInFront(): boolean }>();
+interface Page extends EditorCallbacks {
+  /** Names the agent in a message that appears after the person has left the page. */
+  title: string;
+  isInFront(): boolean;
+}
+
+const openEditor = lastingModels<DesktopAgentEditor, Page>();
 
 /**
  * The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. While a save is
@@ -41,6 +47,7 @@ export function useDesktopAgentEditor(
   const accountId = useAccountId();
   const navigation = useNavigation();
   const agentId = agent?.id;
+  const title = agent?.displayName ?? i18n.t('agents_create');
   // biome-ignore lint/correctness/useExhaustiveDependencies(agent): the editor follows newer versions by itself
   const [state, editor] = useModel(
     (inputs) =>
@@ -65,8 +72,7 @@ export function useDesktopAgentEditor(
                 if (page().isInFront()) page().onDeleted();
               },
               onFailed(failure) {
-                const title = agent?.displayName ?? i18n.t('agents_create');
-                if (!page().isInFront()) alert(title, i18n.t(failure));
+                if (!page().isInFront()) alert(page().title, i18n.t(failure));
               },
             },
             agent,
@@ -74,7 +80,7 @@ export function useDesktopAgentEditor(
         inputs,
       ),
     [accountId, agentId, forRoomId],
-    { inputs: { ...callbacks, isInFront: navigation.isFocused } },
+    { inputs: { ...callbacks, title, isInFront: navigation.isFocused } },
   );
   useLayoutEffect(() => {
     if (agent) editor.follow(agent);

@@ -1,6 +1,5 @@
 import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { createAgentOnce } from '@/agents/editor/createAgentOnce';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
@@ -195,7 +194,7 @@ test('what another device has made before does not count as the result of a refu
 test.each([
   ['GET /rooms', 'POST /rooms', () => rooms.createRoom('Plans')],
   ['GET /auth/me', 'PUT /auth/me/avatar', () => profile.setAvatar(picture, 'image/jpeg')],
-  ['GET /agents', 'POST /agents', () => createAgentOnce(agents, () => true)(scout)],
+  ['GET /agents', 'POST /agents', () => agents.createAgent(scout)],
 ])(
   'if %s fails, %s is sent all the same, and only a lost answer leaves its result unknown',
   async (read, change, make) => {
