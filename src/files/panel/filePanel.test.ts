@@ -383,7 +383,7 @@ describe('transfers', () => {
   });
 
   test('dropped files and folders arrive in the folder that is shown', async () => {
-    const { panel, names, home } = await panelWith({});
+    const { panel, names, home, press } = await panelWith({});
     const { uploads } = panel;
     const percentages = new Set<number | null>();
     uploads.subscribe(() => percentages.add(uploads.getState().uploadPct));
@@ -396,6 +396,13 @@ describe('transfers', () => {
     expect([...percentages]).toEqual([0, 50, 100, null]);
     expect(names()).toEqual(['a.txt', 'docs']);
     expect(await readFile(join(home, 'docs/deep/c.txt'), 'utf8')).toBe('C');
+
+    const uploading = uploads.uploadDroppedFiles([new File(['D'], 'd.txt')]);
+    await press('docs');
+    await Promise.all([uploading, uploads.uploadDroppedFiles([new File(['E'], 'e.txt')])]);
+    await panel.list.reload();
+    expect(names()).toEqual(['deep', 'e.txt']);
+    expect(await readFile(join(home, 'd.txt'), 'utf8')).toBe('D');
   });
 
   test('a file that fails does not stop the others, and one notice names all that are missing', async () => {
