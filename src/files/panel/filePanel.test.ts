@@ -406,7 +406,7 @@ describe('transfers', () => {
   });
 
   test('a file that fails does not stop the others, and one notice names all that are missing', async () => {
-    const { panel, control, names, home, notice } = await panelWith({ 'b.txt': 'old' });
+    const { panel, control, names, home, notice, alert } = await panelWith({ 'b.txt': 'old' });
     const drop = (...dropped: string[]) =>
       panel.uploads.uploadDroppedFiles(dropped.map((name) => new File(['new'], name)));
     control.next('fs.transfer.start', { type: 'refuse', error: 'EACCES' });
@@ -421,6 +421,12 @@ describe('transfers', () => {
     expect(await readFile(join(home, 'b.txt'), 'utf8')).toBe('old');
     await drop('a.txt');
     expect(notice()).toBeUndefined();
+
+    const late = drop('a.txt');
+    panel.stop();
+    await late;
+    const message = 'Upload failed (A file or folder with this name already exists)\na.txt';
+    expect(alert.mock.calls).toEqual([['', message]]);
   });
 
   test('when the machine cannot be reached any more, no further file waits for it', async () => {

@@ -17,6 +17,7 @@ import type { FsEntry } from '@/model/machine/fsListing';
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
 import type { Dialogs } from '@/platform/dialogs/types';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import type { MachineAccess } from '@/sync/account/machineAccess';
 import { LONGEST_LOCK_MS } from '@/ui/useBriefLock';
@@ -79,7 +80,15 @@ export type FilePanelModel = ReturnType<typeof createFilePanel>;
 export function createFilePanel(inputs: () => FilePanelInputs, device: Device, mayChange: boolean) {
   const { t } = device;
   const store = createStore<FilePanelState>()(() => ({ notice: null }));
-  const setNotice = (notice: DownloadNotice | null) => store.setState({ notice });
+  const isSignedIn = whileSameAccount();
+  let isOpen = true;
+
+  /** A transfer or save goes on after the panel has closed. An alert then shows its failure. */
+  function setNotice(notice: DownloadNotice | null): void {
+    if (isOpen) store.setState({ notice });
+    else if (notice?.type === 'error' && isSignedIn()) device.alert('', notice.message);
+  }
+
   const ports: PanelPorts = {
     send: (...request) => inputs().send(...request),
     change: (...request) => inputs().change(...request),
@@ -195,8 +204,13 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     uploads,
     references,
 
-    start: continueEdit,
+    start(): void {
+      isOpen = true;
+      continueEdit();
+    },
     stop(): void {
+      isOpen = false;
+      preview.close();
       references.stop();
       list.stop();
     },
