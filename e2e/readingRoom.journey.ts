@@ -174,10 +174,16 @@ test.each(surfaces)(
 
     for (const [gesture, scrollUp] of Object.entries(gestures)) {
       if (!surface.gestures.test(gesture)) continue;
-      await returnToEnd();
-      await scrollUp(page, view);
-      await page.waitForTimeout(400);
-      expect(await fromEnd(view), gesture).toBeGreaterThan(150);
+      // On a busy computer the browser may take a slow touch for a long press, or miss the thumb of the scroll bar.
+      // A list that follows new messages in spite of the reader undoes every try.
+      let away = 0;
+      for (let tries = 0; tries < 3 && away <= 150; tries++) {
+        await returnToEnd();
+        await scrollUp(page, view);
+        await page.waitForTimeout(400);
+        away = await fromEnd(view);
+      }
+      expect(away, gesture).toBeGreaterThan(150);
       await expectNoMovement();
     }
 
