@@ -59,7 +59,8 @@ export function createRoomJoin(
     if (view.step !== 'pending') return;
     const { roomId } = view;
     const room = getRoomListSnapshot(accountId())?.rooms.find(({ id }) => id === roomId);
-    if (room && !hasLeftRoom(room)) setState({ view: { step: 'joined', roomId } });
+    if (room && !room.isHidden && !hasLeftRoom(room))
+      setState({ view: { step: 'joined', roomId } });
   }
 
   return {
