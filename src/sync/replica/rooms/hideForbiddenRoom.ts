@@ -1,5 +1,5 @@
 import type { db } from '@/storage/database/db';
-import { hasUnsentIn } from '@/storage/documents/unsentInRoom';
+import { mayHaveUnsentIn } from '@/storage/documents/unsentInRoom';
 
 /**
  * Deletes the stored messages of a room that the service refuses to show or no longer lists. The room also leaves the
@@ -11,6 +11,6 @@ export async function hideForbiddenRoom(
   accountId: string,
   roomId: string,
 ): Promise<void> {
-  const keepsEntry = hasUnsentIn(accountId, roomId);
+  const keepsEntry = await mayHaveUnsentIn(accountId, roomId);
   await store.removeRoom(accountId, roomId, { keepsEntry }).catch(() => {});
 }
