@@ -58,9 +58,9 @@ export function createRoomJoin(
     const { view } = getState();
     if (view.step !== 'pending') return;
     const { roomId } = view;
-    const room = getRoomListSnapshot(accountId())?.rooms.find(({ id }) => id === roomId);
-    if (room && !room.isHidden && !hasLeftRoom(room))
-      setState({ view: { step: 'joined', roomId } });
+    const { rooms = [] } = getRoomListSnapshot(accountId()) ?? {};
+    const room = rooms.find(({ id, isHidden }) => id === roomId && !isHidden);
+    if (room && !hasLeftRoom(room)) setState({ view: { step: 'joined', roomId } });
   }
 
   return {

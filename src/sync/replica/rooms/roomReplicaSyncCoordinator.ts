@@ -285,11 +285,12 @@ export class RoomReplicaSyncCoordinator {
 
   private async pollInventory(): Promise<void> {
     const { stored, listed } = await this.fetchInventory();
-    const shown = new Set(stored.rooms.filter(({ isHidden }) => !isHidden).map(({ id }) => id));
+    const shown = stored.rooms.filter(({ isHidden }) => !isHidden);
+    const isShown = ({ id }: RoomSummary) => shown.some((room) => room.id === id);
     // If the service lists a room but refuses its messages, the room is hidden. Without this filter each poll
     // would show it again.
-    const rooms = listed.rooms.filter((room) => shown.has(room.id) || !this.wasPolledFor(room));
-    await this.storeInventory({ ...listed, rooms }, stored);
+    const rooms = listed.rooms.filter((room) => isShown(room) || !this.wasPolledFor(room));
+    await this.storeInventory({ ...listed, rooms }, { ...stored, rooms: shown });
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
     this.noteAnswer('answered');
   }
