@@ -1,5 +1,6 @@
 import { createStore } from 'zustand/vanilla';
 import { FIRST_TURNS, OLDER_TURNS } from '@/chat/history/historyAmounts';
+import { readMachineQueue } from '@/chat/sending/machineQueue';
 import { askUntilAnswered } from '@/chat/session/askUntilAnswered';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { currentOnly } from '@/model/async/currentOnly';
@@ -296,9 +297,12 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   async function showNewest(): Promise<void> {
     // The stored messages are shown first.
     await running;
-    // A question may have been answered while this device was not connected.
+    // A question may have been answered while this device was not connected. If the service doesn't say so, the
+    // question is shown: otherwise nobody could answer.
     if (waitsForPerson(chat.getState().session?.activity)) {
-      await ports.runtime.readActivity(sessionId);
+      await ports.runtime.readActivity(sessionId).catch(() => {});
+      // The machine may have lost the question in a restart. The engine gets the answer from the relay.
+      readMachineQueue(chat).catch(() => {});
     }
     await syncVisible('visible_history_sync_failed');
     await load();
