@@ -49,6 +49,7 @@ import { findOwnMembership, hasLeftRoom } from '@/model/room/roomMembership';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
 import { hasValues } from '@/model/value/hasValues';
 import { isRecord } from '@/model/value/isRecord';
+import { comparedWith } from '@/service/change';
 import { apiPath } from '@/service/http/apiRequests';
 import { authApi, changeAccount } from '@/service/http/httpClient';
 import { updateProfile } from '@/service/sign-in/profile';
@@ -161,20 +162,20 @@ export const roomAccountClient = {
 
   /** Fails with 409 "profile_name_required" while the person has no nickname. */
   async createRoom(name: string): Promise<RoomListItem> {
+    const { listRooms } = roomAccountClient;
     // One of the person's earlier rooms may have the same name.
-    const earlierIds = (await roomAccountClient.listRooms()).map(({ id }) => id);
+    const proof = await comparedWith(listRooms, async (earlier) =>
+      (await listRooms()).find(
+        (room) =>
+          room.name === name &&
+          room.membershipRole === 'owner' &&
+          !earlier.some(({ id }) => id === room.id),
+      ),
+    );
     return changeAccount(
       async (send) =>
         readMember(await send('POST /rooms', {}, newRoom(name)), 'room', readRoomListItem),
-      {
-        find: async () =>
-          (await roomAccountClient.listRooms()).find(
-            (room) =>
-              room.name === name &&
-              room.membershipRole === 'owner' &&
-              !earlierIds.includes(room.id),
-          ),
-      },
+      proof,
     );
   },
 
@@ -301,7 +302,11 @@ export const roomAccountClient = {
 
   /** Returns a new link. The earlier one stops working. */
   async resetInviteLink(roomId: string): Promise<RoomInvitation> {
-    const earlier = await roomAccountClient.getInviteLink(roomId);
+    const read = () => roomAccountClient.getInviteLink(roomId);
+    const proof = await comparedWith(read, async (earlier) => {
+      const current = await read();
+      return current.url === earlier.url ? null : current;
+    });
     return changeAccount(
       async (send) =>
         readMember(
@@ -309,12 +314,7 @@ export const roomAccountClient = {
           'invite',
           readInviteLink,
         ),
-      {
-        async find() {
-          const current = await roomAccountClient.getInviteLink(roomId);
-          return current.url === earlier.url ? null : current;
-        },
-      },
+      proof,
     );
   },
 
