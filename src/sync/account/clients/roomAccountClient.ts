@@ -48,6 +48,7 @@ import type {
 import { findOwnMembership, hasLeftRoom } from '@/model/room/roomMembership';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
 import { hasValues } from '@/model/value/hasValues';
+import { isRecord } from '@/model/value/isRecord';
 import { comparedWith } from '@/service/change';
 import { apiPath } from '@/service/http/apiRequests';
 import { authApi, changeAccount } from '@/service/http/httpClient';
@@ -85,12 +86,32 @@ const findListed = async (roomId: string): Promise<RoomListItem | undefined> =>
 /** The applicant's id for each request to join. After its review, the service doesn't list a request any more. */
 const applicants = new Map<string, string>();
 
+function isOver(binding: unknown): boolean {
+  if (!isRecord(binding)) return binding === null || binding === undefined;
+  const room = isRecord(binding.room) ? binding.room : {};
+  return binding.status === 'detached' || room.status === 'archived' || room.status === 'deleted';
+}
+
 /** Rooms at the service. The errors are those of `authApi`. */
 export const roomAccountClient = {
   /** The room in which the session's agent takes part, or null. */
   async getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null> {
     const path = apiPath`/rooms/session/${sessionId}/binding`;
     return readMember(await authApi(path), 'binding', orNull(readSessionBinding));
+  },
+
+  /**
+   * Whether the session certainly belongs to no active room any more. A binding that this version of the app can't read
+   * is still a binding.
+   */
+  async isRoomless(sessionId: string): Promise<boolean> {
+    const path = apiPath`/rooms/session/${sessionId}/binding`;
+    try {
+      return readMember(await authApi(path), 'binding', isOver);
+    } catch (error) {
+      if (isRoomUnavailable(error)) return true;
+      throw error;
+    }
   },
 
   async listRooms(): Promise<ReadList<RoomListItem>> {
