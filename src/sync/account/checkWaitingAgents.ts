@@ -6,9 +6,6 @@ import { askWhetherBusy, reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { connectionTime } from '@/sync/relay/status/connectivity';
 
-/** An agent that was heard of so recently certainly still waits. */
-const CERTAIN_MS = 60_000;
-
 const waitingSessions = () =>
   useSessionsStore
     .getState()
@@ -17,7 +14,7 @@ const waitingSessions = () =>
 /**
  * A question may stay open for days. If the computer is restarted in the meantime, only the machine knows that the
  * question is over. So the machines are asked about all agents in the lists that wait for a person: after each new
- * connection, when a machine comes back, and when an older question is found. Runs until the returned function is called.
+ * connection, when a machine comes back, and when another agent waits. Runs until the returned function is called.
  */
 export const checkWaitingAgents = (): (() => void) =>
   whenever(
@@ -28,9 +25,6 @@ export const checkWaitingAgents = (): (() => void) =>
     },
     ([connection]) => {
       if (connection === null) return;
-      for (const session of waitingSessions()) {
-        const { heardAt = 0 } = session.activity ?? {};
-        if (Date.now() - heardAt > CERTAIN_MS) void askWhetherBusy(session, engineRuntime);
-      }
+      for (const session of waitingSessions()) void askWhetherBusy(session, engineRuntime);
     },
   );
