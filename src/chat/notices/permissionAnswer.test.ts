@@ -251,6 +251,19 @@ it('when the computer was restarted, the question is gone at once, and the conve
   expect(rows).toEqual(['Hello, a', 'work', 'Go on?', 'chat_run_lost', 'again', 'Done']);
 });
 
+it('every task that a restart of the computer has ended stays marked', async () => {
+  const { control, phone, chat, keepAgentBusy } = await startQuestion();
+  for (const isLast of [false, true]) {
+    control.restartMachine(HOME.machineId);
+    await phone.idle();
+    control.setMachineOnline(HOME.machineId, true);
+    await phone.idle();
+    if (!isLast) await keepAgentBusy(chat);
+  }
+  const lost = ['work', 'Go on?', 'chat_run_lost'];
+  expect(chat.rows().map(({ content }) => content)).toEqual(['Hello, a', ...lost, ...lost]);
+});
+
 it('a task that was finished while the phone slept never seems to be lost', async () => {
   const { control, phone, chat, until, allowElsewhere } = await startQuestion();
   const contents = new Set<string>();
