@@ -6,6 +6,7 @@ import { HOME } from '../../../local-service/server';
 const RESPOND = 'agent.permission.respond';
 const PULL = 'session.history.sync';
 const DELTA = 'session.body.replica.delta';
+const MINUTE_MS = 60_000;
 
 const questions = (...titles: string[]): Question[] =>
   titles.map((title) => ({ title, content: title }));
@@ -248,4 +249,47 @@ it('when the computer was restarted, the question is gone at once, and the conve
   await phone.pass(1000);
   const rows = again.rows().map(({ content }) => content);
   expect(rows).toEqual(['Hello, a', 'work', 'Go on?', 'chat_run_lost', 'again', 'Done']);
+});
+
+it('every task that a restart of the computer has ended stays marked', async () => {
+  const { control, phone, chat, keepAgentBusy } = await startQuestion();
+  for (const isLast of [false, true]) {
+    control.restartMachine(HOME.machineId);
+    await phone.idle();
+    control.setMachineOnline(HOME.machineId, true);
+    await phone.idle();
+    if (!isLast) await keepAgentBusy(chat);
+  }
+  const lost = ['work', 'Go on?', 'chat_run_lost'];
+  expect(chat.rows().map(({ content }) => content)).toEqual(['Hello, a', ...lost, ...lost]);
+});
+
+it('a task that was finished while the phone slept never seems to be lost', async () => {
+  const { control, phone, chat, until, allowElsewhere } = await startQuestion();
+  const contents = new Set<string>();
+  chat.transcript.subscribe(() => {
+    for (const { content } of chat.rows()) contents.add(content);
+  });
+  phone.setActivity('background');
+  await phone.pass(MINUTE_MS);
+  await allowElsewhere();
+  await until(() => !control.isBusy('a'));
+  // The machine says that its agent is idle before the service has listed the activities.
+  phone.disturb = ({ name }) =>
+    name === 'GET /sessions/activities' || name === PULL ? 1000 : 'pass';
+  phone.setActivity('active');
+  await phone.pass(MINUTE_MS);
+  expect(chat.transcript.getState().runPhase).toBe('idle');
+  expect([...contents]).toEqual(['Hello, a', 'work', 'Go on?']);
+});
+
+it('a question that was answered while the app was closed is gone, even if the service does not list the activities', async () => {
+  const { control, phone, until, restart, allowElsewhere, title } = await startQuestion();
+  phone.kill();
+  await allowElsewhere();
+  await until(() => !control.isBusy('a'));
+  control.next('GET /sessions/activities', { type: 'refuse' }, Number.POSITIVE_INFINITY);
+  const again = await restart();
+  await phone.pass(1000);
+  expect([title(again), phone.listed[0]?.activity]).toEqual([undefined, null]);
 });

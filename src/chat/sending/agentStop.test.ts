@@ -141,6 +141,18 @@ it('a build that is silent for many minutes can still be stopped', async () => {
   expect([control.requests(ABORT).length, chat.alerts]).toEqual([1, []]);
 });
 
+it('a run that no message on this device has begun can be stopped, however slow the service is', async () => {
+  const { control, phone, open } = await startChatWorld();
+  const chat = await open();
+  control.setActivity('a', { runId: 'scheduled', runPhase: 'thinking' });
+  await phone.pass(1000);
+  phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 2500 : 'pass');
+  control.closeSockets(1006);
+  await phone.pass(1000);
+  await Promise.all([chat.agentStop.handleAbort(), phone.pass(9000)]);
+  expect([control.requests(ABORT).length, chat.alerts]).toEqual([1, []]);
+});
+
 describe('"Stop" while a message is on its way', () => {
   async function send(prepare: (world: World) => unknown) {
     const world = await startChatWorld();

@@ -13,7 +13,7 @@ import { deepEqual } from '@/model/value/deepEqual';
 import { lostRunOf, subscribeLostRuns } from '@/storage/documents/lostRuns';
 import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
 import type { ImageAttachment } from '@/sync/previews/imagePreview';
-import { withFailedRuns, withLostRun } from './failedRuns';
+import { withFailedRuns, withLostRuns } from './failedRuns';
 import { pictureMessage } from './messagePictures';
 import { presentAgentUpstreamError, withCachedPreviews } from './messagePresentation';
 import { createQueueShadowFilter } from './queueShadows';
@@ -102,7 +102,7 @@ export function createChatTranscript(
     const { queue: waiting, isTyping } = useChatStore.getState();
     const rows = withoutPendingCardMessages(withoutQueueShadows(stored, waiting, cards), cards);
     const lost = lostRunOf(accountId, sessionId);
-    const turns = withLostRun(withFailedRuns(rows, stored), lost, isTyping, t('chat_run_lost'));
+    const turns = withLostRuns(withFailedRuns(rows, stored), lost, isTyping, t('chat_run_lost'));
     const messages = decorateMessagesWithWeChatRpaPendingReplies(
       turns.map(present),
       chat.getState().session?.externalChannel,

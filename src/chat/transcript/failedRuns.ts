@@ -50,23 +50,24 @@ export function withFailedRuns(
 }
 
 /**
- * Adds a row to the end of the turn that a lost run has left unfinished. The row says that no answer will come. It is
- * not added if the machine has finished the turn after all, or goes on with it.
+ * Adds a row to the end of each turn that a lost run has left unfinished. The row says that no answer will come. It is
+ * not added if the machine has finished the turn after all, or goes on with it. `lost` is the latest lost run.
  */
-export function withLostRun(
+export function withLostRuns(
   rows: readonly ChatMessage[],
   lost: LostRun | undefined,
   isAtWork: boolean,
   content: string,
 ): readonly ChatMessage[] {
   if (!lost) return rows;
-  const begun = rows.findLastIndex(
-    ({ deliveryState, ts }) => deliveryState === 'executing' && ts <= toMs(lost.updatedAt),
-  );
-  const next = rows.findIndex(({ role }, index) => index > begun && role === 'user');
-  if (begun < 0 || (next < 0 && isAtWork)) return rows;
-  const end = next < 0 ? rows.length : next;
-  const ts = rows[end - 1]?.ts ?? 0;
-  const row = { id: `lost_${lost.runId}`, role: 'agent', ts, content, status: 'error' } as const;
-  return [...rows.slice(0, end), row, ...rows.slice(end)];
+  let begun: ChatMessage | undefined;
+  return rows.flatMap((message, index): ChatMessage | ChatMessage[] => {
+    if (message.role === 'user') begun = message;
+    const next = rows[index + 1];
+    const isTurnOver = next ? next.role === 'user' : !isAtWork;
+    const isLost = begun?.deliveryState === 'executing' && begun.ts <= toMs(lost.updatedAt);
+    if (!begun || !isTurnOver || !isLost) return message;
+    const { ts } = message;
+    return [message, { id: `lost_${begun.id}`, role: 'agent', ts, content, status: 'error' }];
+  });
 }

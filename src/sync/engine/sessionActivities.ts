@@ -36,8 +36,10 @@ interface KnownActivity {
   shownAt: number;
   /** The connection during which it was shown. `performance.now` may stand still while a phone sleeps. */
   shownOver: number | null;
-  /** The number of the first report of this activity. A list of activities reports it again. */
+  /** A number from when this device first heard of the activity. Lists of activities report it again. */
   firstReportNumber: number;
+  /** The last run that its machine didn't do any more when it was asked. */
+  over?: SessionActivity;
 }
 
 const isSameReport = (a?: LostRun | null, b?: LostRun | null): boolean =>
@@ -89,7 +91,7 @@ export class SessionActivities {
    * report of its activity. As long as the machine says that the agent is busy, its last activity still counts.
    *
    * `requestNumber` is the report number of the request that the machine has answered. If the agent is not busy, a run
-   * that was reported before the request is over. An event has no such number, and may be older than the run.
+   * that this device knew before the request is over. An event has no such number, and may be older than the run.
    */
   onQueue(
     { sessionId, busy }: Pick<ChatQueueSnapshot, 'sessionId' | 'busy'>,
@@ -100,8 +102,18 @@ export class SessionActivities {
     const { activity, reportNumber, firstReportNumber } = known;
     if (busy) this.show(sessionId, { ...activity, heardAt: Date.now() }, reportNumber);
     else if (firstReportNumber < requestNumber) {
-      noteLostRun(this.options.accountId, sessionId, activity);
       this.show(sessionId, null, reportNumber);
+      this.newest.set(sessionId, { ...this.known(sessionId), over: activity });
+      // Usually the run has just ended, and this device has missed the report. But if the service still reports the
+      // run, it is lost (see `show`).
+      this.refresh().catch(() => {});
+    }
+  }
+
+  /** Takes over the activities of stored records, unless something newer is known. */
+  recall(stored: readonly Session[]): void {
+    for (const { id, activity } of stored) {
+      if (activity && !this.newest.has(id)) this.newest.set(id, { ...this.known(id), activity });
     }
   }
 
@@ -187,8 +199,11 @@ export class SessionActivities {
     const known = this.known(sessionId);
     if (known.reportNumber > reportNumber) return;
     // The service doesn't know that a run is lost, and goes on reporting it.
-    const isLost = isSameReport(lostRunOf(this.options.accountId, sessionId), reported);
-    const activity = isLost ? null : reported;
+    const { accountId } = this.options;
+    const isLost = isSameReport(lostRunOf(accountId, sessionId), reported);
+    const isOver = isSameReport(known.over, reported);
+    if (reported && isOver && !isLost) noteLostRun(accountId, sessionId, reported);
+    const activity = isLost || isOver ? null : reported;
     const now = performance.now();
     const shownOver = this.options.connectedAt();
     const isShown =
@@ -198,7 +213,7 @@ export class SessionActivities {
       !!getLiveSessionActivitySnapshot(known.shown) === !!getLiveSessionActivitySnapshot(activity);
     const firstReportNumber = isSameReport(known.activity, activity)
       ? known.firstReportNumber
-      : reportNumber;
+      : newReportNumber();
     const next = { ...known, activity, reportNumber, firstReportNumber };
     this.newest.set(
       sessionId,

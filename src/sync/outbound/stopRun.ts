@@ -43,12 +43,13 @@ const tooSlow = () =>
     throw new Error('The service does not answer');
   });
 
-/** Asks the machine whether its agent is still answering this message. Fails if the machine doesn't know it. */
+/** Asks the machine whether its agent is still answering this message. Fails if nobody knows the message. */
 async function isUnderWay(
-  clientMessageId: string,
+  clientMessageId: string | undefined,
   { id: sessionId, machineId }: RunOnScreen['session'],
   { requestMachine }: StopRuntime,
 ): Promise<boolean> {
+  if (!clientMessageId) throw new Error('No message is under way');
   const identity = personalSyncIdentity(machineById(machineId)?.daemonInstallationId ?? '');
   const { state } = await requestDurableMessageStatus(
     ({ params }) => requestMachine(machineId, 'session.message.status', { ...params }, AT_ONCE),
@@ -66,8 +67,9 @@ async function isUnderWay(
  * and `abort` is called only if the agent still does the run on the screen. If the connection is not broken, the
  * app knows the answer, and `abort` is called at once.
  *
- * The service is asked first. If it doesn't answer, the machine is asked about the message that the agent was answering
- * when the person pressed: each message has a run of its own.
+ * The service is asked first. If it doesn't answer soon, the machine is asked about the message that the agent was
+ * answering when the person pressed: each message has a run of its own. If the machine can't tell, the service's answer
+ * is awaited.
  *
  * Fails if there is no connection, or if `isWanted` returns false before the request is sent.
  */
@@ -83,14 +85,13 @@ export async function stopRun(
     .catch(() => undefined);
   await connected(session.machineId, runtime);
   const connection = connectionTime(runtime.getConnectivitySnapshot());
-  const activity = await Promise.race([runtime.readActivity(session.id), tooSlow()]).catch(
-    async (error): Promise<SessionActivity | null> => {
-      const messageId = await messageUnderWay;
-      if (!messageId) throw error;
-      const isSameRun = await isUnderWay(messageId, session, runtime);
+  const reported = runtime.readActivity(session.id);
+  const activity = await Promise.race([reported, tooSlow()])
+    .catch(async (): Promise<SessionActivity | null> => {
+      const isSameRun = await isUnderWay(await messageUnderWay, session, runtime);
       return isSameRun ? { runId, runPhase: 'thinking' } : null;
-    },
-  );
+    })
+    .catch(() => reported);
   if (activity?.runId !== runId) return false;
   if (!isWanted() || connectionTime(runtime.getConnectivitySnapshot()) !== connection)
     throw new Error('Agent stop was not sent');
