@@ -69,6 +69,8 @@ export class SessionActivities {
     pass: (requested) => this.store(requested.flat()),
     onFailure: (error) => logFailure('storing the activities failed', error),
   });
+  /** After a restart of a computer, many agents turn out to be idle at once. They share the requests to the service. */
+  private readonly checkingIdle = replicaLoop({ pass: () => this.refresh(), onFailure() {} });
 
   constructor(
     private readonly options: Pick<
@@ -106,7 +108,7 @@ export class SessionActivities {
       this.newest.set(sessionId, { ...this.known(sessionId), over: activity });
       // Usually the run has just ended, and this device has missed the report. But if the service still reports the
       // run, it is lost (see `show`).
-      this.refresh().catch(() => {});
+      void this.checkingIdle.request();
     }
   }
 
