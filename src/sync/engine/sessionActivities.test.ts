@@ -139,7 +139,7 @@ it('after a restart of the computer, its machine is asked once about each questi
   await phone.pass(2000);
   expect(phone.listed.map(({ activity }) => activity)).toEqual(ids.map(() => null));
   expect(control.requests('chat.queue.get')).toHaveLength(ids.length);
-  expect(control.requests('GET /sessions/activities')).toHaveLength(2);
+  expect(control.requests('GET /sessions/activities')).toHaveLength(1);
 });
 
 it('a silent run stays live as long as its machine says that the agent is busy', async () => {

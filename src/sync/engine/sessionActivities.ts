@@ -1,3 +1,4 @@
+import { singleFlight } from '@/model/async/singleFlight';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { readList } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
@@ -69,8 +70,6 @@ export class SessionActivities {
     pass: (requested) => this.store(requested.flat()),
     onFailure: (error) => logFailure('storing the activities failed', error),
   });
-  /** After a restart of a computer, many agents turn out to be idle at once. They share the requests to the service. */
-  private readonly checkingIdle = replicaLoop({ pass: () => this.refresh(), onFailure() {} });
 
   constructor(
     private readonly options: Pick<
@@ -108,7 +107,7 @@ export class SessionActivities {
       this.newest.set(sessionId, { ...this.known(sessionId), over: activity });
       // Usually the run has just ended, and this device has missed the report. But if the service still reports the
       // run, it is lost (see `show`).
-      void this.checkingIdle.request();
+      this.refresh().catch(() => {});
     }
   }
 
@@ -134,8 +133,13 @@ export class SessionActivities {
     await this.saving.request(due.map(([id]) => id));
   }
 
-  /** Fetches all activities from the service. */
-  async refresh(): Promise<void> {
+  /** Fetches all activities from the service. Calls at the same time, for example after a reconnect, share a request. */
+  readonly refresh = singleFlight(
+    () => this.readAll(),
+    () => this.options.connectedAt(),
+  );
+
+  private async readAll(): Promise<void> {
     const { api, store, connectedAt } = this.options;
     const requestNumber = newReportNumber();
     const connection = connectedAt();
