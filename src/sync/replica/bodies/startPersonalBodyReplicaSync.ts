@@ -7,6 +7,7 @@ import { hydrateInstallationId } from '@/service/sign-in/installation';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
 import { ChatOutboundReconciler } from '@/sync/outbound/chatOutboundReconciler';
+import { keepLostMessages } from '@/sync/outbound/keepLostMessages';
 import { queryMessageStatus } from '@/sync/outbound/queryMessageStatus';
 import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
 import {
@@ -53,6 +54,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     isCatchingUp: (sessionId) => !!bodyCatchUps.of(sessionId),
     queryStatus: (sessionId, { clientMessageId }) =>
       queryMessageStatus(sessionId, clientMessageId, isActive),
+    syncBody: (sessionId) => coordinator.syncVisibleSession(sessionId),
   });
   const coordinator = new PersonalBodyReplicaSyncCoordinator({
     accountId,
@@ -65,6 +67,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
     onSessionCommitted: createCommitPublisher(),
+    onConversationLost: (sessionId) => keepLostMessages(accountId, sessionId),
   });
   current = coordinator;
 
