@@ -52,8 +52,12 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     store: personalSessionBodyStore,
     isActive,
     isCatchingUp: (sessionId) => !!bodyCatchUps.of(sessionId),
-    queryStatus: (sessionId, { clientMessageId }) =>
-      queryMessageStatus(sessionId, clientMessageId, isActive),
+    async queryStatus(sessionId, { clientMessageId, waitsThere }) {
+      // Nobody waits for this answer, so the question must not open a connection.
+      if (waitsThere && getRelayManager()?.getUserConnectionState() !== 'connected')
+        throw new Error('Not connected');
+      return queryMessageStatus(sessionId, clientMessageId, isActive);
+    },
     syncBody: (sessionId) => coordinator.syncVisibleSession(sessionId),
   });
   const coordinator = new PersonalBodyReplicaSyncCoordinator({
