@@ -234,6 +234,9 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** The messages as the machine stores them. */
     messages: (sessionId: string) =>
       daemonOf(sessionId).openSession(sessionId).conversation.messages(),
+    /** The newest revision of the conversation on its machine. */
+    revision: (sessionId: string): number =>
+      daemonOf(sessionId).openSession(sessionId).conversation.revision,
     /** All messages that the agent has begun to answer, oldest first. */
     received: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.received,
     /** Sends a message to the agent, as another device would. */

@@ -71,7 +71,8 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
     onSessionCommitted: createCommitPublisher(),
-    onConversationLost: (sessionId) => keepLostMessages(accountId, sessionId),
+    onConversationLost: (sessionId) =>
+      keepLostMessages(personalSessionBodyStore, accountId, sessionId),
   });
   current = coordinator;
 
