@@ -69,6 +69,18 @@ describe.each(Object.entries(LOSSES))('after the computer %s', (_, { prepare, ha
     expect(received()).toEqual(['work']);
   });
 
+  it('a message of another device that waited is shown as cancelled', async () => {
+    const { control, phone, open, lose, keepAgentBusy } = await start();
+    const chat = await open();
+    await keepAgentBusy(chat);
+    control.say('a', 'Elsewhere');
+    await phone.pass(5000);
+    await lose();
+    await phone.pass(30_000);
+    expect(chat.rows().at(-1)).toMatchObject({ content: 'Elsewhere', status: 'cancelled' });
+    expect([chat.text(), chat.cards()]).toEqual(['', []]);
+  });
+
   it('a message that was carried out without an answer is not sent again by itself', async () => {
     const { phone, open, lose, received, until, outbound } = await start();
     const chat = await open();
@@ -81,4 +93,24 @@ describe.each(Object.entries(LOSSES))('after the computer %s', (_, { prepare, ha
     expect([received(), chat.text(), outbound()]).toEqual([['Deploy'], 'Deploy', []]);
     expect(chat.draft.returnNotice.getState()).toBe('composer_may_be_done');
   });
+});
+
+it('the first message of a conversation is not sent again if its computer was installed anew meanwhile', async () => {
+  const { control, phone, open, received, until } = await startChatWorld();
+  const { accountRuntime, machineAccountClient } = phone.app;
+  const input = { machineId, agentType: 'codex', workDir: 'project', modelId: 'large' };
+  const { id, ...session } = await machineAccountClient.createSession({
+    ...input,
+    sessionMode: 'standard',
+  });
+  await accountRuntime.persistSession({ id, ...session });
+  const chat = await open(id);
+  phone.disturb = ({ kind }) => (kind === 'received' ? 'drop' : 'pass');
+  void chat.say('Deploy');
+  await until(() => control.session(id) && received(id).length);
+  phone.disturb = () => 'pass';
+  control.reinstallComputer(machineId);
+  await phone.pass(60_000);
+  expect([received(id), chat.text()]).toEqual([['Deploy'], 'Deploy']);
+  expect(chat.draft.returnNotice.getState()).toBe('composer_may_be_done');
 });
