@@ -25,6 +25,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *
  *   sending, unconfirmed ── unreached ──▶ local_pending
  *   sending, local_pending ── abandoned, unless the message was never sent ──▶ unconfirmed
+ *   any ── lost, unless the message was never sent, has failed or was cancelled ──▶ unconfirmed
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
  *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
  *
