@@ -332,3 +332,16 @@ test('the words for an agent that is removed while the person types go to no oth
   await at(page, 'room-agent-removed-close').click();
   await at(page, 'desktop-room-tab-public').waitFor();
 });
+
+test('a text stays while the service refuses to show the room, and is in the composer again afterwards', async () => {
+  const { page, control } = await openRoom(3);
+  const input = at(page, 'desktop-room-message-input');
+  await input.fill('Half a thought');
+  control.forbidRoom('team');
+  control.changeRoom('team', { name: 'Plans' });
+  await at(page, 'unsent-words').getByText('Half a thought').waitFor();
+  control.forbidRoom('team', false);
+  await input.waitFor();
+  expect(await input.inputValue()).toBe('Half a thought');
+  await said(page, 'No. 3').waitFor();
+});

@@ -92,3 +92,24 @@ test('a room is created, joined with its copied invitation, and gets an agent th
   }
   await at(ben.page, 'desktop-spaces-root').waitFor();
 });
+
+test('if the phone lets somebody in while the desktop asks about a rejection, the desktop says so', async () => {
+  const { page, control } = await openApp({
+    path: '/spaces/manage?roomId=r',
+    signedIn: true,
+    language: 'en',
+    arrange(control) {
+      control.addRoom(HOME.userId, { id: 'r', name: 'Atlas' });
+      control.requestToJoinRoom('r', control.addAccount(BEN, { name: 'Ben' }).id);
+    },
+  });
+  await button(page, 'Reject').click();
+  control.approveJoinRequests('r');
+  await waitForText(page, 'No pending requests');
+  await at(page, 'desktop-confirm').click();
+  await waitForText(page, 'already a member of the group chat');
+  await answer(page, 'OK');
+  await at(page, 'desktop-confirm').waitFor({ state: 'detached' });
+  await at(page, 'desktop-room-dissolve').click();
+  await answer(page, 'Cancel');
+});

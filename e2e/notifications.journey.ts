@@ -188,7 +188,10 @@ test('a question about deleting a conversation stays open over the next one, and
   await at(page, 'session-delete').click();
   await page.evaluate(() => pushStandIn.open({ id: 'n1', data: { sessionId: 'other' } }));
   await conversation.getByText('Hello').waitFor();
-  await waitForText(page, 'One of its Agents is still working, or waiting for your answer.');
+  await waitForText(
+    page,
+    'One Agent that was started to help is still working, or waiting for your answer.',
+  );
   await page
     .getByRole('dialog')
     .getByText(/^Plans\n/)

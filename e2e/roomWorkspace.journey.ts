@@ -137,14 +137,15 @@ test('the open agent is restarted and removed on another device, and then the pe
   await tab(page, /^Team/).click();
   await tab(page, 'Tester').waitFor({ state: 'detached' });
   await at(page, 'room-input').fill('Half a thought');
-  const hasDraft = () =>
-    page.evaluate(() => JSON.stringify(localStorage).includes('Half a thought'));
-  await expect.poll(hasDraft, PATIENTLY).toBe(true);
 
   control.forbidRoom('team');
   control.changeRoom('team', { name: 'Closed' });
   await waitForText(page, 'This group chat is unavailable');
-  await expect.poll(hasDraft, PATIENTLY).toBe(false);
+  await at(page, 'unsent-words').getByText('Half a thought').waitFor();
   await at(page, 'room-unavailable').getByRole('button', { name: 'Back' }).click();
   await waitForScreen(page, 'rooms');
+  await at(page, 'room-row-team').getByText('Half a thought').waitFor();
+  control.forbidRoom('team', false);
+  await at(page, 'room-row-team').click();
+  await expect.poll(() => at(page, 'room-input').inputValue(), PATIENTLY).toBe('Half a thought');
 });

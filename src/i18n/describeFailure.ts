@@ -3,6 +3,7 @@ import { isTimeout, isWithoutAnswer } from '@/model/failure/noAnswer';
 import { isProgramError } from '@/model/failure/programError';
 import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
+import { NAME_TAKEN } from '@/model/machine/nameTaken';
 import { formatSize } from '@/model/text/formatSize';
 import { isRecord } from '@/model/value/isRecord';
 import { DESKTOP_FILE_MAX_BYTES } from '@/platform/desktopHost/bridge';
@@ -44,7 +45,7 @@ const MEANINGS: readonly (readonly [said: RegExp, meaning: PlainMessageKey])[] =
   ],
   [/^not a directory|^ENOTDIR/i, 'agents_validation_workdir_not_directory'],
   [/no such file or directory|^ENOENT/i, 'failure_no_such_file'],
-  [/^(file already exists|EEXIST|ENOTEMPTY)/i, 'failure_name_taken'],
+  [NAME_TAKEN, 'failure_name_taken'],
   [/^(invalid_(\w+_)?name$|ENAMETOOLONG)/i, 'failure_name_invalid'],
   [/not a file|^EISDIR/i, 'failure_is_folder'],
   [/^unreadable_file$/, 'file_unreadable'],

@@ -17,7 +17,9 @@ export type RoomConfirmation = { roomName: string } & (
       /** What ends with the removal, if the member is the person's own agent. */
       openWork?: OpenWork;
     }
-  | { kind: 'reset-invite' | 'close-invite' | 'leave' | 'dissolve' }
+  | { kind: 'reset-invite' | 'close-invite' }
+  /** `openWork`: what the person's own agents do in the room. It ends too. */
+  | { kind: 'leave' | 'dissolve'; openWork: OpenWork }
   /** `active`: whether the person is still a member. */
   | { kind: 'delete-record'; active: boolean }
 );
@@ -73,7 +75,7 @@ export function describeRoomConfirmation(
     case 'dissolve': {
       const label = t(`spaces_${change.kind}_room`);
       const title = t(`spaces_${change.kind}_room_title`, { name: roomName });
-      const message = t(`spaces_${change.kind}_room_confirm`);
+      const message = describeOpenWork(t, change.openWork, t(`spaces_${change.kind}_room_confirm`));
       return { label, ...aboutRoom(label, message), onDesktop: { title, message } };
     }
     case 'delete-record':

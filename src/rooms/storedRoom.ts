@@ -3,7 +3,6 @@ import type { Room, RoomMember, RoomPrincipalType, RoomSummary } from '@/model/r
 import { maxRoomSequence } from '@/model/room/roomSequence';
 import { selectRoomAvatarMembers } from '@/rooms/preview/groupAvatarRules';
 import type { db } from '@/storage/database/db';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 
 export type StoredRoomStore = Pick<
   typeof db,
@@ -136,14 +135,4 @@ export async function storeFetchedRoom(
     roomId,
     members.map((payload) => ({ id: payload.id, roomId, payload })),
   );
-}
-
-/** Deletes a room that the user may no longer see, with its messages and draft. Never fails. */
-export async function dropForbiddenRoom(
-  store: Pick<StoredRoomStore, 'removeRoom'>,
-  accountId: string,
-  roomId: string,
-): Promise<void> {
-  await store.removeRoom(accountId, roomId).catch(() => {});
-  removeRoomDraft(accountId, roomId);
 }

@@ -64,13 +64,14 @@ test('a code that stays in view pairs the machine only once, and the alert leads
 
 test('if the machine was paired but the list could not be loaded, the next attempt only loads the list', async () => {
   const visit = visitWith();
+  service.answerOnce(LIST, { machines: [] });
   service.answerOnce(LIST, {}, 500);
   await visit.handleCameraCode('abc');
   expect(visit.state().error).toBe(t('setup_claim_refresh_failed'));
 
   visit.clearError();
   await visit.handleCameraCode('pair:abc');
-  expect(service.names()).toEqual([CLAIM, LIST, LIST]);
+  expect(service.names()).toEqual([LIST, CLAIM, LIST, LIST]);
   expect(visit.confirm).toHaveBeenCalledOnce();
   expect(visit.state()).toMatchObject({ completed: true, error: '' });
 });

@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { GestureHandlerRootView } from 'react-native-gesture-handler';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import type { DocumentEntry } from '@/storage/documents/accountDocument';
 import { type ScheduleDraft, scheduleDraftOf } from '@/storage/documents/scheduleDrafts';
 import { useAppConnectivityStatus } from '@/sync/relay/status/useAppConnectivityStatus';
@@ -12,6 +13,7 @@ import { Card } from '@/ui/list/Card';
 import { confirmDiscard } from '@/ui/status/confirmDiscard';
 import { LoadState } from '@/ui/status/LoadState';
 import { Spinner } from '@/ui/status/Spinner';
+import { tell } from '@/ui/status/tell';
 import { Text } from '@/ui/Text';
 import { metrics } from '@/ui/theme/metrics';
 import { useTheme } from '@/ui/theme/theme';
@@ -53,19 +55,18 @@ interface ConversationSchedulesProps extends ScheduleScope {
 export function ConversationSchedules(props: ConversationSchedulesProps) {
   const { sessionId, roomId, onEmpty } = props;
   const userId = useAuthStore((auth) => auth.user?.id ?? '');
-  const [state, list] = useModel(
-    () =>
-      createScheduleList(
-        { sessionId, roomId },
-        {
-          client: scheduleClient,
-          draftOf: (taskId) =>
-            surface === 'browser' ? NOT_STORED : scheduleDraftOf(userId, taskId),
-          confirmDiscard,
-        },
-      ),
-    [sessionId, roomId, userId],
-  );
+  const [state, list] = useModel(() => {
+    const isSignedIn = whileSameAccount();
+    return createScheduleList(
+      { sessionId, roomId },
+      {
+        client: scheduleClient,
+        draftOf: (taskId) => (surface === 'browser' ? NOT_STORED : scheduleDraftOf(userId, taskId)),
+        confirmDiscard,
+        tellFailure: (failure) => isSignedIn() && tell(failure, 'schedules_title'),
+      },
+    );
+  }, [sessionId, roomId, userId]);
   const connectivity = useAppConnectivityStatus();
   useEffect(() => {
     if (connectivity === 'connected' && list.getState().failure) void list.reload();

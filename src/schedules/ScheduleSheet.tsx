@@ -13,6 +13,7 @@ import { Spinner } from '@/ui/status/Spinner';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useBriefLock } from '@/ui/useBriefLock';
 import {
   canSaveSchedule,
   isEdited,
@@ -34,6 +35,7 @@ export function ScheduleSheet({ list, state }: Props) {
   const { t } = useTranslation();
   const canSave = canSaveSchedule(state);
   const isSaving = state.changing?.action === 'update';
+  const isLocked = useBriefLock(!!state.changing);
   useClosedByNavigation({
     isOpen: !!state.open,
     // While edits are being saved, they also stay stored on this device. So closing the sheet loses nothing.
@@ -44,7 +46,7 @@ export function ScheduleSheet({ list, state }: Props) {
     <BottomSheet
       preferDialogOnWeb
       isOpen={!!state.open}
-      onClose={list.closeTask}
+      onClose={() => void (isLocked || list.closeTask())}
       title={t('schedules_title')}
       closeButtonStyle="icon"
       bodyBackgroundColor={colors.groupedBackground}

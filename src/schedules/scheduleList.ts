@@ -25,11 +25,13 @@ export interface OpenSchedule extends ScheduleDraft {
   task: Schedule;
 }
 
+type ListFailure = 'schedules_failed' | 'failure_unconfirmed';
+
 export interface ScheduleListState {
   tasks: readonly Schedule[];
   loading: boolean;
   /** Why the last load or change has failed. */
-  failure: 'schedules_failed' | 'failure_unconfirmed' | null;
+  failure: ListFailure | null;
   /** The change that is being sent. */
   changing: { taskId: string; action: ScheduleAction } | null;
   open: OpenSchedule | null;
@@ -112,6 +114,8 @@ interface ScheduleListPorts {
   /** Where the edits of a task are stored until they are saved or discarded. */
   draftOf(taskId: string): DocumentEntry<ScheduleDraft>;
   confirmDiscard(): Promise<boolean>;
+  /** Called if a change has failed after the list was closed. */
+  tellFailure(failure: ListFailure): void;
 }
 
 /**
@@ -120,7 +124,7 @@ interface ScheduleListPorts {
  */
 export function createScheduleList(
   scope: ScheduleScope,
-  { client, draftOf, confirmDiscard }: ScheduleListPorts,
+  { client, draftOf, confirmDiscard, tellFailure }: ScheduleListPorts,
 ) {
   const store = createStore<ScheduleListState>()(() => ({
     tasks: [],
@@ -207,10 +211,12 @@ export function createScheduleList(
       await reload();
     }
     const { open } = getState();
+    const isTimeUnclear = failure === 'schedules_time_unclear';
     // The sheet shows a refused time at its field. For a task that has ended, it shows the state instead of an error.
-    const isShown =
-      failure && failure !== 'schedules_time_unclear' && (!open || isAliveSchedule(open.task));
-    update({ changing: null, ...(isShown && { failure }) });
+    const isInSheet = open && (isTimeUnclear || !isAliveSchedule(open.task));
+    const shown = !isInSheet && (isTimeUnclear ? 'schedules_failed' : failure);
+    update({ changing: null, ...(shown && { failure: shown }) });
+    if (shown && !isStarted) tellFailure(shown);
     return failure;
   }
 
@@ -272,8 +278,9 @@ export function createScheduleList(
 
     async closeTask(): Promise<void> {
       const { open, changing } = getState();
-      if (!open || changing) return;
-      if (!isEdited(open) || (await confirmDiscard())) discardTask();
+      if (!open) return;
+      const losesEdits = isEdited(open) && changing?.action !== 'update';
+      if (!losesEdits || (await confirmDiscard())) discardTask();
     },
   };
 }

@@ -38,8 +38,10 @@ async function openTasks() {
   const client = createScheduleClient(api, createChange(changesThrough(api)));
   const read = vi.spyOn(client, 'list');
   const confirmDiscard = vi.fn(async () => false);
+  const tellFailure = vi.fn();
   const draftOf = (taskId: string) => scheduleDraftOf(url, taskId);
-  const open = () => createScheduleList({ sessionId }, { client, draftOf, confirmDiscard });
+  const open = () =>
+    createScheduleList({ sessionId }, { client, draftOf, confirmDiscard, tellFailure });
   const list = open();
   onTestFinished(() => {
     list.stop();
@@ -59,6 +61,7 @@ async function openTasks() {
     read,
     sent,
     confirmDiscard,
+    tellFailure,
   };
 }
 
@@ -95,9 +98,8 @@ test('after a refused change, the sheet stays open with its text, even if an old
   vi.advanceTimersByTime(15_000);
   list.openTask(daily);
   list.edit('prompt', 'Mine');
-  await Promise.all([list.save(), list.closeTask()]);
+  await list.save();
   answerPoll([daily]);
-  expect(confirmDiscard).not.toHaveBeenCalled();
 
   await list.closeTask();
   expect(state()).toMatchObject({
@@ -301,6 +303,29 @@ test('a pause keeps the typed text, even if the answer was lost', async () => {
   await list.save();
   expect(sent()).toMatchObject([{ version: 1 }, { version: 2, prompt: 'Mine' }]);
   expect(state().open).toBeNull();
+});
+
+test('a sheet closed during a save keeps its edits until they are saved, and a failure is told even after the list has closed', async () => {
+  const { list, state, client, daily, confirmDiscard, tellFailure } = await openTasks();
+  await client.mutate(daily, 'pause');
+  const saveAndLeave = async () => {
+    list.openTask(daily);
+    list.edit('prompt', 'Mine');
+    const saving = list.save();
+    await list.closeTask();
+    expect(state()).toMatchObject({ open: null, changing: { action: 'update' } });
+    return saving;
+  };
+  await saveAndLeave();
+  expect([state().failure, tellFailure.mock.calls]).toEqual(['schedules_failed', []]);
+
+  const saving = saveAndLeave();
+  list.stop();
+  await saving;
+  expect(tellFailure.mock.calls).toEqual([['schedules_failed']]);
+  expect(confirmDiscard).not.toHaveBeenCalled();
+  list.openTask(daily);
+  expect(state().open?.prompt.text).toBe('Mine');
 });
 
 test('tasks are loaded every 15 s, after a failure every 5 s, but not while one is open or after `stop`', async () => {

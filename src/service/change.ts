@@ -20,7 +20,12 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
  * not be dissolved.
  */
 export type Proof<Made> =
-  /** Looks for the result of the change, and returns it. `failure` is what the request has failed with. */
+  /**
+   * Looks for the result of the change, and returns it. `failure` is what the request has failed with.
+   *
+   * To recognise a new record, read the service's list before the request. The list in a store may lack a record that
+   * another device has created.
+   */
   | { find(wasRefused: boolean, failure: unknown): Promise<Made | null | undefined> }
   /** Only tells whether the change was made. `change` then returns undefined. */
   | { isMade(wasRefused: boolean): Promise<boolean> }

@@ -9,6 +9,7 @@ import { AddMachineSheet, MachinePickerSheet } from '@/machines/sheetRoutes';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
 import { dismissDialogs } from '@/platform/dialogs/drawnDialogs';
 import { ProjectLaunchSheet } from '@/projects/launch/ProjectLaunchSheet';
+import { startRoomExits } from '@/rooms/agents/roomExit';
 import { ensureDetected } from '@/service/http/serverAddress';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
@@ -39,6 +40,7 @@ function SignedInFrame() {
   useChatPageAhead();
 
   useEffect(() => startWaitingMessages(phoneChatPorts), []);
+  useEffect(startRoomExits, []);
   // A sign-out closes the open dialogs.
   useEffect(() => dismissDialogs, []);
 

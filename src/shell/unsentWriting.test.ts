@@ -103,6 +103,7 @@ const KINDS: Record<string, Kind> = {
           client: app.scheduleClient,
           draftOf: (taskId) => app.scheduleDraftOf(userId, taskId),
           confirmDiscard: agrees,
+          tellFailure() {},
         },
       );
       await list.start();

@@ -16,20 +16,19 @@ interface Props {
 }
 
 /**
- * Shows the steps of a submission, testing and saving. The dialog can be closed after a failure, and while saving
- * takes long.
+ * Shows the steps of a submission, testing and saving. The dialog can be closed after a failure, and if the steps take
+ * long.
  */
 export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }: Props) {
   const { t } = useTranslation();
-  const isSaving = state.phase === 'saving';
-  const isSavingBriefly = useBriefLock(isSaving);
+  const hasFailed = state.phase === 'failed';
+  const isLocked = useBriefLock(state.phase !== 'hidden' && !hasFailed);
   if (state.phase === 'hidden') return null;
-  const canClose = state.phase === 'failed' || (isSaving && !isSavingBriefly);
   const isTesting = state.phase === 'validating';
   return (
     <CentredDialog
       title={t(`agents_validation_${action}_title`)}
-      onRequestClose={() => canClose && onBack()}
+      onRequestClose={() => isLocked || onBack()}
       testID="agent-validation"
     >
       {state.phase === 'failed' ? (
@@ -53,9 +52,9 @@ export function AgentWorkspaceValidationModal({ action, state, onBack, onRetry }
           />
         </View>
       )}
-      {canClose && (
+      {!isLocked && (
         <View style={styles.buttons}>
-          {!isSaving && (
+          {hasFailed && (
             <Button
               label={t('agents_validation_retry')}
               onPress={onRetry}

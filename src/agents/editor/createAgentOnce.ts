@@ -13,19 +13,16 @@ type Client = Pick<AgentPorts['client'], 'createAgent' | 'updateAgent' | 'listAg
 export function createAgentOnce(client: Client, isCurrent: () => boolean) {
   const sent = new Set<string>();
   /** The agents that existed before the first request. One of them may have the same configuration. */
-  let existing: Agent[] = [];
-
-  async function findCreated(): Promise<Agent | undefined> {
-    const agents = await client.listAgents();
-    if (sent.size === 0) existing = agents;
-    return agents.find(
-      (agent) => sent.has(signatureOf(agent)) && !existing.some(({ id }) => id === agent.id),
-    );
-  }
+  let existing: readonly Agent[] | undefined;
 
   return async function create(draft: AgentWorkspaceDraft): Promise<Agent> {
-    const made = await findCreated();
+    const listed = await client.listAgents();
     if (!isCurrent()) throw new Error('agent_editor_context_changed');
+    existing ??= listed;
+    const earlierIds = existing.map(({ id }) => id);
+    const made = listed.find(
+      (agent) => sent.has(signatureOf(agent)) && !earlierIds.includes(agent.id),
+    );
     sent.add(signatureOf(draft));
     if (!made) return client.createAgent(draft, existing);
     // The person may have changed the draft between the requests.

@@ -71,6 +71,24 @@ describe('creating', () => {
     expect(onCreated.mock.calls).toEqual([['new']]);
   });
 
+  test('if the person goes back during the test, the agent is still created, and only a failure is shown', async () => {
+    const { submission, validate, client, onCreated } = openCreation();
+    for (const failure of [new Error('agent_validation_workdir_invalid'), null]) {
+      const pass = holdNext(validate);
+      if (failure) client.createAgent.mockRejectedValueOnce(failure);
+      const phases = new Set<string>();
+      const submitting = submission.submit();
+      await settle();
+      submission.back();
+      const stop = submission.subscribe(() => phases.add(submission.getState().validation.phase));
+      await pass(null);
+      await submitting;
+      stop();
+      expect([...phases]).toEqual([failure ? 'failed' : 'hidden']);
+    }
+    expect(onCreated).toHaveBeenCalledOnce();
+  });
+
   test('a refusal by the service shows the same messages as one by the machine', async () => {
     const { submission, client } = openCreation();
     client.createAgent.mockRejectedValueOnce(new Error('agent_validation_workdir_invalid'));
@@ -85,7 +103,7 @@ describe('creating', () => {
   ])('only one agent is created if the request was %s', async (_, arrived, name, names) => {
     const creation = openCreation(fakeAgentPorts(anAgent('twin', { displayName: '小林' })));
     const { submission, client, service, stored, change, onCreated } = creation;
-    // This device may not know the agent yet that has the same name.
+    // Another device has created the twin, and this one has not heard of it yet.
     stored.clear();
     client.createAgent.mockImplementationOnce(async (draft) => {
       if (arrived) change('new1', draft);

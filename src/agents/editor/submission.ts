@@ -11,7 +11,8 @@ import { readable } from '@/model/screen/screenModel';
  *      │        ▼    │ retry  │
  *      └─back── failed ◀──────┘
  *
- * A draft that needs no test stays "hidden" throughout.
+ * A draft that needs no test stays "hidden" throughout. If the person goes back during a step, the submission goes on,
+ * and only a failure is shown.
  */
 export type AgentWorkspaceValidationState =
   { phase: 'hidden' | 'validating' | 'saving' } | { phase: 'failed'; messageKey: PlainMessageKey };
@@ -44,11 +45,12 @@ export function createSubmission(steps: Steps) {
     validation: HIDDEN,
   }));
   let isRunning = false;
+  let isHidden = false;
 
   /** Resolves to the error text for the dialog, or null. */
   async function testThenStore(draft: AgentWorkspaceDraft): Promise<PlainMessageKey | null> {
     const needsTest = steps.needsTest(draft);
-    store.setState({ validation: needsTest ? { phase: 'validating' } : HIDDEN });
+    store.setState({ validation: needsTest && !isHidden ? { phase: 'validating' } : HIDDEN });
     if (needsTest) {
       try {
         await steps.validate(draft);
@@ -56,7 +58,7 @@ export function createSubmission(steps: Steps) {
         return agentValidationMessageKey(error, steps.fallbackKey);
       }
       if (!steps.isCurrent()) return null;
-      store.setState({ validation: { phase: 'saving' } });
+      if (!isHidden) store.setState({ validation: { phase: 'saving' } });
     }
     await steps.store(draft);
     return null;
@@ -69,6 +71,7 @@ export function createSubmission(steps: Steps) {
     async submit(): Promise<void> {
       if (isRunning) return;
       isRunning = true;
+      isHidden = false;
       const wasDialogOpen = store.getState().validation.phase !== 'hidden';
       store.setState({ busy: true, ...(wasDialogOpen && { validation: { phase: 'validating' } }) });
       let messageKey: PlainMessageKey | null = null;
@@ -87,6 +90,9 @@ export function createSubmission(steps: Steps) {
       }
     },
 
-    back: () => store.setState({ validation: HIDDEN }),
+    back(): void {
+      isHidden = true;
+      store.setState({ validation: HIDDEN });
+    },
   };
 }

@@ -23,10 +23,10 @@ beforeAll(async () => {
   await hydrateAgentDraftStorage();
 });
 
-function openForm(agent?: Agent, isSignedIn = () => true) {
+function openForm(agent?: Agent, isSignedIn = () => true, survivesLeaving = false) {
   const form = createAgentForm(PHONE_FORM);
   if (agent) form.showStored(agent);
-  const leave = storeAgentEdits(form, agentDraftOf('u', agent?.id), isSignedIn);
+  const leave = storeAgentEdits(form, agentDraftOf('u', agent?.id), isSignedIn, survivesLeaving);
   return {
     ...form,
     leave,
@@ -35,7 +35,7 @@ function openForm(agent?: Agent, isSignedIn = () => true) {
   };
 }
 
-test('unsaved text is kept if the person is signed out, but deleted when they leave the form', () => {
+test('unsaved text is kept if the person is signed out, but deleted when they leave the form, unless it survives that', () => {
   let isSignedIn = true;
   const expired = openForm(undefined, () => isSignedIn);
   expired.write({ displayName: 'Scribe' });
@@ -50,7 +50,11 @@ test('unsaved text is kept if the person is signed out, but deleted when they le
   expect(agentDraftOf('u').get()).toBeUndefined();
   form.write({ displayName: 'Scribe 2' });
   form.leave();
-  expect(openForm().name()).toBe('');
+  const lasting = openForm(undefined, undefined, true);
+  expect(lasting.name()).toBe('');
+  lasting.write({ displayName: 'Scribe 3' });
+  lasting.leave();
+  expect(openForm().name()).toBe('Scribe 3');
 });
 
 test.each(Object.keys(STORED))(

@@ -8,11 +8,15 @@ import type { AgentForm } from './agentForm';
  * Restores unsaved edits in a form, and stores what the person changes from now on, until the returned function is
  * called. Leaving the form deletes the stored edits, because the person has saved or discarded them. If the form
  * closes because the person was signed out, the edits are kept.
+ *
+ * With `survivesLeaving`, edits are deleted only when the form is saved or its values are restored. A save may then
+ * still fail after the person has left the form.
  */
 export function storeAgentEdits(
   form: AgentForm,
   draft: ReturnType<typeof agentDraftOf>,
   isSignedIn: () => boolean,
+  survivesLeaving = false,
 ): () => void {
   const kept = draft.get();
   const end = form.subscribe(() => {
@@ -25,7 +29,7 @@ export function storeAgentEdits(
   if (kept) form.restore(kept.words, kept.unedited);
   return () => {
     end();
-    if (isSignedIn()) draft.remove();
+    if (isSignedIn() && !survivesLeaving) draft.remove();
   };
 }
 
@@ -36,10 +40,12 @@ export function useStoredEdits(
     accountId,
     agentId,
     isReady = true,
-  }: { accountId: string; agentId?: string; isReady?: boolean },
+    survivesLeaving,
+  }: { accountId: string; agentId?: string; isReady?: boolean; survivesLeaving?: boolean },
 ): void {
   useEffect(() => {
     if (!isReady || !accountId) return;
-    return storeAgentEdits(form, agentDraftOf(accountId, agentId), whileSameAccount());
-  }, [form, accountId, agentId, isReady]);
+    const draft = agentDraftOf(accountId, agentId);
+    return storeAgentEdits(form, draft, whileSameAccount(), survivesLeaving);
+  }, [form, accountId, agentId, isReady, survivesLeaving]);
 }

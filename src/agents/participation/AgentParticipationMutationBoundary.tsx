@@ -1,11 +1,20 @@
 import { usePreventRemove } from 'expo-router/react-navigation';
-import { createContext, type ReactNode, useContext, useMemo, useRef, useState } from 'react';
+import {
+  createContext,
+  type ReactNode,
+  useContext,
+  useEffect,
+  useMemo,
+  useRef,
+  useState,
+} from 'react';
 import { i18n } from '@/i18n/setup';
 import { alert } from '@/platform/dialogs';
+import { useBriefLock } from '@/ui/useBriefLock';
 
 interface ParticipationActionGuard {
   setBusy(busy: boolean): void;
-  /** Runs the action, or ignores it with a message while another change is running. */
+  /** Runs the action. While the screen can't be left, tells the person to wait instead. */
   request(action: () => void): void;
 }
 
@@ -18,19 +27,23 @@ const Busy = createContext(false);
 
 const askToWait = () => alert(i18n.t('agent_mode_applying'));
 
-/** While an agent in a room is being changed, its screen can't be closed and allows no other action. */
+/** While an agent in a room is being changed, its screen can't be left for a while. */
 export function AgentParticipationMutationBoundary({ children }: { children: ReactNode }) {
   const [isBusy, setIsBusy] = useState(false);
-  // `isBusy` changes only when the screen is drawn again. A second press may come earlier.
-  const isBusyNow = useRef(false);
-  usePreventRemove(isBusy, askToWait);
+  const isLocked = useBriefLock(isBusy);
+  // `isLocked` changes only when the screen is drawn again. A second press may come earlier.
+  const isLockedNow = useRef(false);
+  useEffect(() => {
+    isLockedNow.current = isLocked;
+  }, [isLocked]);
+  usePreventRemove(isLocked, askToWait);
   const guard = useMemo<ParticipationActionGuard>(
     () => ({
       setBusy(busy) {
-        isBusyNow.current = busy;
+        isLockedNow.current = busy;
         setIsBusy(busy);
       },
-      request: (action) => (isBusyNow.current ? askToWait() : action()),
+      request: (action) => (isLockedNow.current ? askToWait() : action()),
     }),
     [],
   );

@@ -14,13 +14,12 @@ import { countWorkersAtWork } from './workersAtWork';
 //
 //     1. The question names the running task, and the numbers of scheduled tasks and of workers that still work
 //        (`readOpenWork`, `describeOpenWork`).
-//     2. After "yes", the running task is stopped, and then the scheduled tasks are deleted (`endOpenWork`).
-//     3. The conversation ends, even if the service has not confirmed step 2.
-//     4. Without this confirmation, the person reads what may still run (`describeLeftWork`).
+//     2. After "yes", the conversation ends. If this is refused, its work goes on.
+//     3. The running task is stopped, and then the scheduled tasks are deleted (`endOpenWork`).
+//     4. If the service has not confirmed step 3, the person reads what may still run (`describeLeftWork`).
 //
-// Only "Leave group" has to stop a running task: "Start over" is refused while a task runs, and machines clean up after
-// deleted sessions. "Start over" deletes the scheduled tasks only once the new conversation is bound to the room. Workers
-// are not stopped: they have conversations of their own.
+// If the app is closed after step 2, the agents that have left a room or started over there are remembered, and the next
+// start goes on with step 3 (`rooms/agents/roomExit.ts`). Workers are not stopped: they have conversations of their own.
 
 type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
 
@@ -42,9 +41,9 @@ export type LeftWork = readonly ('run' | 'schedules')[];
  * The question appears after this time, even if the number of scheduled tasks is not known yet. A longer wait looks as
  * if the press had done nothing.
  */
-const QUESTION_DELAY_MS = 800;
+export const QUESTION_DELAY_MS = 800;
 
-/** The conversation ends after this time, even if the deletion of its scheduled tasks is not confirmed yet. */
+/** After this time, the deletion of the scheduled tasks counts as not confirmed. */
 const DELETION_MS = 10_000;
 
 /**
@@ -85,20 +84,24 @@ export async function findSchedules(
 const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer | null> =>
   Promise.race([answer.catch(() => null), delay(QUESTION_DELAY_MS).then(() => null)]);
 
-/** Reads what the question about ending these conversations has to name. Never fails. */
+/**
+ * Reads what the question about ending these conversations has to name. Never fails. `isRunning` is the answer to the
+ * question whether a task runs. Leave it out if the end of the conversations does not stop a running task.
+ */
 export async function readOpenWork(
   sessionIds: readonly string[],
   schedules: Schedules,
-  isRunning = false,
+  isRunning: Promise<boolean | null> = Promise.resolve(false),
 ): Promise<OpenWork> {
   const count = findSchedules(sessionIds, schedules).then(
     ({ tasks, unreadable }) => tasks.length + unreadable,
   );
-  const [countInTime, workers] = await Promise.all([
+  const [isRunningInTime, countInTime, workers] = await Promise.all([
+    inTime(isRunning),
     inTime(count),
     inTime(countWorkersAtWork(sessionIds)),
   ]);
-  return { isRunning, schedules: countInTime, workers };
+  return { isRunning: isRunningInTime, schedules: countInTime, workers };
 }
 
 /** Returns whether all scheduled tasks of these conversations are certainly deleted. */
@@ -124,8 +127,8 @@ async function deleteSchedules(
 }
 
 /**
- * Ends everything that would go on in these conversations. Never fails: the conversations end all the same, and the
- * person reads what may still run. `stopRun` returns whether the running task has certainly stopped.
+ * Ends everything that would go on in these conversations. Never fails, but returns what may still run. `stopRun`
+ * returns whether the running task has certainly stopped.
  */
 export async function endOpenWork(
   sessionIds: readonly string[],

@@ -1,9 +1,9 @@
-import type { ChatSession } from '@/chat/session/chatSession';
 import {
   type DurableMessageStatus,
   requestDurableMessageStatus,
 } from '@/sync/outbound/durableSend';
 import { mutateActiveChatSession } from '@/sync/outbound/mutateActiveChatSession';
+import type { QueuedChat } from './machineQueue';
 import { queueOfAnswer } from './queueOfAnswer';
 
 interface Waiting {
@@ -17,7 +17,7 @@ interface Waiting {
  * message.
  */
 export async function dropFromQueue(
-  chat: ChatSession,
+  chat: QueuedChat,
   { id, clientMessageId }: Waiting,
 ): Promise<DurableMessageStatus | null> {
   const identity = chat.identity();

@@ -7,7 +7,10 @@ import { queueOfAnswer } from './queueOfAnswer';
 /** The changes by their names in the log. */
 const CHANGES = { 'chat.queue.promote': 'promotion', 'chat.queue.edit': 'edit' } as const;
 
-function identityOf(chat: ChatSession): PersonalSyncIdentity {
+/** A conversation whose queue is read or changed. It need not be open. */
+export type QueuedChat = Pick<ChatSession, 'sessionId' | 'identity' | 'send' | 'change'>;
+
+function identityOf(chat: QueuedChat): PersonalSyncIdentity {
   const identity = chat.identity();
   if (!identity) throw new Error('Not connected');
   return identity;
@@ -25,7 +28,7 @@ function queueIn(
 
 /** Asks the machine for the messages that wait there for the agent. */
 export async function readMachineQueue(
-  chat: ChatSession,
+  chat: QueuedChat,
   identity = identityOf(chat),
 ): Promise<ChatQueueSnapshot> {
   const params = { ...identity, sessionId: chat.sessionId };
@@ -35,7 +38,7 @@ export async function readMachineQueue(
 
 /** Changes the queue on the machine, and returns the new one. `isMade` tells whether a queue has the change. */
 export async function changeMachineQueue(
-  chat: ChatSession,
+  chat: QueuedChat,
   method: keyof typeof CHANGES,
   change: { queueMessageId: string } & Record<string, unknown>,
   isMade: (queue: ChatQueueSnapshot) => boolean,

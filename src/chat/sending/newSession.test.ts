@@ -30,7 +30,11 @@ it.each(['here', 'elsewhere', 'elsewhere, with the app closed', 'elsewhere, duri
       await phone.idle();
       const bindingId = bindingOf('a')?.id ?? '';
       const restart = { roomId: ROOM, bindingId, agentIdentityId: 'a' };
-      await models.restartRoomAgentSession(ports, { ...restart, previousKivoSessionId: before });
+      await models.restartRoomAgentSession(
+        ports,
+        { ...restart, previousKivoSessionId: before },
+        { agentName: 'a' },
+      );
     } else control.restartRoomAgent(ROOM, 'a');
     control.setMachineOnline(HOME.machineId, true);
     if (where.endsWith('closed')) await phone.launch();

@@ -1,8 +1,8 @@
+import { type FailedFile, namesByReason } from '@/files/transfer/namesByReason';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { delay } from '@/model/async/delay';
 import type { ChatUploadPorts } from './chatUploads';
-import { type FailedFile, namesByReason } from './namesByReason';
 
 /** How long a failed file waits for the others, which often fail for the same reason a moment later. */
 const GATHERING_MS = 3000;

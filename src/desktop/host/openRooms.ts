@@ -70,19 +70,10 @@ function open(accountId: string, roomId: string): OpenRoom {
     },
   });
 
-  function subscribeEvents(listener: (news: RoomBusEvent) => unknown): () => void {
-    return subscribeRoomEvents((news) => {
-      // Windows publish `room.replica.updated` themselves when they receive a revision. Answering
-      // that event with another revision would never end.
-      if (news.event === 'room.replica.updated') return;
-      if (conversation.getState().state !== 'forbidden') listener(news);
-      else if (news.event === 'room.sync.request' || news.roomId === roomId) {
-        // The person may have access again. The room is closed here, and the next request opens it anew.
-        close(roomId);
-        announceRevision(roomId, 'members', 'messages');
-      }
-    });
-  }
+  // Windows publish `room.replica.updated` themselves when they receive a revision. Answering that event with
+  // another revision would never end.
+  const subscribeEvents = (listener: (news: RoomBusEvent) => unknown) =>
+    subscribeRoomEvents((news) => news.event !== 'room.replica.updated' && listener(news));
 
   const conversation = createRoomConversation({ ...ports, store, subscribeEvents });
   conversation.subscribe(() => {

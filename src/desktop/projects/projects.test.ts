@@ -36,6 +36,7 @@ function creation(workDir: string, now: { accountId: string; machine?: Machine }
     () => new Promise<{ project: Project }>((resolve) => (answer = resolve)),
   );
   const onCreated = vi.fn();
+  const tellFailure = vi.fn();
   const model = createProjectCreation({
     accountId: 'u1',
     machineId: 'm1',
@@ -44,10 +45,12 @@ function creation(workDir: string, now: { accountId: string; machine?: Machine }
     canonicalize,
     onCreated,
     describeError: (error) => (error as Error).message,
+    tellFailure,
   });
   model.start();
   return {
     model,
+    tellFailure,
     now,
     canonicalize,
     onCreated,
@@ -182,6 +185,15 @@ test("the project's model is selected when the machine lists it, unless the pers
   expect(model.getState().selectedModel).toBeNull();
 });
 
+test("an agent's remembered model stays remembered while the machine lists no models", async () => {
+  const { model } = launch({ preferredAgentType: 'claude' });
+  useMachinesStore.getState().setMachines([machine({ agents: [] })]);
+  model.selectAgent('codex');
+  await model.launch();
+  useMachinesStore.getState().setMachines([machine()]);
+  expect(launch().model.getState()).toMatchObject({ selectedAgent: 'codex', selectedModel: 'b' });
+});
+
 test('two quick clicks start only one session, and the next dialog starts with the same choices', async () => {
   const { model, createSession, onLaunched } = launch({ preferredAgentType: 'codex' });
   await Promise.all([model.launch(), model.launch()]);
@@ -252,4 +264,13 @@ test('a sheet closes when the account changes, and when its component is removed
   stopAgain();
   await Promise.resolve();
   expect(close).toHaveBeenCalledTimes(2);
+});
+
+test('if a project could not be created after the dialog was closed, the person is told', async () => {
+  const { model, canonicalize, tellFailure } = creation('/x');
+  canonicalize.mockRejectedValueOnce(new Error('late'));
+  const creating = model.create();
+  model.stop();
+  await creating;
+  expect(tellFailure.mock.calls).toEqual([['late']]);
 });

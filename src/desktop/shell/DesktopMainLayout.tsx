@@ -24,6 +24,7 @@ import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { UpgradeDialogHost } from '@/machines/upgrade/UpgradeDialogHost';
 import { dismissDialogs } from '@/platform/dialogs/drawnDialogs';
+import { startRoomExits } from '@/rooms/agents/roomExit';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { AttachSheet } from '@/shell/AttachSheet';
 import { MainStack } from '@/shell/MainStack';
@@ -48,6 +49,7 @@ export function DesktopMainLayout() {
   }, [accountId, network]);
 
   useEffect(() => startWaitingMessages(desktopChatPorts), []);
+  useEffect(startRoomExits, []);
 
   useEffect(() => {
     if (!accountId) return;

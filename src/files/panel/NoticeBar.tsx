@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react';
-import { StyleSheet, View } from 'react-native';
+import { ScrollView, StyleSheet, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
@@ -11,22 +11,23 @@ interface Props extends DownloadNotice {
   children?: ReactNode;
 }
 
+/** A long message, such as one that names many files, can be scrolled. */
 export function NoticeBar({ type, message, testID, children }: Props) {
   const tone = type === 'info' ? 'brand' : type;
   const backgroundColor = markColor(useTheme().colors, tone);
   return (
     <View style={styles.bar} testID={testID}>
       <View style={[styles.tint, { backgroundColor }]} />
-      <Text
-        role={type === 'error' ? 'alert' : 'status'}
-        accessibilityLiveRegion="polite"
-        step="metadata"
-        tone={tone}
-        numberOfLines={4}
-        style={styles.message}
-      >
-        {visibleSentence(message)}
-      </Text>
+      <ScrollView style={styles.message} contentContainerStyle={styles.text}>
+        <Text
+          role={type === 'error' ? 'alert' : 'status'}
+          accessibilityLiveRegion="polite"
+          step="metadata"
+          tone={tone}
+        >
+          {visibleSentence(message)}
+        </Text>
+      </ScrollView>
       {children}
     </View>
   );
@@ -35,5 +36,7 @@ export function NoticeBar({ type, message, testID, children }: Props) {
 const styles = StyleSheet.create({
   bar: { flexDirection: 'row', alignItems: 'center' },
   tint: { ...StyleSheet.absoluteFill, opacity: 0.1, pointerEvents: 'none' },
-  message: { flex: 1, marginHorizontal: 16, marginVertical: 10 },
+  // The last line is cut in half, which shows that there is more.
+  message: { flex: 1, maxHeight: 127 },
+  text: { paddingHorizontal: 16, paddingVertical: 10 },
 });

@@ -383,23 +383,45 @@ describe('transfers', () => {
   });
 
   test('dropped files and folders arrive in the folder that is shown', async () => {
-    const { panel, names, home, notice } = await panelWith({});
+    const { panel, names, home } = await panelWith({});
     const { uploads } = panel;
     const percentages = new Set<number | null>();
     uploads.subscribe(() => percentages.add(uploads.getState().uploadPct));
+    const file = Object.assign(new File(['C'], 'c.txt'), { relativePath: 'deep/c.txt' });
+    // One drop can have both.
     await Promise.all([
-      uploads.uploadDroppedFiles([new File(['A'], 'a.txt'), new File(['B'], 'b.txt')]),
-      uploads.uploadDroppedFiles([new File([], 'ignored.txt')]),
+      uploads.uploadDroppedFiles([new File(['A'], 'a.txt')]),
+      uploads.uploadDroppedFolders([{ name: 'docs', readFiles: async () => [file] }]),
     ]);
     expect([...percentages]).toEqual([0, 50, 100, null]);
-
-    await uploads.uploadDroppedFiles([new File(['new'], 'a.txt'), new File([], 'd.txt')]);
-    expect(notice()).toBe('Upload failed (a.txt already exists)');
-    expect(await readFile(join(home, 'a.txt'), 'utf8')).toBe('A');
-
-    const file = Object.assign(new File(['C'], 'c.txt'), { relativePath: 'deep/c.txt' });
-    await uploads.uploadDroppedFolders([{ name: 'docs', readFiles: async () => [file] }]);
-    expect(names()).toEqual(['a.txt', 'b.txt', 'd.txt', 'docs']);
+    expect(names()).toEqual(['a.txt', 'docs']);
     expect(await readFile(join(home, 'docs/deep/c.txt'), 'utf8')).toBe('C');
+  });
+
+  test('a file that fails does not stop the others, and one notice names all that are missing', async () => {
+    const { panel, control, names, home, notice } = await panelWith({ 'b.txt': 'old' });
+    const drop = (...dropped: string[]) =>
+      panel.uploads.uploadDroppedFiles(dropped.map((name) => new File(['new'], name)));
+    control.next('fs.transfer.start', { type: 'refuse', error: 'EACCES' });
+    await drop('a.txt', 'b.txt', 'c.txt', 'd.txt', 'd.txt');
+    expect(names()).toEqual(['b.txt', 'c.txt', 'd.txt']);
+    expect(notice()).toBe(
+      [
+        'Upload failed (You do not have permission to do this)\na.txt',
+        'Upload failed (A file or folder with this name already exists)\nb.txt, d.txt',
+      ].join('\n\n'),
+    );
+    expect(await readFile(join(home, 'b.txt'), 'utf8')).toBe('old');
+    await drop('a.txt');
+    expect(notice()).toBeUndefined();
+  });
+
+  test('when the machine cannot be reached any more, no further file waits for it', async () => {
+    const { panel, control, names, notice, asked } = await panelWith({});
+    control.next('fs.transfer.chunk', { type: 'refuse', error: 'machine_offline' });
+    await panel.uploads.uploadDroppedFiles(['a', 'b', 'c'].map((name) => new File(['new'], name)));
+    expect(notice()).toBe('Upload failed (Machine is offline)\na, b, c');
+    expect(asked('fs.transfer.start')).toHaveLength(1);
+    expect(names()).toEqual([]);
   });
 });

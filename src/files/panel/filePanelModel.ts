@@ -11,12 +11,14 @@ import {
   getParentDirectoryPath,
   isPathWithinOrEqual,
 } from '@/machines/directory/directoryPaths';
+import { delay } from '@/model/async/delay';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
 import type { Dialogs } from '@/platform/dialogs/types';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import type { MachineAccess } from '@/sync/account/machineAccess';
+import { LONGEST_LOCK_MS } from '@/ui/useBriefLock';
 import { createFileEditor } from './edit/fileEditor';
 import { createEntryRenaming } from './entryRenaming';
 import { createFileDownloads } from './fileDownloads';
@@ -122,12 +124,24 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     return preview.loadFilePreview(file);
   }
 
+  /** The text of a file that was left during a save stays on this device until it is saved. */
+  function tellIfUnsaved({ path, name }: PreviewFile): void {
+    const isUnsaved = inputs()
+      .drafts.all()
+      .some((draft) => draft.path === path);
+    if (isUnsaved) device.alert(name, t('file_save_failed'));
+  }
+
   /** Whether the open file can be left. Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
-    if (editor.getState().busy === 'saving') {
+    const { file, busy } = editor.getState();
+    if (file && busy === 'saving') {
+      const saving = editor.save().then(() => true);
+      const hasEnded = await Promise.race([saving, delay(LONGEST_LOCK_MS)]);
       // If saving fails, the file stays open, and the panel shows the error.
-      await editor.save();
-      return editor.getState().text === null;
+      if (hasEnded) return editor.getState().text === null;
+      void saving.then(() => tellIfUnsaved(file));
+      return true;
     }
     const isGivenUp = !editor.isChanged() || (await askToGiveUp());
     if (isGivenUp) editor.end();

@@ -1,8 +1,11 @@
 import { createStore } from 'zustand/vanilla';
 import { guessMimeType } from '@/files/fileTypes';
 import type { OnProgress } from '@/files/transfer/fileRequests';
+import { type FailedFile, namesByReason } from '@/files/transfer/namesByReason';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from '@/files/transfer/upload';
 import { describeFailed } from '@/i18n/describeFailure';
+import { isWithoutAnswer } from '@/model/failure/noAnswer';
+import { wasNotSent } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
 import type { PanelPorts } from './panelPorts';
 
@@ -24,62 +27,78 @@ interface UploadPorts extends PanelPorts {
   isTaken(folder: string, name: string): Promise<boolean>;
 }
 
-/** Uploads dropped files into the shown folder. While an upload is running, further ones are ignored. */
+interface Upload {
+  name: string;
+  /** Shown while this is uploaded. */
+  label: string | null;
+  run(target: string, onProgress: OnProgress): Promise<unknown>;
+}
+
+/** Uploads dropped files and folders into the shown folder, one after the other. */
 export function createFileUploads(ports: UploadPorts) {
   const { t, setNotice, folder, reloadFolder, isTaken } = ports;
   const store = createStore<FileUploadsState>()(() => ({ uploadPct: null, uploadLabel: null }));
   const { getState, setState } = store;
+  let uploads: Upload[] = [];
 
-  const showUploadFailure = (error: unknown, what = t('upload_failed')) =>
-    setNotice({ type: 'error', message: describeFailed(what, error) });
+  const whyMissing = (error: unknown) => describeFailed(t('upload_failed'), error);
 
-  async function uploadEach<Item extends { name: string }>(
-    items: readonly Item[],
-    uploadLabel: string | null,
-    upload: (item: Item, target: string, onProgress: OnProgress) => Promise<unknown>,
-  ): Promise<void> {
+  /** If one drop has files and folders, the folders are added while the first file is uploaded. */
+  async function add(dropped: readonly Upload[]): Promise<void> {
+    uploads.push(...dropped);
     if (getState().uploadPct !== null) return;
-    setState({ uploadPct: 0, uploadLabel });
+    setNotice(null);
+    setState({ uploadPct: 0 });
     const target = folder() || '~';
-    const taken: string[] = [];
-    let uploading: string | undefined;
-    try {
-      for (const [done, item] of items.entries()) {
-        uploading = item.name;
-        if (await isTaken(target, item.name)) {
-          taken.push(item.name);
-          continue;
-        }
-        await upload(item, target, (percent) =>
-          setState({ uploadPct: Math.round((done * 100 + percent) / items.length) }),
+    const missing: FailedFile[] = [];
+    let noMachine: unknown;
+    for (const [done, { name, label, run }] of uploads.entries()) {
+      setState({ uploadLabel: label });
+      try {
+        // A machine that is out of reach for one file is not waited for again.
+        if (noMachine) throw noMachine;
+        if (await isTaken(target, name)) throw new Error('file already exists');
+        await run(target, (percent) =>
+          setState({ uploadPct: Math.round((done * 100 + percent) / uploads.length) }),
         );
+      } catch (error) {
+        if (wasNotSent(error) || isWithoutAnswer(error)) noMachine = error;
+        missing.push({ name, reason: whyMissing(error) });
       }
-      const name = taken.join(', ');
-      if (name) showUploadFailure(new Error(t('file_name_taken', { name })));
-    } catch (error) {
-      showUploadFailure(error, uploading && t('upload_of_file_failed', { name: uploading }));
     }
-    await reloadFolder();
+    uploads = [];
+    if (missing.length > 0) {
+      const paragraphs = namesByReason(missing).map((reasonAndNames) => reasonAndNames.join('\n'));
+      setNotice({ type: 'error', message: paragraphs.join('\n\n') });
+    }
     setState({ uploadPct: null, uploadLabel: null });
+    await reloadFolder();
   }
 
   return {
     ...readable(store),
-    showUploadFailure,
+
+    showUploadFailure: (error: unknown) => setNotice({ type: 'error', message: whyMissing(error) }),
 
     uploadDroppedFiles: (files: readonly FileUploadSource[]) =>
-      uploadEach(files, null, (file, target, onProgress) =>
-        chunkedUpload(ports, file, target, true, onProgress),
+      add(
+        files.map((file) => ({
+          name: file.name,
+          label: null,
+          run: (target, onProgress) => chunkedUpload(ports, file, target, true, onProgress),
+        })),
       ),
 
     uploadDroppedFolders: (folders: readonly DroppedFolder[]) =>
-      uploadEach(
-        folders,
-        t('uploading_folder'),
-        async ({ name, readFiles }, target, onProgress) => {
-          const sources = (await readFiles()).map((file) => inFolder(name, file));
-          return uploadFolder(ports, sources, target, true, onProgress, target);
-        },
+      add(
+        folders.map(({ name, readFiles }) => ({
+          name,
+          label: t('uploading_folder'),
+          async run(target, onProgress) {
+            const sources = (await readFiles()).map((file) => inFolder(name, file));
+            await uploadFolder(ports, sources, target, true, onProgress, target);
+          },
+        })),
       ),
   };
 }

@@ -3,6 +3,7 @@ import { readdir, readFile } from 'node:fs/promises';
 import { join } from 'node:path';
 import { expect, test, vi } from 'vitest';
 import { machineWithFiles } from '@/files/testing/machineWithFiles';
+import { writeFiles } from '../../../local-service/demo/demoFiles';
 import { chunkedUpload, type FileUploadSource, uploadFolder } from './upload';
 
 const MIB = 1024 * 1024;
@@ -102,3 +103,22 @@ test('the machine keeps the file that already has the name', async () => {
   await expect(upload).rejects.toThrow('file already exists');
   expect(await readFile(join(service.folder, 'a.txt'), 'utf8')).toBe('old');
 });
+
+test.each(['a', 'docs/a'])(
+  'what somebody else has created during the upload of %s does not count as uploaded',
+  async (path) => {
+    const { service, machine } = await machineWithFiles();
+    const file: FileUploadSource = {
+      ...source(path, Buffer.from('new')),
+      async readChunk() {
+        await writeFiles(service.folder, { [path]: 'old' });
+        return Buffer.from('new');
+      },
+    };
+    const upload = path.includes('/')
+      ? uploadFolder(machine, [file], '~', true, () => {})
+      : chunkedUpload(machine, file, '~', true, () => {});
+    await expect(upload).rejects.toThrow('file already exists');
+    expect(await readFile(join(service.folder, path), 'utf8')).toBe('old');
+  },
+);

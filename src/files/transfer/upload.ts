@@ -1,5 +1,7 @@
 import { guessMimeType } from '@/files/fileTypes';
+import { errorMessage } from '@/model/failure/errorMessage';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
+import { NAME_TAKEN } from '@/model/machine/nameTaken';
 import { nonEmptyText } from '@/model/read/fields';
 import { readFsListing } from '@/model/read/readFsListing';
 import { bytesToBase64 } from '@/model/text/base64';
@@ -112,16 +114,18 @@ function finishTransfer(
   uploaded: Uploaded,
   refusalText: string,
 ): Promise<Record<string, unknown>> {
-  async function isMade(wasRefused: boolean): Promise<boolean> {
+  async function find(wasRefused: boolean, failure: unknown) {
+    // Somebody else has used the name during the upload.
+    if (NAME_TAKEN.test(errorMessage(failure))) return null;
     if (!wasRefused) {
       await sendRequest(send, 'fs.transfer.abort', { transferId }).catch((error) => {
         // The machine refuses to abort a transfer that is already finished.
         if (!(error instanceof MachineRefusal)) throw error;
       });
     }
-    return isThere(send, uploaded);
+    return (await isThere(send, uploaded)) ? {} : null;
   }
-  return sendChange(change, 'fs.transfer.finish', { transferId }, { isMade }, refusalText);
+  return sendChange(change, 'fs.transfer.finish', { transferId }, { find }, refusalText);
 }
 
 /** Uploads one file into a folder of the machine. `direct` is a parameter of the request, and always true. */

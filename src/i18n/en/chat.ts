@@ -137,15 +137,18 @@ export const chat = {
   confirm_delete_session:
     'This conversation will be permanently removed from Vantorel and cannot be recovered.',
   confirm_delete_session_action: 'Delete session',
-  ending_stops_run: 'Its running task will be stopped first.',
+  ending_stops_run: 'Running tasks will be stopped.',
   ending_stops_run_unknown: 'If a task is running, it will be stopped.',
   ending_deletes_schedules: '{{count}} scheduled tasks will be deleted too.',
   ending_deletes_schedules_one: '{{count}} scheduled task will be deleted too.',
   ending_deletes_schedules_unknown: 'If there are scheduled tasks, they will be deleted too.',
-  ending_leaves_workers: '{{count}} of its Agents are still working, or waiting for your answer.',
-  ending_leaves_workers_one: 'One of its Agents is still working, or waiting for your answer.',
-  ending_leaves_workers_unknown: 'Agents that it has started may still be working.',
+  ending_leaves_workers:
+    '{{count}} Agents that were started to help are still working, or waiting for your answer.',
+  ending_leaves_workers_one:
+    'One Agent that was started to help is still working, or waiting for your answer.',
+  ending_leaves_workers_unknown: 'Agents that were started to help may still be working.',
   ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
   ending_left_schedules:
     'Could not confirm that scheduled tasks were deleted. If there are any, they may still run.',
+  ending_dropped_messages: 'These messages were waiting for it and will not be carried out:',
 } as const;

@@ -68,6 +68,8 @@ export const desktop = {
   desktop_room_entry_cancelled_title: 'Request cancelled',
   desktop_room_entry_cancelled_body:
     'You have not joined this group chat. You can use a new invitation to request again.',
+  desktop_room_entry_approved_title: 'You have joined the group chat',
+  desktop_room_entry_approved_body: 'The request was approved before it could be cancelled.',
   desktop_room_review_confirm: '{{decision}} the join request from “{{name}}”?',
   desktop_room_mention_hint: 'Up/Down to choose · Enter to confirm · Esc to close',
   desktop_room_public_send_target: 'Send to “{{name}}” · visible to every member',

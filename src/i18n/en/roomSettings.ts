@@ -63,6 +63,10 @@ export const roomSettings = {
   spaces_requests_empty: 'No pending requests',
   spaces_request_approve: 'Approve',
   spaces_request_reject: 'Reject',
+  spaces_request_already_joined:
+    'This person is already a member of the group chat, so the request can no longer be rejected.',
+  spaces_request_already_over:
+    'This request was already rejected or withdrawn. The person has not joined the group chat.',
 
   // Inviting
   spaces_share_room: 'Share group',

@@ -46,6 +46,7 @@ export const rooms = {
   room_invite_pending_title: 'Request submitted',
   room_invite_pending_body:
     'You can enter after a group administrator approves your request. No need to apply again.',
+  room_invite_open_space: 'Open group chat',
   room_invite_message_label: 'Application note',
   room_invite_message_placeholder: 'Briefly introduce yourself and explain why you want to join',
   room_invite_message_required: 'Enter an application note',
@@ -57,7 +58,8 @@ export const rooms = {
     'You and your Agents will stop participating. Messages from before you leave will remain available.',
   spaces_dissolve_room: 'Dissolve group chat',
   spaces_dissolve_room_title: 'Dissolve “{{name}}”?',
-  spaces_dissolve_room_confirm: 'After dissolution, no member can send new messages.',
+  spaces_dissolve_room_confirm:
+    'After dissolution, no member can send new messages. Your Agents will stop participating.',
   spaces_delete_failed: 'Could not delete. Try again.',
   spaces_delete_active_record_confirm:
     'This clears the current chat history, but the group chat stays in your list and you remain a member.',

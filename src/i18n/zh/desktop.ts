@@ -70,6 +70,8 @@ export const desktop = {
   desktop_room_entry_cancel_from_list: '可在群聊列表的“待通过”中查看这次申请。',
   desktop_room_entry_cancelled_title: '申请已取消',
   desktop_room_entry_cancelled_body: '你尚未加入这个群聊，可以使用新的邀请再次申请。',
+  desktop_room_entry_approved_title: '你已加入群聊',
+  desktop_room_entry_approved_body: '申请在取消前已经通过。',
   desktop_room_review_confirm: '确定{{decision}}“{{name}}”的加入申请吗？',
   desktop_room_invite_copy_text: '邀请你加入群聊「{{name}}」：\n{{url}}',
   desktop_room_invite_human_help: '发给想邀请的人，对方打开链接即可加入。',

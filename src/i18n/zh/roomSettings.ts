@@ -80,6 +80,8 @@ export const roomSettings = {
   spaces_requests_empty: '暂无待处理申请',
   spaces_request_approve: '通过',
   spaces_request_reject: '拒绝',
+  spaces_request_already_joined: '对方已经是群成员，这条申请不能再拒绝。',
+  spaces_request_already_over: '这条申请已被拒绝或撤回，对方没有加入群聊。',
 
   // Inviting
   spaces_share_room: '分享群聊',

@@ -67,7 +67,7 @@ export const rooms = {
   spaces_leave_room_confirm: '退出后，你和你的智能体将停止参与群聊。退出前的聊天记录会继续保留。',
   spaces_dissolve_room: '解散群聊',
   spaces_dissolve_room_title: '解散“{{name}}”？',
-  spaces_dissolve_room_confirm: '解散后，所有成员都不能再发送新消息。',
+  spaces_dissolve_room_confirm: '解散后，所有成员都不能再发送新消息。你的智能体将停止参与群聊。',
   spaces_delete_room: '删除群聊',
   spaces_delete_owned_room_confirm: '删除后，所有成员都将无法继续使用这个群聊。',
   spaces_delete_failed: '删除失败，请重试。',

@@ -26,11 +26,8 @@ export interface MachineSharingCalls {
   revokeGrant(machineId: string, grantId: string): Promise<void>;
   /** Called after a change, because a machine's record contains the number of its shares. */
   reloadMachines(): Promise<unknown>;
-  /**
-   * For views whose confirmation dialog is closed by the time of the failure. Other views show
-   * `revokeFailure` in their dialog.
-   */
-  onRevokeFailed?(text: string): void;
+  /** If the confirmation dialog is closed by now, the caller has to show the failure itself. */
+  onRevokeFailed(text: string): void;
   /** False once another account is signed in. */
   isCurrent(): boolean;
 }
@@ -126,7 +123,7 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
       } catch (error) {
         const text = describeFailure(error);
         setState({ revokeFailure: text });
-        if (calls.isCurrent()) calls.onRevokeFailed?.(text);
+        if (calls.isCurrent()) calls.onRevokeFailed(text);
       }
       setState(({ grants, invite, revokingIds }) => ({
         grants: withoutRevoked(grants),

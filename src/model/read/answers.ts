@@ -46,6 +46,13 @@ export function readList<Item>(
 export const listedCount = (list: ReadList<unknown>): number => list.length + (list.dropped ?? 0);
 
 /**
+ * Whether a list lacks a record. False if the list has records that could not be parsed: the record may be among
+ * them.
+ */
+export const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
+  !list.dropped && !list.some((item) => item.id === id);
+
+/**
  * If records of `list` were unreadable, adds the `known` records that are missing in it, since they may be
  * the unreadable ones.
  */

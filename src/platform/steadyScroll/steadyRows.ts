@@ -63,6 +63,11 @@ export class SteadyRows {
 
   /** Call this when the view is about to be painted with another size. */
   painted(): void {
+    // When the content becomes shorter at its end, the browser moves the view. The rows are then kept in
+    // their new places, because moving them back with the next change would surprise the reader.
+    const anchor = this.visible.find(({ row }) => row.isConnected);
+    const hasMoved = anchor && Math.abs(this.topOf(anchor.row) - anchor.top) > 1;
+    if (this.view.clientHeight && hasMoved) this.rememberRows();
     const last = this.ends.at(-1);
     if (last) last.until = performance.now();
     this.ends = [...this.recentEnds(), { top: this.topAt(0), until: Number.POSITIVE_INFINITY }];

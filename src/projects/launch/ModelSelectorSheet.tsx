@@ -9,6 +9,7 @@ import { BottomSheet } from '@/ui/modal/BottomSheet';
 import { LoadState } from '@/ui/status/LoadState';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
+import { useBriefLock } from '@/ui/useBriefLock';
 import { modelName } from './agentModels';
 import { groupModels, type ModelGroup } from './modelGroups';
 import { RefreshButton } from './RefreshButton';
@@ -19,7 +20,7 @@ interface ModelSelectorSheetProps {
   agentLabel: string;
   models: readonly MachineAgentModel[];
   effectiveModelId?: string | null;
-  /** Whether a choice is being applied. Meanwhile nothing can be pressed, and the sheet stays open. */
+  /** Whether a choice is being applied. Meanwhile nothing can be chosen, and the sheet stays open for a while. */
   selectBusy: boolean;
   /** The sheet doesn't close by itself after a choice. */
   onSelectModel: (modelId: string) => void;
@@ -40,10 +41,11 @@ export function ModelSelectorSheet(props: ModelSelectorSheetProps) {
   const { selectBusy, onRefreshModels } = props;
   const { t } = useTranslation();
   const { colors } = useTheme();
+  const isLocked = useBriefLock(selectBusy);
   return (
     <BottomSheet
       isOpen={props.isOpen}
-      onClose={() => !selectBusy && props.onClose()}
+      onClose={() => isLocked || props.onClose()}
       title={t('model_selector_title')}
       preferDialogOnWeb={props.preferDialogOnWeb}
       bodyBackgroundColor={colors.groupedBackground}

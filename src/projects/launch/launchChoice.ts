@@ -130,13 +130,8 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
     if (!isSame) reselect(store.getState().machine);
   }
 
-  function remember(choice: MachineLaunchState, more?: LastLaunch): void {
-    saveLastLaunch(machineId, {
-      agentType: choice.selectedAgent,
-      workDir: choice.workDir,
-      ...more,
-      ...(options.includeModelSelection && { modelId: choice.selectedModel ?? null }),
-    });
+  function remember({ selectedAgent: agentType, workDir }: MachineLaunchState, more?: LastLaunch) {
+    saveLastLaunch(machineId, { agentType, workDir, ...more });
   }
 
   function choose(change: Partial<MachineLaunchState>, more?: LastLaunch): void {
@@ -179,12 +174,13 @@ export function createLaunchChoice(options: MachineLaunchOptions) {
     handleAgentSelect(agentType: string): void {
       const { machine, sessionMode } = store.getState();
       wanted = { agent: agentType };
-      choose(select(machine, wanted, sessionMode));
+      // The model was not chosen: it may stand in for one that the machine does not list at the moment.
+      choose(select(machine, wanted, sessionMode), { modelId: undefined });
     },
 
     handleModelSelect(modelId: string | null): void {
       wanted = { agent: store.getState().selectedAgent, model: modelId };
-      choose({ selectedModel: modelId ?? undefined });
+      choose({ selectedModel: modelId ?? undefined }, { modelId });
     },
 
     // Nothing calls the functions below, because a launch on the phone offers no choice of mode or folder.

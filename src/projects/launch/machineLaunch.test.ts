@@ -85,6 +85,15 @@ test('the first choice stays while it is offered, and a replacement is not remem
   expect(chosen()).toBe('codex x1');
 });
 
+test("an agent's remembered model stays remembered while the machine lists no models", async () => {
+  const { launch, machine, chosen } = open({}, { agentType: 'claude', modelId: 'c2' });
+  launch.setMachine({ ...machine, agents: [] });
+  for (const agent of ['codex', 'claude']) launch.handleAgentSelect(agent);
+  await launch.handleLaunch();
+  launch.setMachine(machine);
+  expect(chosen()).toBe('claude c2');
+});
+
 test('a late preselection is used but not remembered, and replaces no choice of the person', () => {
   const { launch, machine, chosen } = open();
   launch.preselect({ initialAgentType: 'codex', initialModelId: 'x2' });

@@ -1,9 +1,7 @@
-import type { LeftWork } from '@/chat/ending/conversationEnd';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { assertSameAccount } from './assertSameAccount';
 import { publishMembersChange } from './membershipNotice';
 import type { RoomAgentPorts } from './roomAgentPorts';
-import { endWorkInRoom } from './workInRoom';
 
 interface Removal {
   roomId: string;
@@ -19,14 +17,12 @@ const removals = new Set<string>();
 export const hasAskedToRemove = (membershipId: string): boolean => removals.has(membershipId);
 
 /**
- * Removes one of the user's own agents from a room, after its work there has ended. Returns what may still run. After the
- * service has removed the agent, the remaining steps run even if the screen has closed, because the service's event may
- * close the screen. Only a change of account stops them.
+ * Removes one of the user's own agents from a room. Call this within `changeAndEndWork`, which ends the agent's work.
+ * After the service has removed the agent, the remaining steps run even if the screen has closed, because the service's
+ * event may close the screen. Only a change of account stops them.
  */
-export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<LeftWork> {
-  const { roomId, membershipId, sessionId } = removal;
-  assertSameAccount(ports);
-  const left = sessionId ? await endWorkInRoom(ports, sessionId) : [];
+export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): Promise<void> {
+  const { roomId, membershipId } = removal;
   assertSameAccount(ports);
   // Noted before the request, because the service may report the removal before it answers.
   removals.add(membershipId);
@@ -34,7 +30,6 @@ export async function removeRoomAgent(ports: RoomAgentPorts, removal: Removal): 
   await forgetSession(ports, removal).catch(() => {});
   assertSameAccount(ports);
   publishMembersChange(roomId, membershipId);
-  return left;
 }
 
 async function forgetSession(ports: RoomAgentPorts, { agentId, sessionId }: Removal) {

@@ -1,85 +1,67 @@
-import {
-  endOpenWork,
-  type LeftWork,
-  NO_OPEN_WORK,
-  type OpenWork,
-  readOpenWork,
-} from '@/chat/ending/conversationEnd';
-import { tellLeftWork } from '@/chat/ending/tellLeftWork';
+import { NO_OPEN_WORK, type OpenWork, readOpenWork } from '@/chat/ending/conversationEnd';
 import type { RoomMember } from '@/model/room/room';
-import type { Session } from '@/model/session/session';
+import { getSessionLiveActivity } from '@/model/session/session';
 import { sessionById } from '@/model/stores/sessionsStore';
-import { scheduleClient } from '@/schedules/scheduleClient';
-import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { type ScheduleClient, scheduleClient } from '@/schedules/scheduleClient';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
-import { assertSameAccount } from './assertSameAccount';
 import type { ParticipationAction } from './participation/actionTexts';
-import { endAgentRun, shownRunId } from './participation/agentRun';
-import type { RoomAgentPorts } from './roomAgentPorts';
+import { askWhetherWorking } from './participation/agentRun';
+import { leaveRoomBy } from './roomExit';
 
-// What the person's own agent does in a room, and what ends when the agent leaves the room or starts over there.
+// What the person's own agents do in a room, and what ends when they leave it.
 
-type Schedules = RoomAgentPorts['schedules'];
+type Agent = Pick<RoomMember, 'ownBinding' | 'displayAlias'>;
+type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
+
+/** The conversations of those members that are the person's own agents. */
+const conversationsOf = (members: readonly Agent[]) =>
+  members.flatMap(({ ownBinding, displayAlias }) =>
+    ownBinding?.kivoSessionId
+      ? { sessionId: ownBinding.kivoSessionId, agentName: displayAlias }
+      : [],
+  );
+
+const idsOf = (members: readonly Agent[]) =>
+  conversationsOf(members).map(({ sessionId }) => sessionId);
+
+/** Whether one of the agents works. The machines are asked only if the app does not know of any running task. */
+async function isAnyWorking(sessionIds: readonly string[]): Promise<boolean | null> {
+  if (sessionIds.some((id) => getSessionLiveActivity(sessionById(id)))) return true;
+  const ports = { runtime: accountRuntime, sessions: sessionAccountClient };
+  const answers = await Promise.all(
+    sessionIds.map((id) => askWhetherWorking(ports, id).catch(() => null)),
+  );
+  return answers.includes(true) || (answers.includes(null) ? null : false);
+}
+
+/** What ends when these members leave the room. For members other than the person's own agents: nothing. */
+export async function readWorkInRoom(
+  members: readonly Agent[],
+  schedules: Schedules = scheduleClient,
+): Promise<OpenWork> {
+  const sessionIds = idsOf(members);
+  if (sessionIds.length === 0) return NO_OPEN_WORK;
+  return readOpenWork(sessionIds, schedules, isAnyWorking(sessionIds));
+}
 
 /** What an action on the agent ends besides the agent's conversation. */
 export async function workEndedBy(
   action: ParticipationAction,
-  session: Session,
-  schedules: Schedules,
-): Promise<OpenWork> {
-  if (action === 'stop') return NO_OPEN_WORK;
-  // A restart is refused while a task runs.
-  const isRunning = action === 'remove' && !!shownRunId(session);
-  return readOpenWork([session.id], schedules, isRunning);
-}
-
-const hasSession = ({ ownBinding }: RoomMember) => !!ownBinding?.kivoSessionId;
-const sessionIdOf = ({ ownBinding }: RoomMember) => ownBinding?.kivoSessionId ?? '';
-
-/** What ends when these members leave the room. For members other than the person's own agents: nothing. */
-export async function readWorkInRoom(
-  members: readonly RoomMember[],
+  agent: Agent,
   schedules: Schedules = scheduleClient,
 ): Promise<OpenWork> {
-  const sessionIds = members.filter(hasSession).map(sessionIdOf);
-  if (sessionIds.length === 0) return NO_OPEN_WORK;
-  const isRunning = sessionIds.some((id) => {
-    const session = sessionById(id);
-    return !!session && !!shownRunId(session);
-  });
-  return readOpenWork(sessionIds, schedules, isRunning);
+  if (action === 'stop') return NO_OPEN_WORK;
+  if (action === 'remove') return readWorkInRoom([agent], schedules);
+  // A restart is refused while a task runs, so it stops none.
+  return readOpenWork(idsOf([agent]), schedules);
 }
-
-/** Ends the agent's running task and its scheduled tasks. Returns what may still run. Never fails. */
-export const endWorkInRoom = (
-  ports: Pick<RoomAgentPorts, 'runtime' | 'sessions' | 'schedules'>,
-  sessionId: string,
-): Promise<LeftWork> =>
-  endOpenWork([sessionId], ports.schedules, () => endAgentRun(ports, sessionId));
 
 /**
- * Makes a change after which these members no longer belong to their room, and ends the work of those who are the
- * person's own agents.
+ * Makes a change after which these members no longer belong to their room. Settles like `change`. Once the members have
+ * left, the work of those who are the person's own agents ends, and the person reads what may still run.
  */
-export async function changeAndEndWork<Answer>(
-  members: readonly RoomMember[],
+export const changeAndEndWork = <Answer>(
+  members: readonly Agent[],
   change: () => Promise<Answer>,
-): Promise<Answer> {
-  const agents = members.filter(hasSession);
-  if (agents.length === 0) return change();
-  const ports = {
-    isSignedIn: whileSameAccount(),
-    runtime: accountRuntime,
-    sessions: sessionAccountClient,
-    schedules: scheduleClient,
-  };
-  const left = await Promise.all(agents.map((agent) => endWorkInRoom(ports, sessionIdOf(agent))));
-  assertSameAccount(ports);
-  const answer = await change();
-  if (ports.isSignedIn()) {
-    for (const [index, { displayAlias }] of agents.entries())
-      tellLeftWork(displayAlias, left[index] ?? []);
-  }
-  return answer;
-}
+): Promise<Answer> => leaveRoomBy(conversationsOf(members), change);

@@ -1,6 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import type { StyleProp, TextStyle } from 'react-native';
-import { namesByReason } from '@/chat/uploads/namesByReason';
+import { namesByReason } from '@/files/transfer/namesByReason';
 import { isRecord } from '@/model/value/isRecord';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { nameFirst } from '@/ui/text/nameFirst';

@@ -7,11 +7,14 @@ import { unsentRoomText } from './unsentRoomText';
 interface Props {
   accountId?: string;
   roomId: string;
-  members: readonly RoomMember[];
+  /** Text for agents among these members is left out, because it shows on the agent's own page. */
+  members?: readonly RoomMember[];
 }
 
+const NOBODY: readonly RoomMember[] = [];
+
 /** Shows unsent text to a person who may no longer write in the room, so that they can copy it. */
-export function UnsentInRoom({ accountId = '', roomId, members }: Props) {
+export function UnsentInRoom({ accountId = '', roomId, members = NOBODY }: Props) {
   const words = useMemo(
     () => unsentRoomText(accountId, roomId, members),
     [accountId, roomId, members],

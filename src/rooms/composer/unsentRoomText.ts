@@ -1,23 +1,11 @@
 import type { RoomMember } from '@/model/room/room';
 import { endAll } from '@/model/screen/whenever';
 import { linkedAgentSessionId } from '@/rooms/roomMemberRules';
-import { getChatDraft, getChatDrafts, subscribeChatDrafts } from '@/storage/documents/chatDrafts';
-import {
-  getChatOutboundMessages,
-  getChatOutboundSessionIds,
-  subscribeChatOutboundMessages,
-} from '@/storage/documents/chatOutbound';
+import { getChatDraft, subscribeChatDrafts } from '@/storage/documents/chatDrafts';
+import { subscribeChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import { getRoomDraft, subscribeRoomDrafts } from '@/storage/documents/roomDrafts';
+import { unsentSessionsIn } from '@/storage/documents/unsentInRoom';
 import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
-
-/** The sessions with unsent text for the person's own agents in this room. */
-function sessionsWithUnsentText(accountId: string, roomId: string): Set<string> {
-  const drafts = getChatDrafts(accountId).filter(([, { place }]) => place?.roomId === roomId);
-  const waiting = getChatOutboundSessionIds(accountId).filter((sessionId) =>
-    getChatOutboundMessages(accountId, sessionId).some(({ place }) => place?.roomId === roomId),
-  );
-  return new Set([...drafts.map(([sessionId]) => sessionId), ...waiting]);
-}
 
 /**
  * All unsent text of a person in a room that they may no longer write in: first the text for the
@@ -30,7 +18,7 @@ export const unsentRoomText = (
   members: readonly RoomMember[],
 ) => ({
   getState(): string {
-    const sessions = sessionsWithUnsentText(accountId, roomId);
+    const sessions = unsentSessionsIn(accountId, roomId);
     for (const member of members) sessions.delete(linkedAgentSessionId(member, accountId) ?? '');
     const toAgents = [...sessions].flatMap((sessionId) => [
       ...unsentMessages(accountId, sessionId).map(typedText),

@@ -548,19 +548,28 @@ describe('losing a room or its history', () => {
   test.each([
     ['a change of the room', 'changeRoom'],
     ['a catch-up', 'addRoomMessages'],
-  ])('403 at %s locks the room, and deletes room and draft from the phone', async (_, occasion) => {
-    const { phone, control, open, summary, window } = await start(3, { replicas: false });
-    const room = await open();
-    phone.app.saveRoomDraft(userId, 'r', DRAFT);
-    control.forbidRoom('r');
-    if (occasion === 'changeRoom') control.changeRoom('r', { name: 'Secret' });
-    else control.addRoomMessages('r', 'Ben', 2);
-    await phone.pass(2000);
-    expect(room.getState()).toMatchObject({ state: 'forbidden', messages: [] });
-    expect([await summary(), await window()]).toEqual([undefined, null]);
-    expect(await phone.app.db.getRoomMessages(userId, 'r')).toEqual([]);
-    expect(phone.app.getRoomDraft(userId, 'r')).toBeFalsy();
-  });
+  ])(
+    '403 at %s hides the messages, until the room is allowed again; the draft stays',
+    async (_, occasion) => {
+      const { phone, control, open, summary, window } = await start(3, { replicas: false });
+      const room = await open();
+      phone.app.saveRoomDraft(userId, 'r', DRAFT);
+      control.forbidRoom('r');
+      if (occasion === 'changeRoom') control.changeRoom('r', { name: 'Secret' });
+      else control.addRoomMessages('r', 'Ben', 2);
+      await phone.pass(2000);
+      expect(room.getState()).toMatchObject({ state: 'forbidden', messages: [] });
+      // The room stays in the list, where the person can read and delete the draft.
+      expect(await summary()).toMatchObject({ id: 'r', latestMessage: null });
+      expect([await window(), await phone.app.db.getRoomMessages(userId, 'r')]).toEqual([null, []]);
+
+      control.forbidRoom('r', false);
+      await phone.pass(10_000);
+      expect(room.getState()).toMatchObject({ state: 'ready', membership: 'active' });
+      expect(room.shown()).toEqual(range(1, occasion === 'changeRoom' ? 3 : 5));
+      expect(phone.app.getRoomDraft(userId, 'r')).toMatchObject(DRAFT);
+    },
+  );
 
   test('a forbidden list of members counts as empty', async () => {
     const { control, open } = await start(3);

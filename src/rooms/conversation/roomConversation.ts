@@ -16,18 +16,14 @@ import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
 import { keptIfEqual } from '@/model/value/deepEqual';
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
-import {
-  contextOf,
-  dropForbiddenRoom,
-  type RoomContext,
-  storeFetchedRoom,
-} from '@/rooms/storedRoom';
+import { contextOf, type RoomContext, storeFetchedRoom } from '@/rooms/storedRoom';
 import {
   isRoomAccountForbidden,
   type roomAccountClient,
 } from '@/sync/account/clients/roomAccountClient';
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
+import { hideForbiddenRoom } from '@/sync/replica/rooms/hideForbiddenRoom';
 import { searchSent } from './findSent';
 import {
   EMPTY_ROOM_CONVERSATION,
@@ -78,6 +74,9 @@ async function fetchRoomContext({ client, roomId }: RoomConversationPorts): Prom
  * Loading has three steps: the stored messages, the room with its members ("context"), and the new
  * messages. A _pass_ runs the steps that are `pending`. If a step is requested during a pass,
  * another pass follows. A step that fails stays pending and is repeated.
+ *
+ * If the service refuses to show the room, all messages disappear. The room is asked for again from time to time,
+ * and loads anew when the refusal has ended.
  */
 export function createRoomConversation(ports: RoomConversationPorts): RoomConversation {
   const { accountId, roomId, client, store, listed } = ports;
@@ -107,17 +106,19 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     send: (sequence) => client.updateReadState(roomId, sequence),
     onSeen: (sequence) => publishRoomLocalRead(roomId, sequence),
   });
-  const roomMessages = createRoomMessages({
-    ...ports,
-    stored,
-    getShown: shown.getState,
-    show,
-    isOpen,
-    isReadingOlder: () => isReadingOlder,
-    whenStored: () => isStored || contextStep,
-    onGap: () => void load('messages'),
-    onGapsClosed: readReport.update,
-  });
+  const openMessages = () =>
+    createRoomMessages({
+      ...ports,
+      stored,
+      getShown: shown.getState,
+      show,
+      isOpen,
+      isReadingOlder: () => isReadingOlder,
+      whenStored: () => isStored || contextStep,
+      onGap: () => void load('messages'),
+      onGapsClosed: readReport.update,
+    });
+  let roomMessages = openMessages();
 
   /**
    * Changes the state, and removes the messages of deleted history from it. A forbidden room stays
@@ -196,15 +197,28 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
     isStored = true;
   }
 
-  /**
-   * If the error says that the person may not see the room, deletes the room from the phone and
-   * resolves to true.
-   */
-  async function dropIfForbidden(error: unknown): Promise<boolean> {
+  /** If the error says that the person may not see the room, hides the room and resolves to true. */
+  async function hideIfForbidden(error: unknown): Promise<boolean> {
     if (!isRoomAccountForbidden(error)) return false;
-    await dropForbiddenRoom(store, accountId, roomId);
+    await hideForbiddenRoom(store, accountId, roomId);
     shown.setState({ ...EMPTY_ROOM_CONVERSATION, state: 'forbidden' });
+    if (isCurrent()) retry.schedule();
     return true;
+  }
+
+  /** Starts anew if the service shows a forbidden room again. */
+  async function reopen(): Promise<void> {
+    const isAllowed = await client.getRoom(roomId).then(
+      () => true,
+      () => false,
+    );
+    if (!isCurrent()) return;
+    if (!isAllowed) return retry.schedule();
+    hasFetchedRoom = false;
+    isStored = false;
+    roomMessages = openMessages();
+    shown.setState(EMPTY_ROOM_CONVERSATION);
+    void load('stored', 'context', 'messages');
   }
 
   /** Runs a step if it is pending. Resolves to false if the step fails. */
@@ -216,12 +230,13 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       return true;
     } catch (error) {
       pending[step] = true;
-      await dropIfForbidden(error);
+      await hideIfForbidden(error);
       return false;
     }
   }
 
   async function pass(): Promise<void> {
+    if (shown.getState().state === 'forbidden') return reopen();
     const newest = runStep('messages', roomMessages.catchUp);
     const held = runStep('stored', showStored);
     const context = held.then(() => runStep('context', refreshContext));
@@ -256,7 +271,7 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
       await roomMessages.fetchOlder(before);
       show({ loadingOlder: false });
     } catch (error) {
-      if (await dropIfForbidden(error)) return;
+      if (await hideIfForbidden(error)) return;
       isOlderPending = !hasAnswered(error);
       show({ loadingOlder: false, olderLoadFailed: true });
     }
@@ -273,14 +288,15 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
   }
 
   function onEvent(news: RoomBusEvent): void {
-    if (!isOpen() || news.event === 'room.read.local') return;
+    if (!isCurrent() || news.event === 'room.read.local') return;
     // No events arrive while the relay is disconnected, so members may have changed too.
     if (news.event === 'room.sync.request') void load('context', 'messages');
     else if (news.event === 'room.replica.updated') {
       if (news.roomId === null || news.roomId === roomId) void load('context', 'messages');
     } else if (news.roomId !== roomId) return;
-    else if (news.event === 'room.message.created') roomMessages.onMessageEvent(news.message);
-    else void load('context');
+    else if (news.event === 'room.message.created' && isOpen()) {
+      roomMessages.onMessageEvent(news.message);
+    } else void load('context');
   }
 
   /**

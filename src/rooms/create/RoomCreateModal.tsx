@@ -5,6 +5,7 @@ import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { Field } from '@/ui/input/Field';
 import { FieldDialog } from '@/ui/modal/FieldDialog';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { tell } from '@/ui/status/tell';
 import { Text } from '@/ui/Text';
 import { useModel } from '@/ui/useModel';
 import { accountRoomCreationCalls } from './accountRoomCreationCalls';
@@ -28,7 +29,10 @@ interface Props {
 export function RoomCreateModal({ onClose, onCreated }: Props) {
   const { t } = useTranslation();
   const [state, form] = useModel(
-    () => createRoomCreation(accountRoomCreationCalls, onCreated),
+    () =>
+      createRoomCreation(accountRoomCreationCalls, onCreated, (failure) =>
+        tell(FAILURE_TEXTS[failure], 'spaces_create_title'),
+      ),
     [onCreated],
   );
   return (

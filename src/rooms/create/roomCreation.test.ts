@@ -12,7 +12,12 @@ async function openForm(name: string, prepare?: (control: Control, userId: strin
   await phone.signIn(NEWCOMER);
   await phone.idle();
   const onCreated = vi.fn();
-  const form = phone.app.createRoomCreation(phone.app.accountRoomCreationCalls, onCreated);
+  const tellFailure = vi.fn();
+  const form = phone.app.createRoomCreation(
+    phone.app.accountRoomCreationCalls,
+    onCreated,
+    tellFailure,
+  );
   form.start();
   form.setName('\u3000Plans ');
   const sent = () =>
@@ -20,7 +25,7 @@ async function openForm(name: string, prepare?: (control: Control, userId: strin
       .requests()
       .filter(({ name }) => name === RENAME || name === CREATE)
       .map(({ body }) => body);
-  return { phone, control, form, onCreated, sent };
+  return { phone, control, form, onCreated, tellFailure, sent };
 }
 
 const plans = { name: 'Plans', visibility: 'private', joinPolicy: 'open' };
@@ -54,12 +59,15 @@ test('after a failure, an older room with the same name is not mistaken for the 
   expect(onCreated).not.toHaveBeenCalled();
 });
 
-test('while it is unknown whether the room was created, the form does not say that this failed', async () => {
-  const { phone, control, form } = await openForm('Ann');
+test('while it is unknown whether the room was created, neither the form nor an alert after its end says that this failed', async () => {
+  const { phone, control, form, tellFailure } = await openForm('Ann');
   control.next(CREATE, { type: 'loseAnswer' });
-  phone.disturb = ({ name }) => (name === 'GET /rooms' ? 'drop' : 'pass');
+  phone.disturb = ({ name }) =>
+    name === 'GET /rooms' && control.requests(CREATE).length > 0 ? 'drop' : 'pass';
   void form.submit();
+  form.stop();
   await phone.pass(70_000);
+  expect(tellFailure.mock.calls).toEqual([['failure_unconfirmed']]);
   expect(form.getState()).toMatchObject({ error: 'failure_unconfirmed', submitting: false });
 });
 

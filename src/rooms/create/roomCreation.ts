@@ -21,10 +21,14 @@ function nicknameOfUser() {
   return { nickname, nicknameRequired: !nickname.trim() };
 }
 
-/** The form of the dialog that creates a room. A running creation continues when the dialog closes. */
+/**
+ * The form of the dialog that creates a room. A running creation continues when the dialog closes. `tellFailure` is
+ * called if it fails then.
+ */
 export function createRoomCreation<Room>(
   calls: RoomCreationCalls<Room>,
   onCreated: (room: Room) => void,
+  tellFailure: (failure: RoomCreateFailure) => void,
 ) {
   const store = createStore<RoomCreationState>()(() => ({
     name: '',
@@ -35,6 +39,7 @@ export function createRoomCreation<Room>(
   const { getState, setState } = store;
   const isCurrent = whileSameAccount();
   let unsubscribe = () => {};
+  let isOpen = false;
 
   return {
     ...readable(store),
@@ -59,16 +64,21 @@ export function createRoomCreation<Room>(
         const error =
           failure instanceof RoomCreateWorkflowError ? failure.reason : 'room_create_failed';
         setState(error === 'nickname_required' ? { error, nicknameRequired: true } : { error });
+        if (!isOpen) tellFailure(error);
       } finally {
         setState({ submitting: false });
       }
     },
 
     start(): void {
+      isOpen = true;
       unsubscribe = useAuthStore.subscribe(({ user }, before) => {
         if (user?.name !== before.user?.name) setState(nicknameOfUser());
       });
     },
-    stop: (): void => unsubscribe(),
+    stop(): void {
+      isOpen = false;
+      unsubscribe();
+    },
   };
 }

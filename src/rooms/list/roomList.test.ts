@@ -125,19 +125,35 @@ test('a list requested before a deletion restores no message', async () => {
   expect(room('a')).toMatchObject({ latestMessage: null, unreadCount: 0 });
 });
 
-test('deleting a room that the user has left also deletes its messages and draft', async () => {
+test('deleting a room that the user has left also deletes its messages and all unsent text in it', async () => {
   const { phone, control, list, room, order } = await openList();
   control.addRoom(control.signIn(OTHER_PHONE).user.id, { id: 'c', name: 'c' });
   control.addRoomMember('c', userId);
   control.removeRoomMember('c', control.signIn().user.name, 'left');
   await phone.idle();
-  phone.app.saveRoomDraft(userId, 'c', { text: 'Bye', attachments: [], mentionMembershipIds: [] });
+  const bye = { text: 'Bye', attachments: [] };
+  phone.app.saveRoomDraft(userId, 'c', { ...bye, mentionMembershipIds: [] });
+  const place = { roomId: 'c', agentIdentityId: 'bo' };
+  phone.app.saveChatDraft(userId, 'deleted', { ...bye, place, isOrphan: true });
   phone.hold('request', 'GET /rooms');
   void list.removeRoom(room('c'));
   expect(order()).toBe('ba');
   await phone.idle();
-  expect(phone.app.getRoomDraft(userId, 'c')).toBeNull();
+  expect(phone.app.hasUnsentWords(userId)).toBe(false);
   expect(await phone.app.db.getRoomMessages(userId, 'c')).toEqual([]);
+});
+
+test('a room that another device has deleted stays while it has unsent text here, and can be deleted here too', async () => {
+  const { phone, control, list, room, order } = await openList();
+  const { saveRoomDraft, getRoomDraft, roomAccountClient } = phone.app;
+  control.changeRoom('a', { status: 'archived' });
+  saveRoomDraft(userId, 'a', { text: 'Unsent', attachments: [], mentionMembershipIds: [] });
+  await roomAccountClient.deleteRoomRecord('a', '2');
+  await phone.pass(120_000);
+  expect(order()).toBe('ba');
+  await list.removeRoom(room('a'));
+  await phone.pass(60_000);
+  expect([order(), getRoomDraft(userId, 'a')]).toEqual(['b', null]);
 });
 
 test.each(['active', 'archived'] as const)(

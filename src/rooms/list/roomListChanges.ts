@@ -17,7 +17,7 @@ import { listedRoom } from '@/rooms/listedRoom';
 import { isRoomReadOnly } from '@/rooms/roomPermissions';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
+import { removeUnsentIn } from '@/storage/documents/unsentInRoom';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
 
 /** "outdated": another account has signed in meanwhile, so nothing is shown or stored. */
@@ -90,7 +90,7 @@ function undoClearing(room: RoomSummary, before: RoomSummary): RoomSummary {
 /**
  * Deletes the person's record of a room: at the service, in the list and in the database. For a
  * member, the history is "cleared" and the room stays in the list. Otherwise the room is "removed"
- * with its draft. If the room's conversation may be open, the caller must call
+ * with the person's unsent text. If the room's conversation may be open, the caller must call
  * `publishRoomReplicaRevision` afterwards, so that the conversation reloads. A failure is undone in the
  * list, and thrown.
  */
@@ -141,7 +141,7 @@ export async function storeRecordDeletion(
 ): Promise<'cleared' | 'removed'> {
   if (!activeMembershipRetained) {
     await db.removeRoom(accountId, roomId);
-    removeRoomDraft(accountId, roomId);
+    removeUnsentIn(accountId, roomId);
     dropListedRoom(accountId, roomId);
     return 'removed';
   }

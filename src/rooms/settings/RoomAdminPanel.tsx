@@ -50,11 +50,10 @@ export function RoomAdminPanel(props: Props) {
     reloadRoom();
     void administration.load();
   }
-  async function dissolve() {
-    if (await confirmRoomChange({ kind: 'dissolve', roomName: room.name })) {
-      await administration.dissolve();
-    }
-  }
+  const dissolve = () =>
+    administration.dissolve((openWork) =>
+      confirmRoomChange({ kind: 'dissolve', roomName: room.name, openWork }),
+    );
   const disabled = running !== null;
   return (
     <>

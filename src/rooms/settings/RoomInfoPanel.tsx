@@ -62,9 +62,8 @@ export function RoomInfoPanel(props: Props) {
   const isMember = may.ownMembership !== null;
   const [isRenaming, setIsRenaming] = useState(false);
 
-  async function leave() {
-    if (await confirmRoomChange({ kind: 'leave', roomName: room.name })) await info.leave();
-  }
+  const leave = () =>
+    info.leave((openWork) => confirmRoomChange({ kind: 'leave', roomName: room.name, openWork }));
   async function deleteRecord() {
     if (await confirmRoomChange(recordDeletionOf(room))) await info.deleteRecord(room);
   }

@@ -3,7 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import { FieldDialog } from '@/ui/modal/FieldDialog';
 import { useModel } from '@/ui/useModel';
-import { createRoomRename, type RenameFailure } from './roomRename';
+import { createRoomRename, type RenameFailure, tellRenameFailure } from './roomRename';
 
 interface Props {
   name: string;
@@ -21,7 +21,7 @@ export function RoomRenameModal({ name, save, onClose }: Props) {
   const [{ text, saving, failure }, rename] = useModel(
     (inputs) => createRoomRename(shownName, inputs),
     [shownName],
-    { inputs: { save, onClose } },
+    { inputs: { save, tellFailure: tellRenameFailure, onClose } },
   );
   return (
     <FieldDialog

@@ -1,13 +1,16 @@
 import { createStore } from 'zustand/vanilla';
+import type { OpenWork } from '@/chat/ending/conversationEnd';
 import { currentOnly } from '@/model/async/currentOnly';
 import { withKnownRecords } from '@/model/read/answers';
 import type { RoomJoinApplication, RoomJoinPolicy, RoomPatch } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
+import { reviewRequest } from '@/rooms/approvals/reviewRequest';
 import { mayChangeRequests } from '@/rooms/approvals/watchRoomApprovals';
 import type { RoomChanges } from '@/sync/account/clients/roomAccountClient';
 import { type ChangeFailure, changeFailure } from './changeFailure';
+import { leaveAfterQuestion } from './leaveAfterQuestion';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 
 interface RoomAdministrationState {
@@ -20,7 +23,8 @@ interface RoomAdministrationState {
   pickedPolicy: RoomJoinPolicy | null;
 }
 
-type Calls = 'listPendingJoinRequests' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
+type Calls =
+  'listPendingJoinRequests' | 'listMembers' | 'reviewJoinRequest' | 'updateRoom' | 'deleteRoom';
 
 interface Ports extends RoomChangePorts<Calls> {
   /** Called with the number of people who wait for approval. */
@@ -99,22 +103,28 @@ export function createRoomAdministration(roomId: string, ports: Ports) {
       run({ running: 'review' }, () =>
         attempt(
           ports,
-          () => ports.reviewJoinRequest(roomId, request.id, decision),
-          () => {
+          () => reviewRequest(ports, roomId, request, decision),
+          (otherResult) => {
+            if (otherResult) ports.tell(otherResult);
             show(getState().requests.filter(({ id }) => id !== request.id));
             return load();
           },
           (error) => {
             ports.tell(changeFailure(error));
-            // The request may have been withdrawn, or answered on another device.
             void load();
           },
         ),
       ),
 
-    dissolve: () =>
+    dissolve: (confirm: (openWork: OpenWork) => Promise<boolean>) =>
       run({ running: 'dissolve' }, () =>
-        attempt(ports, () => ports.deleteRoom(roomId), ports.onDissolved),
+        leaveAfterQuestion(
+          roomId,
+          ports,
+          confirm,
+          () => ports.deleteRoom(roomId),
+          ports.onDissolved,
+        ),
       ),
   };
 }

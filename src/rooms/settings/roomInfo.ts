@@ -1,8 +1,10 @@
 import { createStore } from 'zustand/vanilla';
+import type { OpenWork } from '@/chat/ending/conversationEnd';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { Room, RoomNotificationPreferences, RoomPatch } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
+import { leaveAfterQuestion } from './leaveAfterQuestion';
 import { attempt, type RoomChangePorts } from './roomPagePorts';
 import type { RenameFailure } from './roomRename';
 
@@ -15,7 +17,9 @@ interface RoomInfoState {
 }
 
 interface Ports
-  extends RoomChangePorts<'updateNotificationPreferences' | 'updateRoom' | 'leaveRoom'> {
+  extends RoomChangePorts<
+    'updateNotificationPreferences' | 'updateRoom' | 'listMembers' | 'leaveRoom'
+  > {
   deleteRecord(room: Room): Promise<'cleared' | 'removed' | 'outdated'>;
   onRoomUpdated(patch: RoomPatch): void;
   onLeft(): void;
@@ -62,7 +66,10 @@ export function createRoomInfo(roomId: string, ports: Ports) {
       return failure;
     },
 
-    leave: () => run('leave', () => attempt(ports, () => ports.leaveRoom(roomId), ports.onLeft)),
+    leave: (confirm: (openWork: OpenWork) => Promise<boolean>) =>
+      run('leave', () =>
+        leaveAfterQuestion(roomId, ports, confirm, () => ports.leaveRoom(roomId), ports.onLeft),
+      ),
 
     deleteRecord: (room: Room) =>
       run('record', () =>

@@ -16,6 +16,8 @@ import { BEN, holdAnswer, REFUSED, serviceUrl, startRoom } from './testing/start
 
 vi.mock('@/service/http/serverAddress', () => ({ getServerUrl: () => serviceUrl() }));
 
+const agree = async () => true;
+
 /** Replaces the request to join when a test repeats its action. */
 const AGAIN = { id: 'again', applicant: { id: 'nobody' } } as RoomJoinApplication;
 
@@ -137,7 +139,9 @@ describe('the overview', () => {
     const { control, settings, info, room } = await open();
     await settings.load();
     const onClose = vi.fn();
-    const dialog = createRoomRename('Atlas', () => ({ save: info.rename, onClose }));
+    const tellFailure = vi.fn();
+    const inputs = { save: info.rename, tellFailure, onClose };
+    const dialog = createRoomRename('Atlas', () => inputs);
     dialog.start();
     const rename = (text: string) => {
       dialog.type(text);
@@ -160,6 +164,16 @@ describe('the overview', () => {
     expect(control.requests('PATCH *')).toHaveLength(2);
     expect(onClose).toHaveBeenCalledTimes(2);
     expect(room()).toMatchObject({ name: '地图', joinPolicy: 'open' });
+
+    control.next('PATCH *', REFUSED);
+    expect(tellFailure).not.toHaveBeenCalled();
+    const left = createRoomRename('地图', () => inputs);
+    left.start();
+    left.type('Late');
+    const renaming = left.confirm();
+    left.stop();
+    await renaming;
+    expect(tellFailure.mock.calls).toEqual([[failure]]);
   });
 
   test.each([
@@ -280,7 +294,7 @@ test.each([
 );
 
 test.each([
-  ['DELETE /rooms/r', ({ administration }: Pages) => administration.dissolve()],
+  ['DELETE /rooms/r', ({ administration }: Pages) => administration.dissolve(agree)],
   ['DELETE */members/*', ({ removal, ben }: Pages) => removal.remove(ben)],
   [
     'PATCH /rooms/r',
@@ -311,10 +325,17 @@ test.each([
   expect(administration.getState().failure).toBeNull();
 });
 
+test('a person who was removed and can no longer see the room can leave its page', async () => {
+  const { control, info, ports } = await open();
+  control.forbidRoom('r');
+  await info.leave(agree);
+  expect([ports.onLeft.mock.calls.length, ports.tell.mock.calls]).toEqual([1, []]);
+});
+
 test('a forbidden action shows that it is not allowed', async () => {
   const { control, administration, ports } = await open();
   control.next('DELETE /rooms/r', { type: 'refuse', status: 403 });
-  await administration.dissolve();
+  await administration.dissolve(agree);
   expect(ports.tell).toHaveBeenCalledExactlyOnceWith('failure_forbidden');
 });
 
@@ -323,8 +344,8 @@ describe.each([
     'reviewJoinRequest',
     ({ administration, apply }: Pages) => administration.review(apply('1'), 'reject'),
   ],
-  ['deleteRoom', ({ administration }: Pages) => administration.dissolve()],
-  ['leaveRoom', ({ info }: Pages) => info.leave()],
+  ['deleteRoom', ({ administration }: Pages) => administration.dissolve(agree)],
+  ['leaveRoom', ({ info }: Pages) => info.leave(agree)],
   ['removeMember', ({ removal, ben }: Pages) => removal.remove(ben)],
   ['resetInviteLink', ({ invite }: Pages) => invite.reset()],
   ['updateRoom', ({ invite }: Pages) => invite.close()],

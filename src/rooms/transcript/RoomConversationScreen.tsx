@@ -65,7 +65,7 @@ function Conversation(props: RoomConversationScreenProps & { userId: string | un
 
   const { state, room, members } = held;
   if (state !== 'ready' || !room) {
-    return <RoomLoadState state={state} retry={conversation.loadInitial} />;
+    return <RoomLoadState roomId={roomId} state={state} retry={conversation.loadInitial} />;
   }
   const olderFailed = held.hasOlder && held.olderLoadFailed;
   return (

@@ -85,6 +85,7 @@ export function RoomWorkspaceScreen(props: Props) {
     <Screen header={header} edges={['top', 'left', 'right']} testID="room-screen">
       {!room || isPageAwaited ? (
         <RoomWorkspaceLoadState
+          roomId={roomId}
           state={room ? 'loading' : loadState}
           retry={workspace.retry}
           onBack={goBack}

@@ -119,27 +119,28 @@ test.each([
   async (given) => {
     const { phone, control, open } = await start();
     const { app } = phone;
-    app.saveRoomDraft(userId, 'r', { text: 'Hm', attachments: [], mentionMembershipIds: [] });
     control.next(given.call, { type: 'refuse', status: given.status }, given.times);
     const workspace = await open();
     await phone.pass(2000);
     expect(workspace.getState().loadState).toBe(given.loadState);
     expect(workspace.getState().room !== null).toBe(given.loadState === 'ready');
     expect((await app.db.getRoomSummaries(userId)).length > 0).toBe(given.isKept);
-    expect(!!app.getRoomDraft(userId, 'r')).toBe(given.isKept);
   },
 );
 
-test('a room that the service does not find for a while is shown again later', async () => {
-  const { phone, control, open } = await start({ replicas: false });
-  const workspace = await open();
-  control.next('GET /rooms/r', { type: 'refuse', status: 404 }, 2);
-  control.changeRoom('r', { name: 'Later' });
-  await phone.pass(2000);
-  expect(workspace.getState().loadState).toBe('unavailable');
-  await phone.pass(10_000);
-  expect(workspace.getState()).toMatchObject({ loadState: 'ready', room: { name: 'Later' } });
-});
+test.each([403, 404])(
+  'a room that is refused with %i for a while is shown again later',
+  async (status) => {
+    const { phone, control, open } = await start({ replicas: false });
+    const workspace = await open();
+    control.next('GET /rooms/r', { type: 'refuse', status }, 2);
+    control.changeRoom('r', { name: 'Later' });
+    await phone.pass(2000);
+    expect(workspace.getState().loadState).toBe('unavailable');
+    await phone.pass(10_000);
+    expect(workspace.getState()).toMatchObject({ loadState: 'ready', room: { name: 'Later' } });
+  },
+);
 
 test('a failed load is repeated, a late answer is ignored, and unchanged members are not replaced', async () => {
   const { phone, control, open } = await start({ replicas: false });

@@ -1,6 +1,5 @@
 import { followListedRoom, type ListedRoom } from '@/rooms/listedRoom';
 import {
-  dropForbiddenRoom,
   localRoomDetail,
   readStoredRoom,
   type StoredRoomStore,
@@ -11,6 +10,7 @@ import {
   isRoomUnavailable,
   type roomAccountClient,
 } from '@/sync/account/clients/roomAccountClient';
+import { hideForbiddenRoom } from '@/sync/replica/rooms/hideForbiddenRoom';
 import { createRoomWorkspaceLoader } from './roomWorkspaceLoader';
 
 interface RoomWorkspacePorts {
@@ -60,7 +60,7 @@ export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
     isLost: isRoomUnavailable,
 
     async forget(error) {
-      if (isRoomAccountForbidden(error)) await dropForbiddenRoom(store, accountId, roomId);
+      if (isRoomAccountForbidden(error)) await hideForbiddenRoom(store, accountId, roomId);
     },
 
     watch: (reload, getShown) =>

@@ -1,6 +1,5 @@
 import { createStore } from 'zustand/vanilla';
 import { currentOnly } from '@/model/async/currentOnly';
-import { isRefusal } from '@/model/failure/apiErrorStatus';
 import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
@@ -59,8 +58,7 @@ interface RoomWorkspaceReader {
 
 /**
  * Loads a room and its members. The shown data stays until newer data is loaded. If several loads
- * run, only the result of the last one is used. A failed load is repeated, unless the person may no
- * longer see the room.
+ * run, only the result of the last one is used. A failed load is repeated.
  */
 export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
   const { roomId, known, isSignedIn } = reader;
@@ -90,8 +88,8 @@ export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
     if (reader.isLost(failure)) {
       const nothing = { room: null, members: [], membersLoaded: false };
       shown.setState({ ...nothing, hasAsked: true, loadState: 'unavailable' });
-      // "Not found" may be temporary, so the room is asked for again.
-      if (isRefusal(failure, 'NOT_FOUND')) retry.schedule();
+      // The refusal may be temporary, so the room is asked for again.
+      retry.schedule();
       await reader.forget?.(failure);
       return;
     }

@@ -29,6 +29,7 @@ import {
   hasRoomDrafts,
   hydrateRoomDraftStorage,
 } from '@/storage/documents/roomDrafts';
+import { clearRoomExitAccount, hydrateRoomExits } from '@/storage/documents/roomExits';
 import {
   clearScheduleDraftAccount,
   hasScheduleDrafts,
@@ -84,12 +85,17 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
     hasWords: () => false,
     clearAccount: clearAnsweredQuestionsAccount,
   },
+  'vantorel:roomExits:v1': {
+    hydrate: hydrateRoomExits,
+    hasWords: () => false,
+    clearAccount: clearRoomExitAccount,
+  },
 };
 
 /**
- * Drafts, unsent messages and the ids of answered questions, which exist only on this device. They are loaded
- * before the first screen is shown, and deleted when their account signs out. They stay if a sign-in expires,
- * another account signs in, or an update rebuilds the synced data.
+ * What exists only on this device: drafts, unsent messages, the ids of answered questions, and the agents that are
+ * leaving their rooms. All this is loaded before the first screen is shown, and deleted when its account signs out. It
+ * stays if a sign-in expires, another account signs in, or an update rebuilds the synced data.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);
 

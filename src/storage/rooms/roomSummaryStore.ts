@@ -81,10 +81,21 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
       );
     },
 
-    async removeRoom(accountId: string, roomId: string): Promise<void> {
-      await change((statements) =>
-        deleteRows(statements, ROOM_TABLES, 'accountId = ? AND roomId = ?', [accountId, roomId]),
-      );
+    /** With `keepsEntry`, the room stays in the list, without its latest message. */
+    async removeRoom(
+      accountId: string,
+      roomId: string,
+      { keepsEntry = false } = {},
+    ): Promise<void> {
+      await change(async (statements) => {
+        const kept = keepsEntry ? await readSummaries(statements, accountId, [roomId]) : [];
+        await deleteRows(statements, ROOM_TABLES, 'accountId = ? AND roomId = ?', [
+          accountId,
+          roomId,
+        ]);
+        const emptied = kept.map((room) => ({ ...room, latestMessage: null, unreadCount: 0 }));
+        await writeSummaries(statements, accountId, emptied);
+      });
     },
 
     async clearRoomAccount(accountId: string): Promise<void> {

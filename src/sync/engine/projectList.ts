@@ -1,6 +1,6 @@
 import { keyedQueue } from '@/model/async/keyedQueue';
 import type { Project } from '@/model/project/project';
-import { readList, withKnownRecords } from '@/model/read/answers';
+import { lacks, readList, withKnownRecords } from '@/model/read/answers';
 import { readProject } from '@/model/read/readProject';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
@@ -69,8 +69,7 @@ export class ProjectList {
 
   /** Asks the service whether the project was deleted. */
   async isGone(projectId: string): Promise<boolean> {
-    const listed = readList(await this.options.api('/projects'), 'projects', readProject);
-    return !listed.dropped && !listed.some(({ id }) => id === projectId);
+    return lacks(readList(await this.options.api('/projects'), 'projects', readProject), projectId);
   }
 
   keepMachines(machineIds: readonly string[]): Promise<void> {

@@ -56,8 +56,9 @@ export {
   getSessionUnreadCountSnapshot,
   refreshSessionUnreadCounts,
 } from '@/projects/sessionUnreadCounts';
+export { startRoomExits } from '@/rooms/agents/roomExit';
 export * as roomAgents from '@/rooms/agents/testing/models';
-export { changeAndEndWork } from '@/rooms/agents/workInRoom';
+export { changeAndEndWork, readWorkInRoom } from '@/rooms/agents/workInRoom';
 export { accountRoomPorts } from '@/rooms/conversation/accountRoomPorts';
 export { createRoomConversation } from '@/rooms/conversation/roomConversation';
 export { accountRoomCreationCalls } from '@/rooms/create/accountRoomCreationCalls';

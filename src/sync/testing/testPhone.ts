@@ -149,6 +149,7 @@ export class TestPhone {
     ]);
     this.showMainScreens();
     if (this.options.replicas !== false) app.sendWaitingMessages();
+    app.startRoomExits();
   }
 
   /** Opens the main screens, which starts the sync. Open ones are closed first. */

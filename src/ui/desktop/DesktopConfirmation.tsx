@@ -3,9 +3,9 @@ import { StyleSheet, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
-import { useBriefLock } from '@/ui/useBriefLock';
 import { DesktopDialog } from './DesktopDialog';
 import { DesktopDialogButtons } from './DesktopDialogButtons';
+import { DesktopDialogClose } from './DesktopDialogClose';
 import { DesktopMachineAction } from './DesktopMachineAction';
 
 interface Props {
@@ -27,7 +27,6 @@ interface Props {
 export function DesktopConfirmation(props: Props) {
   const { title, body, confirmLabel, cancelLabel, destructive, busy, onCancel } = props;
   const cancel = useRef<View>(null);
-  const isLocked = useBriefLock(busy);
   return (
     <DesktopDialog
       title={title}
@@ -44,13 +43,7 @@ export function DesktopConfirmation(props: Props) {
         ) : null}
         <ErrorLine text={props.error} />
         <DesktopDialogButtons style={styles.buttons}>
-          <DesktopMachineAction
-            compact
-            actionRef={cancel}
-            label={cancelLabel}
-            disabled={isLocked}
-            onPress={onCancel}
-          />
+          <DesktopDialogClose actionRef={cancel} label={cancelLabel} onPress={onCancel} />
           <DesktopMachineAction
             compact
             primary={!destructive}

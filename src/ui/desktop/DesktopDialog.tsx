@@ -8,6 +8,7 @@ import { Icon } from '@/ui/Icon';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { useBriefLock } from '@/ui/useBriefLock';
+import { DialogLock } from './DesktopDialogClose';
 import { DesktopModalFrame } from './DesktopModalFrame';
 import { desktopControlMetrics } from './desktopTokens';
 
@@ -66,6 +67,7 @@ export function DesktopDialog({
   const requestClose = () => {
     if (!isLocked && !suspended) onClose();
   };
+  const closable = <DialogLock value={isLocked}>{children}</DialogLock>;
   return (
     <DesktopModalFrame
       label={title}
@@ -109,10 +111,10 @@ export function DesktopDialog({
           contentContainerStyle={styles.body}
           keyboardShouldPersistTaps="handled"
         >
-          {children}
+          {closable}
         </ScrollView>
       ) : (
-        <View style={styles.filled}>{children}</View>
+        <View style={styles.filled}>{closable}</View>
       )}
       {footer}
     </DesktopModalFrame>

@@ -17,6 +17,7 @@ import { desktopNarrowColumn } from '@/ui/desktop/workspaceMetrics';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useKeyboardShortcut } from '@/ui/input/useKeyboardShortcut';
 import { Text } from '@/ui/Text';
+import { useBriefLock } from '@/ui/useBriefLock';
 import { useModelState } from '@/ui/useModel';
 import { DesktopAgentAvatarEditor } from './DesktopAgentAvatarEditor';
 import { DesktopAgentWorkspaceForm } from './DesktopAgentWorkspaceForm';
@@ -45,7 +46,7 @@ export function DesktopAgentEditorPage(props: Props) {
   const isFocused = useIsFocused();
   const goBack = useGoBack(parentOfAgentForm({ agentId: agent?.id, forRoomId }));
 
-  const [state, editor] = useDesktopAgentEditor(agent, isGone, {
+  const [state, editor] = useDesktopAgentEditor(agent, isGone, forRoomId, {
     onSaved(agentId) {
       if (agent) {
         after.onSaved?.();
@@ -60,7 +61,9 @@ export function DesktopAgentEditorPage(props: Props) {
   const form = useModelState(editor.form);
   const isChanged = hasUnsavedChanges({ ...form, avatar: picked });
   const canSubmit = useCanSubmit(editor.form);
-  const guard = useUnsavedGuard({ isBusy: !!busy, isChanged });
+  const isLocked = useBriefLock(!!busy);
+  // Changes that are being saved are not lost if the person leaves.
+  const guard = useUnsavedGuard({ isLocked, isChanged: isChanged && busy !== 'saving' });
   const clientMissing = isClientMissing(form.values.machineId, useDesktopControlState());
 
   const deleteButton = useRef<View>(null);
@@ -77,7 +80,7 @@ export function DesktopAgentEditorPage(props: Props) {
 
   const isAsking = !!guard.waiting || !!deletion;
   const back = () => {
-    if (!busy) goBack();
+    if (!isLocked) goBack();
   };
   const leaveKey = { key: 'Escape', allowEditable: true, ignoreWidgets: true };
   useKeyboardShortcut(leaveKey, isFocused && !isAsking, back);

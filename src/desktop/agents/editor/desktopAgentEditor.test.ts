@@ -21,6 +21,7 @@ function open(opened: Partial<Agent> | null = {}, machines = [machineWith('X', c
     reconcile: vi.fn(async () => {}),
     onSaved: vi.fn(),
     onDeleted: vi.fn(),
+    onFailed: vi.fn(),
     getNewestAgent: vi.fn<Ports['getNewestAgent']>(async (id) => ({ ...storedAgent, id })),
     deleteAgent: vi.fn<Ports['deleteAgent']>(async () => {}),
     setAvatar: vi.fn<Ports['setAvatar']>(async () => {}),
@@ -194,6 +195,18 @@ test.each([
     expect(onDeleted).toHaveBeenCalledOnce();
   },
 );
+
+test('a page that was left waits for the running save, and its failure is reported', async () => {
+  const { editor, name, setAvatar, onFailed } = open();
+  name('b');
+  await editor.chooseAvatar();
+  setAvatar.mockRejectedValueOnce(new Error('no'));
+  expect(editor.leave()).toBeUndefined();
+  void editor.submit();
+  await editor.leave();
+  expect(onFailed.mock.calls).toEqual([['agents_avatar_save_failed']]);
+  expect(editor.leave()).toBeUndefined();
+});
 
 test('deleting an agent that no longer exists succeeds', async () => {
   const { editor, deleteAgent, onDeleted } = open();

@@ -15,6 +15,7 @@ import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isRefusal, unlessGone } from '@/model/failure/apiErrorStatus';
 import { failureKey, failureKeyOf } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
+import { until } from '@/model/screen/whenever';
 import { configurationSave, GONE, type Refusal, type SavePorts } from './configurationSave';
 
 export interface DesktopAgentEditorState {
@@ -37,6 +38,8 @@ export interface DesktopAgentEditorPorts
   reconcile(): Promise<unknown>;
   onSaved(agentId: string): void;
   onDeleted(agentId: string): void;
+  /** Called when a save or deletion has failed. The page may not be in front any more. */
+  onFailed(failure: PlainMessageKey): void;
 }
 
 export type DesktopAgentEditor = ReturnType<typeof createDesktopAgentEditor>;
@@ -49,7 +52,7 @@ export const isEditable = ({ busy, lock }: DesktopAgentEditorState): boolean => 
 export const isClosed = ({ lock }: DesktopAgentEditorState): boolean =>
   lock === 'uncertain' || lock === 'gone';
 
-/** Creates a new agent, or changes the agent `opened`. */
+/** Creates a new agent, or changes the agent `opened`. A save or deletion goes on if the person leaves the page. */
 export function createDesktopAgentEditor(ports: DesktopAgentEditorPorts, opened: Agent | null) {
   const store = createStore<DesktopAgentEditorState>()(() => ({
     agentId: opened?.id ?? null,
@@ -63,6 +66,7 @@ export function createDesktopAgentEditor(ports: DesktopAgentEditorPorts, opened:
   if (opened) form.showStored(opened);
   let isOpen = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
+  const isWorking = () => ['saving', 'deleting'].includes(getState().busy ?? '');
   const configuration = configurationSave(ports, form, isCurrent);
   /** The draft that is being saved, or that is saved although the host does not return it yet. */
   let submitted: AgentWorkspaceDraft | null = null;
@@ -184,6 +188,8 @@ export function createDesktopAgentEditor(ports: DesktopAgentEditorPorts, opened:
       if (!lock) submitted = await prepare();
       if (submitted) await saveAll(submitted);
       setState({ busy: null });
+      const { message } = getState();
+      if (message?.isError && isCurrent()) ports.onFailed(message.key);
     },
 
     /** Deletes the agent. Returns the text for a failure, or null if the agent no longer exists. */
@@ -195,8 +201,13 @@ export function createDesktopAgentEditor(ports: DesktopAgentEditorPorts, opened:
       const failure = await failureKeyOf(deletion, 'agents_delete_failed');
       if (!failure && isCurrent()) ports.onDeleted(agentId);
       setState({ busy: null });
+      if (failure && isCurrent()) ports.onFailed(failure);
       return failure;
     },
+
+    /** Settles when the running save or deletion has ended. Undefined if none is running. */
+    leave: (): Promise<void> | undefined =>
+      isWorking() ? until(store, () => !isWorking()) : undefined,
 
     /** Restores the values that the host has stored. */
     discard(): void {

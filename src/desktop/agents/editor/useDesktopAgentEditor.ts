@@ -1,3 +1,4 @@
+import { useNavigation } from 'expo-router';
 import { useLayoutEffect, useMemo } from 'react';
 import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
@@ -8,47 +9,71 @@ import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
+import { lastingModels } from '@/model/screen/lastingModels';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { useLatest } from '@/ui/useLatest';
+import { agentDraftOf } from '@/storage/documents/agentDrafts';
+import { tell } from '@/ui/status/tell';
 import { useModel } from '@/ui/useModel';
-import { createDesktopAgentEditor } from './desktopAgentEditor';
+import { createDesktopAgentEditor, type DesktopAgentEditor } from './desktopAgentEditor';
 import { pickDesktopAvatar } from './pickDesktopAvatar';
 
+/** The callbacks are only called while the page is in front. */
 interface EditorCallbacks {
   onSaved(agentId: string): void;
   onDeleted(): void;
 }
 
-/** The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. */
+const openEditor = lastingModels<DesktopAgentEditor, EditorCallbacks & { isInFront(): boolean }>();
+
+/**
+ * The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. While a save is
+ * running, a page for the same agent and room shows the same editor.
+ */
 export function useDesktopAgentEditor(
   agent: Agent | null,
   isGone: boolean,
+  forRoomId: string,
   callbacks: EditorCallbacks,
 ) {
   const accountId = useAccountId();
-  const latest = useLatest({ ...callbacks, accountId });
-  // biome-ignore lint/correctness/useExhaustiveDependencies(agent): another agent gets a new page and editor
+  const navigation = useNavigation();
+  const agentId = agent?.id;
+  // biome-ignore lint/correctness/useExhaustiveDependencies(agent): the editor follows newer versions by itself
   const [state, editor] = useModel(
-    () =>
-      createDesktopAgentEditor(
-        {
-          ...desktopAgentPort,
-          deleteAgent: endingAgentSchedules(desktopAgentPort),
-          isSignedIn: whileSameAccount(),
-          createOperationId: () => crypto.randomUUID(),
-          pickAvatar: () => pickDesktopAvatar(),
-          reconcile: async () => desktopAccountActions.reconcile(),
-          onSaved: (agentId) => latest().onSaved(agentId),
-          onDeleted(agentId) {
-            forgetAgent(latest().accountId, agentId);
-            latest().onDeleted();
-          },
-        },
-        agent,
+    (inputs) =>
+      openEditor(
+        JSON.stringify([accountId, agentId, forRoomId]),
+        (page) =>
+          createDesktopAgentEditor(
+            {
+              ...desktopAgentPort,
+              deleteAgent: endingAgentSchedules(desktopAgentPort),
+              isSignedIn: whileSameAccount(),
+              createOperationId: () => crypto.randomUUID(),
+              pickAvatar: () => pickDesktopAvatar(),
+              reconcile: async () => desktopAccountActions.reconcile(),
+              onSaved(savedId) {
+                agentDraftOf(accountId, agentId).remove();
+                if (page().isInFront()) page().onSaved(savedId);
+              },
+              onDeleted(deletedId) {
+                agentDraftOf(accountId, agentId).remove();
+                forgetAgent(accountId, deletedId);
+                if (page().isInFront()) page().onDeleted();
+              },
+              onFailed(failure) {
+                const title = agent ? 'agents_edit' : 'agents_create';
+                if (!page().isInFront()) tell(failure, title);
+              },
+            },
+            agent,
+          ),
+        inputs,
       ),
-    [latest],
+    [accountId, agentId, forRoomId],
+    { inputs: { ...callbacks, isInFront: navigation.isFocused } },
   );
   useLayoutEffect(() => {
     if (agent) editor.follow(agent);
@@ -64,6 +89,6 @@ export function useDesktopAgentEditor(
     () => editor.form.setAvailable({ machines, projects, areIncomplete }),
     [editor, machines, projects, areIncomplete],
   );
-  useStoredEdits(editor.form, { accountId, agentId: agent?.id });
+  useStoredEdits(editor.form, { accountId, agentId, survivesLeaving: true });
   return [state, editor] as const;
 }

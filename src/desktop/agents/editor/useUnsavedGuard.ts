@@ -8,21 +8,26 @@ type Navigation = () => void;
 
 /**
  * Asks the person before they leave a page with unsaved changes: by going back, through another part of the
- * window, or by closing the window. A busy page can't be left.
+ * window, or by closing the window. A locked page can't be left.
  */
-export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChanged: boolean }) {
+export function useUnsavedGuard({
+  isLocked,
+  isChanged,
+}: {
+  isLocked: boolean;
+  isChanged: boolean;
+}) {
   const [waiting, setWaiting] = useState<Navigation | null>(null);
   /** Whether the page itself navigates away. Then the person is not asked. */
   const isLeaving = useRef(false);
   const navigation = useNavigation();
 
+  const isGuarded = isLocked || isChanged;
   const latestGuard = useLatest((go: Navigation) => {
-    if (isLeaving.current || (!isBusy && !isChanged)) go();
-    else if (!isBusy) setWaiting(() => go);
+    if (isLeaving.current || !isGuarded) go();
+    else if (!isLocked) setWaiting(() => go);
   });
-  usePreventRemove(isBusy || isChanged, ({ data }) =>
-    latestGuard()(() => navigation.dispatch(data.action)),
-  );
+  usePreventRemove(isGuarded, ({ data }) => latestGuard()(() => navigation.dispatch(data.action)));
   useFocusEffect(
     useCallback(() => {
       isLeaving.current = false;
@@ -30,7 +35,7 @@ export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChan
     }, [latestGuard]),
   );
   useEffect(() => {
-    if (!isChanged) return;
+    if (!isGuarded) return;
     const ask = (event: BeforeUnloadEvent) => {
       if (!isLeaving.current) event.preventDefault();
     };
@@ -48,7 +53,7 @@ export function useUnsavedGuard({ isBusy, isChanged }: { isBusy: boolean; isChan
       window.removeEventListener('beforeunload', ask);
       window.navigation?.removeEventListener('navigate', onHistoryMove);
     };
-  }, [isChanged, latestGuard]);
+  }, [isGuarded, latestGuard]);
 
   const leave = useCallback((go: Navigation) => {
     isLeaving.current = true;

@@ -36,6 +36,7 @@ test('if a restart gets no answer, a repeated request finishes the restart, with
   const answer = { previousSessionId: restart.sessionId };
   expect(await command('restart', restart)).toMatchObject(answer);
   expect(await command('restart', restart)).toMatchObject(answer);
+  await phone.idle();
   expect(sessionsOf('a')).toEqual([bindingOf('a')?.kivoSessionId]);
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
@@ -73,16 +74,18 @@ test('a restart loads the machines if they are not known yet', async () => {
   const restart = await target('early');
   phone.app.useMachinesStore.setState({ machines: [] });
   await command('restart', restart);
+  await phone.idle();
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });
 
 test('a restart that the machine refuses changes nothing, and can be tried again', async () => {
-  const { command, target, control, sessionsOf, bindingOf } = await open();
+  const { command, target, control, phone, sessionsOf, bindingOf } = await open();
   const restart = await target('again');
   control.next(RESTART, { type: 'refuse', error: 'room_agent_session_running' });
   await expect(command('restart', restart)).rejects.toThrow('room_agent_session_running');
   expect(sessionsOf('a')).toEqual([restart.sessionId]);
   await command('restart', restart);
+  await phone.idle();
   expect(sessionsOf('a')).toEqual([bindingOf('a')?.kivoSessionId]);
   expect(sessionsOf('a')).not.toContain(restart.sessionId);
 });

@@ -8,7 +8,7 @@ import type { RoomActivationMode, RoomMember } from '@/model/room/room';
 import { bindRoomAgent } from '@/rooms/agents/add/bindRoomAgent';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
-import { isAgentRunning, reachableDaemon } from '@/rooms/agents/participation/agentRun';
+import { isAgentRunning } from '@/rooms/agents/participation/agentRun';
 import { fetchRoomAgentSnapshot } from '@/rooms/agents/participation/fetchRoomAgentSnapshot';
 import { type RoomAgentModeChange, serviceModes } from '@/rooms/agents/participation/modeChange';
 import { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoomAgentSession';
@@ -17,6 +17,7 @@ import { accountRoomAgentPorts, type RoomAgentPorts } from '@/rooms/agents/roomA
 import type { BoundRoomAgent } from '@/rooms/agents/untilBound';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { resolveRoomPermissions } from '@/rooms/roomPermissions';
+import { reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
@@ -68,7 +69,7 @@ const undoneRestarts = new Map<string, number>();
 async function restart(target: Target) {
   const ports = accountPorts();
   const { operationId, roomId, agentIdentityId, bindingId, sessionId } = target;
-  const { session } = await read(ports, target);
+  const { agent, session } = await read(ports, target);
   await ensureMachinesLoaded();
   // A restart is refused while the old session is running. If an earlier attempt got no answer, the agent
   // may already have the new session, which is allowed to run.
@@ -78,10 +79,11 @@ async function restart(target: Target) {
   const tries = undoneRestarts.get(operationId) ?? 0;
   let failure = UNKNOWN_RESULT;
   try {
-    const { session: next, left } = await restartRoomAgentSession(
+    const next = await restartRoomAgentSession(
       ports,
       { roomId, bindingId, agentIdentityId, previousKivoSessionId: sessionId },
       {
+        agentName: agent.displayName,
         assignmentIntentId: [operationId, agentIdentityId, tries].join(':'),
         onDiscarded() {
           undoneRestarts.set(operationId, tries + 1);
@@ -90,7 +92,7 @@ async function restart(target: Target) {
       },
     );
     publishMembersChange(roomId, target.memberId);
-    return { previousSessionId: sessionId, session: next, left };
+    return { previousSessionId: sessionId, session: next };
   } catch (error) {
     const known = ['room_agent_session_running', 'account_changed'];
     if (known.includes(errorMessage(error))) failure = errorMessage(error);
@@ -101,8 +103,8 @@ async function restart(target: Target) {
 
 async function remove({ roomId, memberId, agentIdentityId, sessionId }: Target) {
   const removal = { roomId, membershipId: memberId, agentId: agentIdentityId, sessionId };
-  const left = await removeRoomAgent(accountPorts(), removal);
-  return { removed: true, left };
+  await removeRoomAgent(accountPorts(), removal);
+  return { removed: true };
 }
 
 interface Addition {

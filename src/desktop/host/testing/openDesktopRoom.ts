@@ -33,7 +33,6 @@ export function openDesktopRoom(accountId: string, roomId: string) {
       }),
     onNetworkReturn: () => () => {},
     requestSync: async () => {},
-    onForbidden() {},
   });
   const composer = composerOf(accountId, roomId, conversation);
   conversation.start?.();

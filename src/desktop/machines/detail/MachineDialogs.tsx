@@ -5,6 +5,7 @@ import { newMachineName } from '@/machines/commands/machineCommands';
 import { DesktopConfirmation } from '@/ui/desktop/DesktopConfirmation';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
+import { DesktopDialogClose } from '@/ui/desktop/DesktopDialogClose';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -16,9 +17,9 @@ interface Common {
   onClose(): void;
 }
 
-/** Closes only after the name is saved. If saving fails, the typed name is still there. */
+/** `onRename` closes the dialog after the name is saved. If saving fails, the typed name is still there. */
 export function RenameMachineDialog(
-  props: Common & { currentName: string; onRename(name: string): Promise<boolean> },
+  props: Common & { currentName: string; onRename(name: string): Promise<unknown> },
 ) {
   const { machineName, currentName, pending, error, onClose, onRename } = props;
   const { t } = useTranslation();
@@ -28,7 +29,9 @@ export function RenameMachineDialog(
   const canSave = !pending && !!typed.trim();
   const save = async () => {
     const name = newMachineName(typed, originalName, currentName);
-    if (canSave && (!name || (await onRename(name)))) onClose();
+    if (!canSave) return;
+    if (name) await onRename(name);
+    else onClose();
   };
 
   return (
@@ -55,7 +58,7 @@ export function RenameMachineDialog(
         />
         <ErrorLine text={error} />
         <DesktopDialogButtons>
-          <DesktopMachineAction compact label={t('cancel')} disabled={pending} onPress={onClose} />
+          <DesktopDialogClose label={t('cancel')} onPress={onClose} />
           <DesktopMachineAction
             compact
             primary

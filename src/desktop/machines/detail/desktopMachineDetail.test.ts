@@ -14,10 +14,12 @@ function openPage() {
     tell: vi.fn(async () => ({})),
   };
   const isCurrent = vi.fn(() => true);
-  const detail = createDesktopMachineDetail(createMachineCommands('m1', calls), isCurrent);
+  const tellFailure = vi.fn();
+  const commands = createMachineCommands('m1', calls);
+  const detail = createDesktopMachineDetail(commands, isCurrent, tellFailure);
   detail.start();
   onTestFinished(detail.stop);
-  return { ...detail, calls, isCurrent };
+  return { ...detail, calls, isCurrent, tellFailure };
 }
 
 test('one command runs at a time, and a new command clears the last failure', async () => {
@@ -42,15 +44,31 @@ test('the dialog about pausing closes if the service reports the pause although 
   expect(detail.getState()).toMatchObject({ dialog: null, failure: null });
 });
 
-test.each(['page has closed', 'account has changed'])(
-  'a command that fails after the %s shows no failure',
-  async (event) => {
-    const { calls, isCurrent, ...detail } = openPage();
+test('a command closes its own dialog, and no other that the person has opened meanwhile', async () => {
+  const detail = openPage();
+  detail.open('rename');
+  await detail.rename('Loft');
+  expect(detail.getState().dialog).toBeNull();
+  detail.open('rename');
+  const renaming = detail.rename('Attic');
+  detail.open('remove');
+  await renaming;
+  expect(detail.getState().dialog).toBe('remove');
+});
+
+test.each([
+  ['page has closed', 1],
+  ['account has changed', 0],
+])(
+  'a command that fails after the %s shows no failure on the page, and tells it %i times',
+  async (event, times) => {
+    const { calls, isCurrent, tellFailure, ...detail } = openPage();
     calls.remove.mockRejectedValue(new Error('late'));
     const removed = detail.remove();
     if (event === 'page has closed') detail.stop();
     else isCurrent.mockReturnValue(false);
     expect(await removed).toBe(false);
     expect(detail.getState()).toMatchObject({ pending: false, failure: null });
+    expect(tellFailure).toHaveBeenCalledTimes(times);
   },
 );

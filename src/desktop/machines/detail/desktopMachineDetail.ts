@@ -13,10 +13,15 @@ interface DesktopMachineDetailState {
 }
 
 /**
- * The commands on a machine's page, which run one at a time. Each returns whether it was
- * successful. The machine's record is not changed here, because the host reports the change.
+ * The commands on a machine's page, which run one at a time. Each returns whether it was successful, and then closes
+ * its dialog. The machine's record is not changed here, because the host reports the change. `tellFailure` is called if
+ * a command has failed after the page was closed.
  */
-export function createDesktopMachineDetail(commands: MachineCommands, isCurrent: () => boolean) {
+export function createDesktopMachineDetail(
+  commands: MachineCommands,
+  isSignedIn: () => boolean,
+  tellFailure: (failure: MachineCommandFailure) => void,
+) {
   const store = createStore<DesktopMachineDetailState>()(() => ({
     dialog: null,
     pending: false,
@@ -33,11 +38,15 @@ export function createDesktopMachineDetail(commands: MachineCommands, isCurrent:
   }
 
   async function run(command: () => Promise<MachineCommandFailure | null>): Promise<boolean> {
-    if (store.getState().pending || !stopListening) return false;
+    const { pending, dialog } = store.getState();
+    if (pending || !stopListening) return false;
     store.setState({ pending: true, failure: null });
     const failure = await command();
-    const isWanted = !!stopListening && isCurrent();
+    const isWanted = !!stopListening && isSignedIn();
     store.setState({ pending: false, failure: isWanted ? failure : null });
+    if (failure && !stopListening && isSignedIn()) tellFailure(failure);
+    // The person may have closed this dialog, and opened another one.
+    if (!failure && store.getState().dialog === dialog) open(null);
     return isWanted && !failure;
   }
 

@@ -2,12 +2,14 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
+import { i18n } from '@/i18n/setup';
 import { machineHref } from '@/machines/machineRoutes';
 import { describeGrant } from '@/machines/sharing/describeGrant';
 import { sortGrants } from '@/machines/sharing/grantRules';
 import { createMachineSharing } from '@/machines/sharing/machineSharing';
 import type { Machine } from '@/model/machine/machine';
 import type { MachineGrant } from '@/model/machine/machineGrant';
+import { alert } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopPage } from '@/ui/desktop/DesktopPage';
@@ -29,22 +31,27 @@ export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack
   const { machine, onBack } = props;
   const { t } = useTranslation();
   const router = useDesktopNavigationRouter();
+  const [revoking, setRevoking] = useState<MachineGrant | null>(null);
+  const name = machine.name || t('machine');
   const [state, sharing] = useModel(
-    () =>
+    (latest) =>
       createMachineSharing(machine.id, {
         ...desktopMachineSharingClient,
         // Nothing to do: the host reloads the machines itself.
         reloadMachines: async () => {},
         isCurrent: whileSameAccount(),
+        onRevokeFailed(text) {
+          const { isAsking, name } = latest();
+          if (!isAsking) alert(name, text || i18n.t('machine_share_action_failed'));
+        },
       }),
     [machine.id],
+    { inputs: { isAsking: !!revoking, name } },
   );
-  const [revoking, setRevoking] = useState<MachineGrant | null>(null);
   const { grants, list, loadFailure } = state;
   useReloadOnline(list === 'failed' ? sharing.load : undefined);
   const { people, pending } = sortGrants(grants);
   const busy = state.creating || state.revokingIds.length > 0;
-  const name = machine.name || t('machine');
   const { pathname, params } = machineHref(machine.id);
   const goBack =
     onBack ?? (() => router.replace({ pathname, params: { ...params, returnFocus: 'sharing' } }));

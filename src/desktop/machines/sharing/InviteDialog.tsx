@@ -5,6 +5,7 @@ import { EXPIRY_CHOICES } from '@/machines/sharing/grantRules';
 import type { MachineSharingModel, MachineSharingState } from '@/machines/sharing/machineSharing';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
+import { DesktopDialogClose } from '@/ui/desktop/DesktopDialogClose';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { DesktopRadioGroup } from '@/ui/desktop/DesktopRadioGroup';
 import { Field } from '@/ui/input/Field';
@@ -71,11 +72,9 @@ export function InviteDialog({ machineName, state, sharing }: Props) {
         )}
         <ErrorLine text={error || ''} />
         <DesktopDialogButtons>
-          <DesktopMachineAction
-            compact
+          <DesktopDialogClose
             actionRef={close}
             label={t('close')}
-            disabled={creating}
             onPress={sharing.closeInviting}
           />
           {!invite && (

@@ -23,11 +23,13 @@ import { errorMessage } from '@/model/failure/errorMessage';
 import type { Machine } from '@/model/machine/machine';
 import { machineById } from '@/model/stores/machinesStore';
 import { pickDesktopProjectDirectory } from '@/platform/desktopHost/files';
+import { alert } from '@/platform/dialogs';
 import { getLastWorkDir } from '@/projects/launch/launchMemory';
 import { projectHref } from '@/projects/projectHref';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { useRelayConnectivitySnapshot } from '@/sync/relay/status/useRelayConnectivitySnapshot';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
+import { DesktopDialogClose } from '@/ui/desktop/DesktopDialogClose';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
 import { ErrorLine } from '@/ui/status/ErrorLine';
@@ -99,6 +101,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
           const key = OWN_TEXTS.get(errorMessage(failure));
           return key ? t(key) : describeFailure(failure, t('error_unknown'));
         },
+        tellFailure: (text) => alert(latest().t('machine_picker_title'), text),
       }),
     [accountId, machine.id],
     { inputs },
@@ -187,7 +190,7 @@ export function CreateProjectMachine({ machine, accountId, onClose, ...dialog }:
       )}
       <ErrorLine text={error} />
       <DesktopDialogButtons style={styles.buttons}>
-        <DesktopMachineAction compact label={t('cancel')} disabled={pending} onPress={onClose} />
+        <DesktopDialogClose label={t('cancel')} onPress={onClose} />
         <DesktopMachineAction
           compact
           primary

@@ -34,6 +34,8 @@ interface ProjectCreationOptions {
   canonicalize(target: { machineId: string; workDir: string }): Promise<{ project: Project }>;
   onCreated(project: Project): void;
   describeError(error: unknown): string;
+  /** Called if the creation has failed after the dialog was closed. */
+  tellFailure(text: string): void;
 }
 
 /** Creates a project from a folder of one machine. The folder's path may begin with "~". */
@@ -108,6 +110,8 @@ export function createProjectCreation(options: ProjectCreationOptions) {
         setState({ pending: false });
       } catch (error) {
         if (isCurrent()) fail(options.describeError(error));
+        else if (!isActive && current().accountId === accountId)
+          options.tellFailure(options.describeError(error));
       }
     },
   };

@@ -94,13 +94,14 @@ export function createDesktopLaunchChoice(context: ProjectLaunchContext, isCurre
     setState(offered(wanted));
   }
 
-  const remember = (agentType: string, modelId: string | null) =>
+  /** Without a model, the one that was last chosen for the agent stays remembered. */
+  const remember = (agentType: string, modelId: string | null | undefined) =>
     saveLastLaunch(machineId, { agentType, workDir, modelId, sessionMode: 'standard' });
 
   function choose(choice: Choice): void {
     wanted = choice;
     setState(offered(choice));
-    remember(choice.selectedAgent, getState().selectedModel);
+    remember(choice.selectedAgent, choice.selectedModel);
   }
 
   return {

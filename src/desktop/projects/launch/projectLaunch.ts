@@ -37,7 +37,7 @@ export function createProjectLaunch(context: ProjectLaunchContext, ports: Projec
     isCurrent,
     create: ports.createSession,
     onCommitted(session, payload) {
-      choice.remember(payload.agentType, payload.modelId ?? null);
+      choice.remember(payload.agentType, payload.modelId);
       ports.onLaunched(session);
     },
   });

@@ -1,8 +1,10 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
 import { started } from '@/agents/testing/agentFixtures';
 import { hostWorld, ROOM } from '@/desktop/rooms/testing/hostWorld';
+import { i18n } from '@/i18n/setup';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { drawnDialogs } from '@/platform/dialogs/drawnDialogs';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { serveAccountBy } from '@/sync/account/accountRuntime';
 import { HOME } from '../../../../local-service/server';
@@ -46,6 +48,7 @@ test('if a restart gets no answer, every other action is blocked until a repeate
   expect(actions.getState()).toMatchObject({ isBlocked: false, error: null });
   const [first, second] = commanded('room.agent.restart');
   expect(second).toEqual(first);
+  await phone.idle();
   expect(sessionsOf('a')).toEqual([session()]);
   expect(screen.onRestarted.mock.calls).toMatchObject([[before, { id: session() }]]);
 });
@@ -113,6 +116,25 @@ test.each(['stop', 'restart', 'remove'] as const)(
     screen.onRemoved.mockImplementation(() => events.push('removed'));
     await perform(action);
     expect(events).toEqual(action === 'remove' ? [true, false, 'removed'] : [true, false]);
+  },
+);
+
+test.each([
+  [{ type: 'refuse', error: 'room_agent_session_running' }, 'session_restart_running'],
+  [{ type: 'hang' }, 'failure_unconfirmed'],
+] as const)(
+  'a restart that has failed after its panel was closed is told: %j',
+  async (fault, text) => {
+    const { perform, panel, phone, control, screen } = await open();
+    onTestFinished(() => drawnDialogs.setState({ stack: [] }));
+    control.next(RESTART, fault);
+    screen.onBusy.mockImplementationOnce(panel.stop);
+    const restarting = perform('restart');
+    await phone.pass(121_000);
+    await restarting;
+    expect(drawnDialogs.getState().stack).toMatchObject([
+      { title: i18n.t('session_restart'), message: i18n.t(text) },
+    ]);
   },
 );
 

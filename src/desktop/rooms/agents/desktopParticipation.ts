@@ -1,18 +1,14 @@
-import { tellLeftWork } from '@/chat/ending/tellLeftWork';
-import { i18n } from '@/i18n/setup';
 import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { endAll } from '@/model/screen/whenever';
-import { alert } from '@/platform/dialogs';
-import { stopFailure } from '@/rooms/agents/participation/actionTexts';
 import { stopAgentRun } from '@/rooms/agents/participation/agentRun';
 import type { ModeChangeScreen } from '@/rooms/agents/participation/modeChange';
 import { createParticipationPanel } from '@/rooms/agents/participation/participation';
 import type { SnapshotSource } from '@/rooms/agents/participation/snapshotLoader';
-import { workEndedBy } from '@/rooms/agents/workInRoom';
-import { scheduleClient } from '@/schedules/scheduleClient';
+import { changeAndEndWork, workEndedBy } from '@/rooms/agents/workInRoom';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { accountRuntime } from '@/sync/account/accountRuntime';
+import { tell } from '@/ui/status/tell';
 import {
   readDesktopRoomAgent,
   removeDesktopRoomAgent,
@@ -42,10 +38,16 @@ const hostSnapshots = ({ roomId, agentIdentityId }: Target): SnapshotSource => (
     ),
 });
 
+const ACTION_TITLES = {
+  stop: 'agent_task_stop_title',
+  restart: 'session_restart',
+  remove: 'agent_participation_leave_short',
+} as const;
+
 /** The model of the person's own agent in a room. It reads and changes the agent through the host. */
 export const createDesktopParticipation = (
   target: Target,
-  screen: ModeChangeScreen & Pick<RoomAgentActionPorts, 'onRestarted' | 'onRemoved'>,
+  screen: Omit<ModeChangeScreen, 'alert'> & Pick<RoomAgentActionPorts, 'onRestarted' | 'onRemoved'>,
 ) => {
   const snapshots = hostSnapshots(target);
   return createParticipationPanel(
@@ -58,24 +60,16 @@ export const createDesktopParticipation = (
         createRoomAgentActions(panel, {
           ...screen,
           restart: restartDesktopRoomAgent,
-          remove: removeDesktopRoomAgent,
-          workEndedBy: (action, session) => workEndedBy(action, session, scheduleClient),
-          tellLeftWork(agentName, left) {
-            if (snapshots.isSignedIn()) tellLeftWork(agentName, left);
+          remove: (target, agent) =>
+            changeAndEndWork([agent], () => removeDesktopRoomAgent(target)),
+          workEndedBy,
+          tellFailure(action, failure) {
+            if (snapshots.isSignedIn()) tell(failure, ACTION_TITLES[action]);
           },
-          async stop(session, runId) {
-            try {
-              await stopAgentRun(session, runId, accountRuntime);
-            } catch (error) {
-              // After the panel has closed, a dialog shows the failure: the agent may still be working.
-              if (!panel.isCurrent() && snapshots.isSignedIn())
-                alert(i18n.t('agent_task_stop_title'), i18n.t(stopFailure(error)));
-              throw error;
-            }
-          },
+          stop: (session, runId) => stopAgentRun(session, runId, accountRuntime),
         }),
     },
-    screen,
+    { ...screen, alert: (title, message) => tell(message, title) },
   );
 };
 

@@ -1,4 +1,3 @@
-import type { LeftWork } from '@/chat/ending/conversationEnd';
 import * as read from '@/model/read/fields';
 import { readAgent } from '@/model/read/readAgent';
 import { readRoom, readRoomMember, readSessionBinding } from '@/model/read/readRoom';
@@ -69,12 +68,8 @@ export interface DesktopRoomAgentTarget extends RoomAgent {
 /** The host acts only once for each `operationId`, even if the request is repeated. */
 type Operation = DesktopRoomAgentTarget & { operationId: string };
 
-const readLeftWork = read.listOrEmpty(read.oneOf('run', 'schedules'));
-
-/** Returns the agent's new session, and what may still run in the old one. Fails if the answer contains no session. */
-export async function restartDesktopRoomAgent(
-  target: Operation,
-): Promise<{ session: Session; left: LeftWork }> {
+/** Returns the agent's new session. Fails if the answer contains none. */
+export async function restartDesktopRoomAgent(target: Operation): Promise<Session> {
   const answer = await host.sync('room.agent.restart', [target]);
   const session = isRecord(answer) ? readSession(answer.session) : undefined;
   const isProven =
@@ -83,14 +78,12 @@ export async function restartDesktopRoomAgent(
     session?.agentIdentityId === target.agentIdentityId &&
     session.id !== target.sessionId;
   if (!session || !isProven) throw invalid(UNKNOWN_RESULT);
-  return { session, left: readLeftWork(answer.left) };
+  return session;
 }
 
-/** Returns what may still run. */
-export async function removeDesktopRoomAgent(target: Operation): Promise<LeftWork> {
+export async function removeDesktopRoomAgent(target: Operation): Promise<void> {
   const answer = await host.sync('room.agent.remove', [target]);
   if (!isRecord(answer) || answer.removed !== true) throw invalid(UNKNOWN_RESULT);
-  return readLeftWork(answer.left);
 }
 
 export interface DesktopRoomAgentAddRequest {

@@ -1,19 +1,23 @@
 import { createStore } from 'zustand/vanilla';
-import type { LeftWork, OpenWork } from '@/chat/ending/conversationEnd';
+import type { OpenWork } from '@/chat/ending/conversationEnd';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { currentOnly } from '@/model/async/currentOnly';
 import { errorMessage } from '@/model/failure/errorMessage';
+import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import type { Session } from '@/model/session/session';
+import { ownValue } from '@/model/value/ownValue';
 import { randomUUID } from '@/platform/crypto';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
-import type { AskedAgent, ParticipationAction } from '@/rooms/agents/participation/actionTexts';
+import {
+  AGENT_ACTION_FAILURES,
+  type AskedAgent,
+  type ParticipationAction,
+  stopFailure,
+} from '@/rooms/agents/participation/actionTexts';
 import { shownRunId } from '@/rooms/agents/participation/agentRun';
 import type { Panel } from '@/rooms/agents/participation/snapshotLoader';
-import type {
-  DesktopRoomAgentTarget,
-  removeDesktopRoomAgent,
-  restartDesktopRoomAgent,
-} from './desktopRoomAgentPort';
+import type { DesktopRoomAgentTarget, restartDesktopRoomAgent } from './desktopRoomAgentPort';
 
 export interface RoomAgentActionsState {
   /** The action that waits for the person's confirmation. */
@@ -32,11 +36,13 @@ export interface RoomAgentActionsState {
 
 export interface RoomAgentActionPorts {
   restart: typeof restartDesktopRoomAgent;
-  remove: typeof removeDesktopRoomAgent;
+  /** Removes the agent, whose work then ends. */
+  remove(target: PendingAction['target'], agent: RoomMember): Promise<void>;
   stop(session: Session, runId: string | undefined): Promise<void>;
   /** Returns what the action ends besides the agent's conversation. */
-  workEndedBy(action: ParticipationAction, session: Session): Promise<OpenWork>;
-  tellLeftWork(agentName: string, left: LeftWork): void;
+  workEndedBy(action: ParticipationAction, agent: RoomMember): Promise<OpenWork>;
+  /** Called if an action has failed after the panel was closed. */
+  tellFailure(action: ParticipationAction, failure: PlainMessageKey): void;
   onBusy(isBusy: boolean): void;
   onRestarted(previousSessionId: string, session: Session): void;
   onRemoved(): void;
@@ -45,7 +51,7 @@ export interface RoomAgentActionPorts {
 interface PendingAction {
   action: 'restart' | 'remove';
   target: DesktopRoomAgentTarget & { operationId: string };
-  agentName: string;
+  member: RoomMember;
 }
 
 /** After these failures nothing has changed, so any action may follow. */
@@ -56,6 +62,11 @@ const REFUSALS = new Set([
   'room_agent_binding_unavailable',
   'account_changed',
 ]);
+
+function lateFailure(code: string): PlainMessageKey {
+  const fallback = REFUSALS.has(code) ? 'spaces_manage_action_failed' : 'failure_unconfirmed';
+  return ownValue(AGENT_ACTION_FAILURES, code) ?? fallback;
+}
 
 /**
  * Stops, restarts and removes the person's own agent in a room. Each action needs a confirmation, and one
@@ -82,7 +93,8 @@ export function createRoomAgentActions(
   const { getState, setState } = store;
   const runs = currentOnly(isCurrent);
   const questions = currentOnly(isCurrent);
-  let target: DesktopRoomAgentTarget | null = null;
+  /** The agent about which the person was asked. */
+  let asked: (Pick<PendingAction, 'member'> & { target: DesktopRoomAgentTarget }) | null = null;
   /** The run that the panel showed when the person was asked for the confirmation. */
   let runId: string | undefined;
   let pending: PendingAction | null = null;
@@ -92,13 +104,9 @@ export function createRoomAgentActions(
     setState({ busy });
   }
 
-  async function act({ action, target, agentName }: PendingAction): Promise<void> {
-    if (action === 'remove') {
-      ports.tellLeftWork(agentName, await ports.remove(target));
-      return;
-    }
-    const { session, left } = await ports.restart(target);
-    ports.tellLeftWork(agentName, left);
+  async function act({ action, target, member }: PendingAction): Promise<void> {
+    if (action === 'remove') return ports.remove(target, member);
+    const session = await ports.restart(target);
     if (isCurrent()) ports.onRestarted(target.sessionId, session);
   }
 
@@ -112,6 +120,7 @@ export function createRoomAgentActions(
       () => null,
       (error) => errorMessage(error) || UNKNOWN_RESULT,
     );
+    if (failure && !isCurrent()) ports.tellFailure(work.action, lateFailure(failure));
     if (!isWanted()) return;
     if (failure) {
       setState({ error: failure, canRetry: true, isBlocked: !REFUSALS.has(failure) });
@@ -133,6 +142,8 @@ export function createRoomAgentActions(
     const isWanted = runs.begin();
     setBusy('stop');
     const error = await ports.stop(data.session, runId).then(() => null, errorMessage);
+    // The agent may still be working.
+    if (error && !isCurrent()) ports.tellFailure('stop', stopFailure(error));
     if (!isWanted()) return;
     setState({ error });
     if (!error) await loader.refresh();
@@ -147,15 +158,18 @@ export function createRoomAgentActions(
       const mayAsk = () => !getState().isBlocked && isCurrent() && canManage();
       if (!data || !mayAsk()) return;
       const isWanted = questions.begin();
-      const openWork = await ports.workEndedBy(action, data.session);
+      const openWork = await ports.workEndedBy(action, data.member);
       if (!isWanted() || !mayAsk()) return;
       const { room, agent, member, binding, session } = data;
-      target = {
-        roomId: room.id,
-        agentIdentityId: agent.id,
-        memberId: member.id,
-        bindingId: binding.id,
-        sessionId: session.id,
+      asked = {
+        member,
+        target: {
+          roomId: room.id,
+          agentIdentityId: agent.id,
+          memberId: member.id,
+          bindingId: binding.id,
+          sessionId: session.id,
+        },
       };
       runId = shownRunId(session);
       setState({ toConfirm: { action, agent, room, openWork } });
@@ -166,16 +180,15 @@ export function createRoomAgentActions(
     async confirm(): Promise<void> {
       const { toConfirm, isBlocked } = getState();
       setState({ toConfirm: null });
-      if (!toConfirm || !target || isBlocked || !canManage()) return;
+      if (!toConfirm || !asked || isBlocked || !canManage()) return;
       // A new action replaces the one that was refused, and clears its failure.
       setState({ error: null, canRetry: false });
       pending = null;
-      if (toConfirm.action === 'stop') return stop(target.sessionId);
-      const { action, agent } = toConfirm;
+      if (toConfirm.action === 'stop') return stop(asked.target.sessionId);
       pending = {
-        action,
-        agentName: agent.displayName,
-        target: { ...target, operationId: randomUUID() },
+        action: toConfirm.action,
+        member: asked.member,
+        target: { ...asked.target, operationId: randomUUID() },
       };
       await run();
     },

@@ -79,6 +79,7 @@ function Conversation(props: Props & { accountId: string }) {
   if (state !== 'ready' || !room) {
     return (
       <DesktopRoomPublicLoadState
+        roomId={roomId}
         state={state}
         offline={offline}
         retry={conversation.loadInitial}
@@ -129,15 +130,16 @@ function Conversation(props: Props & { accountId: string }) {
 }
 
 interface LoadStateProps {
+  roomId: string;
   state: RoomLoadPhase;
   offline: boolean;
   retry: () => void;
 }
 
 /** Shown instead of a conversation that can't be loaded. While offline, there is no button to try again. */
-export function DesktopRoomPublicLoadState({ state, offline, retry }: LoadStateProps) {
+export function DesktopRoomPublicLoadState({ offline, ...props }: LoadStateProps) {
   const { t } = useTranslation();
-  if (state !== 'failed' || !offline) return <RoomLoadState state={state} retry={retry} />;
+  if (props.state !== 'failed' || !offline) return <RoomLoadState {...props} />;
   return (
     <LoadState
       state="offline"

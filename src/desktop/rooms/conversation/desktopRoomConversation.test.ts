@@ -51,7 +51,6 @@ async function open(count: number) {
       returnOnline = listener;
       return () => {};
     },
-    onForbidden: vi.fn(),
   };
   const room = createDesktopRoomConversation({
     ...callbacks,
@@ -250,27 +249,25 @@ test('messages are shown before the members are known', async () => {
 });
 
 test.each([
-  ['FORBIDDEN', 'forbidden', 1],
-  ['AUTH_REQUIRED', 'forbidden', 0],
-  ['NOT_FOUND', 'failed', 0],
-])('a read refused with %s empties the room until a read succeeds', async (code, state, times) => {
+  ['FORBIDDEN', 'forbidden'],
+  ['AUTH_REQUIRED', 'forbidden'],
+  ['NOT_FOUND', 'failed'],
+])('a read refused with %s empties the room until a read succeeds', async (code, state) => {
   const { room, calls, callbacks, revise, settle } = await open(3);
   calls.getRoom.mockRejectedValueOnce(refusal(code));
   revise();
   await settle();
   expect(room.getState()).toMatchObject({ state, messages: [], room: null });
-  expect(callbacks.onForbidden).toHaveBeenCalledTimes(times);
   await room.loadInitial();
   expect(callbacks.requestSync).toHaveBeenCalledOnce();
   expect(room.getState().state).toBe('ready');
 });
 
 test('a refused message does not close the room, and a failed read is repeated', async () => {
-  const { room, calls, callbacks, shown, arrives, settle } = await open(3);
+  const { room, calls, shown, arrives, settle } = await open(3);
   calls.sendMessage.mockRejectedValueOnce(refusal('FORBIDDEN'));
   await expect(room.sendMessage(draft)).rejects.toThrow('No');
   await settle();
-  expect(callbacks.onForbidden).not.toHaveBeenCalled();
   expect(room.getState().state).toBe('ready');
 
   calls.listMessages.mockRejectedValueOnce(new Error('busy'));

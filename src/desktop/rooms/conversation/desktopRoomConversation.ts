@@ -48,8 +48,6 @@ interface DesktopRoomConversationPorts {
   onNetworkReturn(listener: () => void): () => void;
   /** Makes the host ask the service for changes. */
   requestSync(): Promise<unknown>;
-  /** Called when the person may not see the room any more. */
-  onForbidden(): void;
 }
 
 /**
@@ -108,7 +106,6 @@ export function createDesktopRoomConversation(
       roomMessages.forgetOwn();
       const state = loss === 'NOT_FOUND' ? 'failed' : 'forbidden';
       shown.setState({ ...EMPTY_ROOM_CONVERSATION, state });
-      if (loss === 'FORBIDDEN') ports.onForbidden();
     } else if (shown.getState().state !== 'ready') shown.setState({ state: 'failed' });
     if (shown.getState().state !== 'forbidden') refreshRetry.schedule();
   }

@@ -8,7 +8,6 @@ import type {
   RoomConversationState,
 } from '@/rooms/conversation/roomConversationState';
 import { useAuthStore } from '@/service/sign-in/authStore';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { useModel } from '@/ui/useModel';
 import { createDesktopRoomConversation } from './desktopRoomConversation';
 
@@ -42,7 +41,6 @@ export function useDesktopRoomConversationModel({
           }),
         onNetworkReturn,
         requestSync: () => desktopAccountActions.reconcile(),
-        onForbidden: () => removeRoomDraft(accountId, roomId),
       }),
     [accountId, roomId],
   );

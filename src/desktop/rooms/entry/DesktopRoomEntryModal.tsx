@@ -5,10 +5,11 @@ import { StyleSheet, type TextInput, View } from 'react-native';
 import { focusWebModal } from '@/platform/modal/webModalFocus';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
+import { tell } from '@/ui/status/tell';
 import { useModel } from '@/ui/useModel';
 import { desktopRoomEntryClient } from './desktopRoomEntryClient';
 import { Creation, InvitationLink, Preview } from './entryForms';
-import { Cancelled, Failure, Pending } from './entryOutcomes';
+import { Approved, Cancelled, describeFailure, Failure, Pending } from './entryOutcomes';
 import { createRoomEntry, hasUnsentText, type RoomEntryStart } from './roomEntry';
 
 interface Props {
@@ -28,6 +29,7 @@ const STAGES = {
   'join-preview': Preview,
   pending: Pending,
   cancelled: Cancelled,
+  approved: Approved,
   failure: Failure,
 };
 
@@ -38,6 +40,7 @@ const STAGES = {
 export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }: Props) {
   const { t } = useTranslation();
   const userId = useAuthStore(({ user }) => user?.id);
+  const title = initialStage === 'create' ? 'spaces_create_title' : 'spaces_join_room';
   // biome-ignore lint/correctness/useExhaustiveDependencies(userId): another account gets an empty form
   const [state, entry] = useModel(
     (latest) =>
@@ -48,8 +51,12 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
         onClose: () => flushSync(latest().onClose),
         onOpenRoom: (roomId) => latest().onOpenRoom(roomId),
         onRefresh: () => latest().onRefresh(),
+        tellFailure(failed) {
+          const { title: what, body } = describeFailure(failed);
+          tell(body ?? what, title);
+        },
       }),
-    [initialStage, userId],
+    [initialStage, userId, title],
     { inputs: ports },
   );
   const { stage } = state;
@@ -67,7 +74,7 @@ export function DesktopRoomEntryModal({ initialStage, returnFocusRef, ...ports }
 
   return (
     <DesktopDialog
-      title={t(initialStage === 'create' ? 'spaces_create_title' : 'spaces_join_room')}
+      title={t(title)}
       busy={state.busy}
       isChanged={hasUnsentText(state)}
       initialFocusRef={start}

@@ -1,10 +1,10 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { DesktopDialogClose } from '@/ui/desktop/DesktopDialogClose';
 import {
   DesktopMachineAction,
   type DesktopMachineActionProps,
 } from '@/ui/desktop/DesktopMachineAction';
-import { useBriefLock } from '@/ui/useBriefLock';
 import type { RoomEntry, RoomEntryState } from './roomEntry';
 
 export interface StageProps {
@@ -22,13 +22,10 @@ interface Props extends StageProps {
 
 export function EntryFooter({ state, entry, closeLabel = 'cancel', action }: Props) {
   const { t } = useTranslation();
-  const isLocked = useBriefLock(state.busy);
   return (
     <View style={styles.footer}>
-      <DesktopMachineAction
-        compact
+      <DesktopDialogClose
         label={t(closeLabel)}
-        disabled={isLocked}
         onPress={entry.close}
         testID="desktop-room-entry-cancel"
       />

@@ -75,7 +75,29 @@ export function Cancelled({ state, entry }: StageProps) {
   );
 }
 
-function describeFailure({ failure, failedStage }: RoomEntryState): StatusProps {
+export function Approved({ state, entry }: StageProps) {
+  const { t } = useTranslation();
+  return (
+    <>
+      <Status
+        icon="checkmark-circle-outline"
+        title="desktop_room_entry_approved_title"
+        body="desktop_room_entry_approved_body"
+      />
+      <EntryFooter
+        state={state}
+        entry={entry}
+        closeLabel="done"
+        action={{ label: t('room_invite_open_space'), onPress: entry.openRoom }}
+      />
+    </>
+  );
+}
+
+export function describeFailure({
+  failure,
+  failedStage,
+}: Pick<RoomEntryState, 'failure' | 'failedStage'>): StatusProps {
   const icon = 'alert-circle-outline';
   if (failure === 'unconfirmed') return { icon, title: 'failure_unconfirmed' };
   if (failedStage === 'pending') return { icon, title: 'desktop_room_entry_cancel_failed' };

@@ -30,6 +30,7 @@ function open(start: RoomEntryStart, joinPolicy: InvitedRoom['joinPolicy'] = 'op
     onRefresh: () => calls.push('refresh'),
     onClose: () => calls.push('close'),
     onOpenRoom: (roomId) => calls.push(roomId),
+    tellFailure: ({ failedStage, failure }) => calls.push(`${failedStage}: ${failure}`),
   });
   return { entry, client, calls, user };
 }
@@ -41,6 +42,16 @@ test('two quick clicks create one room, which then opens', async () => {
   await Promise.all([entry.create(), entry.create()]);
   expect(client.create.mock.calls).toEqual([['Plans']]);
   expect(calls).toEqual(['refresh', 'close', 'new']);
+});
+
+test('if a room could not be created after the dialog was closed, the person is told', async () => {
+  const { entry, client, calls } = open('create');
+  client.create.mockRejectedValueOnce(new DesktopHostError('OFFLINE', ''));
+  entry.type({ name: 'Plans' });
+  const creating = entry.create();
+  entry.stop();
+  await creating;
+  expect(calls).toEqual(['create: offline']);
 });
 
 test('if it is unknown whether the room was created, the dialog does not say that this failed', async () => {
@@ -81,6 +92,24 @@ test('a room that needs approval asks for a note, and the request can be withdra
   await entry.withdraw();
   expect(client.cancelRequest).toHaveBeenCalledWith('r', 'q');
   expect([entry.getState().stage, ...calls]).toEqual(['cancelled', 'refresh', 'refresh']);
+});
+
+test('a request that was approved before the person withdraws it is not called failed, and the room can be opened', async () => {
+  const { entry, client, calls } = open('join-link', 'approval');
+  client.join.mockResolvedValue({ outcome: 'pending_approval', roomId: 'r', joinRequestId: 'q' });
+  entry.type({ link: LINK, note: 'Hi' });
+  await entry.exchange();
+  await entry.join();
+  client.cancelRequest.mockRejectedValue(new DesktopHostError('CONFLICT', ''));
+  await entry.withdraw();
+  expect(entry.getState()).toMatchObject({ stage: 'failure', failedStage: 'pending' });
+
+  entry.retry();
+  client.exchange.mockResolvedValueOnce({ entryState: 'joined', roomId: 'r' } as never);
+  await entry.withdraw();
+  expect(entry.getState().stage).toBe('approved');
+  entry.openRoom();
+  expect(calls.slice(-2)).toEqual(['close', 'r']);
 });
 
 test('if a join gets no answer, it is either repeated with a new handle or found to be successful', async () => {

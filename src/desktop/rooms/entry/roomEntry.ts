@@ -11,7 +11,8 @@ import type { DesktopRoomEntryClient } from './desktopRoomEntryClient';
 
 export type RoomEntryStart = 'create' | 'join-link';
 
-type RoomEntryStage = RoomEntryStart | 'join-preview' | 'pending' | 'cancelled' | 'failure';
+type RoomEntryStage =
+  RoomEntryStart | 'join-preview' | 'pending' | 'cancelled' | 'approved' | 'failure';
 
 type RoomEntryFailure = 'invite_unavailable' | 'forbidden' | 'offline' | 'unconfirmed' | 'failed';
 
@@ -41,6 +42,8 @@ interface RoomEntryPorts {
   onRefresh(): void;
   onClose(): void;
   onOpenRoom(roomId: string): void;
+  /** Called if a change has failed after the dialog was closed. */
+  tellFailure(failed: Pick<RoomEntryState, 'failure' | 'failedStage'>): void;
 }
 
 const FAILURES: Record<string, RoomEntryFailure> = {
@@ -61,7 +64,10 @@ export const canJoin = ({ busy, invited, note }: RoomEntryState): boolean =>
 
 /** Whether closing the dialog would lose typed text. */
 export const hasUnsentText = ({ stage, name, link, note }: RoomEntryState): boolean =>
-  stage !== 'pending' && stage !== 'cancelled' && !!(name + link + note).trim();
+  stage !== 'pending' &&
+  stage !== 'cancelled' &&
+  stage !== 'approved' &&
+  !!(name + link + note).trim();
 
 /**
  * The steps by which a person enters a room:
@@ -69,6 +75,7 @@ export const hasUnsentText = ({ stage, name, link, note }: RoomEntryState): bool
  *     create ───────────────────────────────┐
  *     join-link ──▶ join-preview ───────────┴─▶ the room opens
  *          └──────────────┴──▶ pending ──▶ cancelled
+ *                                 └──────▶ approved, if the request was approved before it could be cancelled
  *
  * After a failure, "failure" is shown. A retry returns to the stage that failed, with everything
  * that was typed.
@@ -104,14 +111,23 @@ export function createRoomEntry(
   ): Promise<void> {
     if (getState().busy || !ports.user()) return;
     const isWanted = requests.begin();
+    const userId = ports.user()?.id;
+    const failedStage = getState().stage;
     setState({ busy: true });
     const end = await ask(isWanted).then(
-      (answer) => () => show(answer),
-      (error) => () => fail(classifyFailure(error)),
+      (answer) => ({ answer }),
+      (error) => ({ failure: classifyFailure(error) }),
     );
-    if (!isWanted()) return;
+    if (!isWanted()) {
+      // An invitation that could not be read is not worth an alert, because nothing was to be changed.
+      const wasChange = failedStage !== 'join-link';
+      if ('failure' in end && wasChange && ports.user()?.id === userId)
+        ports.tellFailure({ failure: end.failure, failedStage });
+      return;
+    }
     setState({ busy: false });
-    end();
+    if ('answer' in end) show(end.answer);
+    else fail(end.failure);
   }
 
   function enter(roomId: string): void {
@@ -168,13 +184,25 @@ export function createRoomEntry(
       const { pendingRoomId, joinRequestId } = getState();
       if (!joinRequestId) return;
       await request(
-        () => client.cancelRequest(pendingRoomId, joinRequestId),
-        () => {
-          setState({ stage: 'cancelled' });
+        async () => {
+          try {
+            await client.cancelRequest(pendingRoomId, joinRequestId);
+            return 'cancelled';
+          } catch (error) {
+            const entry = isUnconfirmed(error) ? null : await joining?.exchange().catch(() => null);
+            if (entry?.step !== 'joined') throw error;
+            return 'approved';
+          }
+        },
+        (stage) => {
+          setState({ stage });
           ports.onRefresh();
         },
       );
     },
+
+    /** Opens the room to which the person was admitted. */
+    openRoom: (): void => enter(getState().pendingRoomId),
 
     retry: () => setState(({ failedStage }) => ({ stage: failedStage, failure: null })),
 

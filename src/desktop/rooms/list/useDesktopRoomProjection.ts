@@ -2,9 +2,8 @@ import { useEffect } from 'react';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopRoomDataPort } from '@/desktop/rooms/desktopRoomDataPort';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
-import { getRoomListSnapshot, setRoomListSnapshot } from '@/model/stores/roomListSnapshot';
+import { setRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { startDesktopRoomProjection } from './roomProjection';
 
 /** Keeps the window's list of rooms equal to the host's. `accountId` is the account that the host syncs. */
@@ -15,14 +14,7 @@ export function useDesktopRoomProjection(accountId: string | null): void {
     return startDesktopRoomProjection({
       isCurrent: whileSameAccount(),
       readSnapshot: () => desktopRoomDataPort.readList(accountId),
-      publish(snapshot) {
-        // Deletes the drafts of rooms that have disappeared from the list.
-        const listed = new Set(snapshot.rooms.map(({ id }) => id));
-        for (const { id } of getRoomListSnapshot(accountId)?.rooms ?? []) {
-          if (!listed.has(id)) removeRoomDraft(accountId, id);
-        }
-        setRoomListSnapshot(accountId, snapshot);
-      },
+      publish: (snapshot) => setRoomListSnapshot(accountId, snapshot),
       subscribe: subscribeRoomEvents,
       onError: () =>
         console.warn(

@@ -1,7 +1,8 @@
-import { useEffect, useLayoutEffect, useState } from 'react';
+import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
+import type { OpenWork } from '@/chat/ending/conversationEnd';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
 import { readWorkInRoom } from '@/rooms/agents/workInRoom';
@@ -93,6 +94,20 @@ function Panel(props: Props & { accountId: string }) {
     setDialog(next);
   };
   const confirm = (action: DesktopRoomConfirmAction) => open({ kind: 'confirm', action });
+  const isReading = useRef(false);
+  /** Opens the question once it is known what the person's own agents do in the room. A second press waits for it. */
+  async function confirmEnd(
+    reading: () => Promise<OpenWork>,
+    describe: (openWork: OpenWork) => DesktopRoomConfirmAction,
+  ): Promise<void> {
+    if (isReading.current) return;
+    isReading.current = true;
+    const openWork = await reading();
+    isReading.current = false;
+    confirm(describe(openWork));
+  }
+  const confirmExit = (kind: 'leave' | 'dissolve') =>
+    confirmEnd(management.readOpenWork, (openWork) => ({ kind, roomName, openWork }));
   const goBack = failure === 'unavailable' ? onUnavailableBack : onBack;
   const titleKey = roomPageTitle(page);
   const roomName = room?.name ?? '';
@@ -114,7 +129,7 @@ function Panel(props: Props & { accountId: string }) {
               router.navigate(addRoomAgentHref(roomId));
             }}
             onOpenAgent={(agentIdentityId) => open({ kind: 'agent', agentIdentityId })}
-            onLeave={() => confirm({ kind: 'leave', roomName })}
+            onLeave={() => confirmExit('leave')}
             onDeleteRecord={() => confirm(recordDeletionOf(room))}
           />
         );
@@ -125,10 +140,12 @@ function Panel(props: Props & { accountId: string }) {
             members={members}
             editing={isEditing && permissions.canManage}
             onSelect={(member) => open({ kind: 'member', member })}
-            onRemove={async (member) => {
-              const openWork = await readWorkInRoom([member]);
-              confirm({ kind: 'remove', roomName, member, openWork });
-            }}
+            onRemove={(member) =>
+              confirmEnd(
+                () => readWorkInRoom([member]),
+                (openWork) => ({ kind: 'remove', roomName, member, openWork }),
+              )
+            }
           />
         );
       case 'invite':
@@ -154,7 +171,7 @@ function Panel(props: Props & { accountId: string }) {
             onPolicy={(joinPolicy) => confirm({ kind: 'policy', joinPolicy })}
             onLimit={(count) => void management.setAgentLimit(count)}
             onReview={(request, decision) => confirm({ kind: 'review', request, decision })}
-            onDissolve={() => confirm({ kind: 'dissolve', roomName })}
+            onDissolve={() => confirmExit('dissolve')}
           />
         ) : (
           <DesktopStateCard

@@ -1,7 +1,9 @@
 import { expect, onTestFinished, test, vi } from 'vitest';
+import { NO_OPEN_WORK } from '@/chat/ending/conversationEnd';
 import { i18n } from '@/i18n/setup';
 import type { RoomMember } from '@/model/room/room';
 import { publishRoomReplicaRevision } from '@/model/room/roomEvents';
+import { drawnDialogs } from '@/platform/dialogs/drawnDialogs';
 import {
   BEN,
   holdAnswer,
@@ -37,24 +39,39 @@ async function open(as: 'owner' | 'Ben' = 'owner') {
   return { ...world, client, room, isSignedIn, settled, ben };
 }
 
-test.each([
-  ['to reject somebody who is a member by now', 'owner', 'spaces_manage_action_failed'],
-  ['to let a member rename the room', 'Ben', 'failure_forbidden'],
-] as const)('if the service refuses %s, the room stays as it is', async (_, as, failure) => {
-  const { room, control, apply, client, settled } = await open(as);
-  const request = apply('1');
-  await room.reload();
-  control.approveJoinRequests('r');
-  const isDone = as === 'owner' ? room.review(request, 'reject') : room.rename('Mine');
-  expect(await isDone).toBe(false);
+test('if the service refuses to let a member rename the room, the room stays as it is', async () => {
+  const { room, client, settled } = await open('Ben');
+  expect(await room.rename('Mine')).toBe(false);
+  const failure = 'failure_forbidden';
   expect(room.getState()).toMatchObject({ room: { name: 'Atlas' }, busy: null, failure });
 
   // Events of the room do not clear the failure, because the person may not have read it yet.
   publishRoomReplicaRevision('r', ['members']);
   await settled();
   expect(room.getState().failure).toBe(failure);
-  expect(client.updateRoom).toHaveBeenCalledTimes(as === 'Ben' ? 1 : 0);
+  expect(client.updateRoom).toHaveBeenCalledOnce();
 });
+
+test.each([
+  ['before the person confirms', true],
+  ['without the desktop knowing it yet', false],
+])(
+  'if the phone lets somebody in %s, the desktop says that the request can no longer be rejected',
+  async (_, isKnown) => {
+    const { room, control, apply } = await open();
+    const request = apply('1');
+    await room.reload();
+    control.approveJoinRequests('r');
+    if (isKnown) await room.reload();
+    expect(await applyConfirmed(room, { kind: 'review', request, decision: 'reject' })).toBe(
+      'done',
+    );
+    expect(room.getState()).toMatchObject({ requests: [], busy: null, failure: null });
+    const text = i18n.t('spaces_request_already_joined');
+    expect(drawnDialogs.getState().stack).toMatchObject([{ message: text }]);
+    drawnDialogs.setState({ stack: [] });
+  },
+);
 
 test.each([
   ['DELETE */members/*', 'owner', ({ room, ben }) => room.removeMember(ben.id)],
@@ -79,6 +96,24 @@ test.each([
   },
 );
 
+test.each([
+  ['dissolve', 'owner'],
+  ['leave', 'Ben'],
+] as const)(
+  'to %s the room deletes the scheduled tasks of an agent that was added meanwhile',
+  async (exit, as) => {
+    const { room, control, ownerId } = await open(as);
+    const accountId = as === 'owner' ? ownerId : 'ben';
+    const seed = { displayName: 'Scout', machineId: '', runtimeAdapter: 'claude', workDir: '~' };
+    control.addAgent(accountId, seed, 'scout');
+    const sessionId = control.addAgentToRoom(accountId, 'scout', 'r', 'auto_follow');
+    control.addSchedule({ sessionId, prompt: 'Report' });
+    expect(await room.readOpenWork()).toMatchObject({ schedules: 1 });
+    expect(await room[exit]()).toBe(true);
+    await expect.poll(control.activeSchedules, LONG_TIMEOUT).toEqual([]);
+  },
+);
+
 test('removing a member who has left meanwhile is obsolete', async () => {
   const { room, control, ben } = await open();
   const remove = { kind: 'remove', roomName: 'Atlas', member: ben } as const;
@@ -98,7 +133,7 @@ test('if the owner has lost their rights, a confirmed change fails, unless there
   control.clearRequests();
   for (const action of [
     { kind: 'remove', roomName: 'Atlas', member: ben },
-    { kind: 'dissolve', roomName: 'Atlas' },
+    { kind: 'dissolve', roomName: 'Atlas', openWork: NO_OPEN_WORK },
     { kind: 'review', request, decision: 'approve' },
   ] as const) {
     expect(await applyConfirmed(room, action)).toBe('retry');
@@ -112,7 +147,8 @@ test('if the owner has lost their rights, a confirmed change fails, unless there
   );
   control.changeRoom('r', { status: 'archived' });
   await room.reload();
-  expect(await applyConfirmed(room, { kind: 'dissolve', roomName: 'Atlas' })).toBe('obsolete');
+  const dissolve = { kind: 'dissolve', roomName: 'Atlas', openWork: NO_OPEN_WORK } as const;
+  expect(await applyConfirmed(room, dissolve)).toBe('obsolete');
 });
 
 test('the data of a forbidden room is removed, and is shown again when access is restored', async () => {
@@ -228,8 +264,11 @@ test.each([
     ['Confirm remove', 'R&D\n\nRemove “Scout” from this group?'],
   ],
   [
-    { kind: 'leave', roomName: 'R&D' },
-    ['Leave “R&D”?', expect.stringMatching(/^You and your Agents/)],
+    { kind: 'leave', roomName: 'R&D', openWork: { isRunning: true, schedules: 1 } },
+    [
+      'Leave “R&D”?',
+      expect.stringMatching(/^You and your Agents.*\nRunning tasks .*\n1 scheduled task .*$/),
+    ],
   ],
 ] as const)('the confirmation dialog for %j', (action, words) => {
   const { title, body } = describeConfirmation(i18n.getFixedT('en'), action);

@@ -2,9 +2,12 @@ import { currentOnly } from '@/model/async/currentOnly';
 import type { RoomJoinApplication, RoomJoinPolicy } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { changeAndEndWork } from '@/rooms/agents/workInRoom';
+import { changeAndEndWorkOfOwnAgents, readWorkOfOwnAgents } from '@/rooms/agents/workOfOwnAgents';
+import { reviewRequest } from '@/rooms/approvals/reviewRequest';
 import { isRemovable } from '@/rooms/members/memberRemoval';
 import { AGENT_LIMIT_CHOICES } from '@/rooms/roomLimits';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
+import { tell } from '@/ui/status/tell';
 import { createManagedRoom, type ManagedRoomOptions } from './managedRoom';
 
 /**
@@ -35,6 +38,8 @@ export function createRoomManagement(options: ManagedRoomOptions) {
   }
 
   const manage: typeof change = async (...args) => checkCanManage() && change(...args);
+
+  const loadMembers = () => client.listMembers(roomId);
 
   function clearFailure(): void {
     const { busy, failure } = getState();
@@ -97,25 +102,33 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       );
     },
 
-    review: async (
-      request: RoomJoinApplication,
-      decision: 'approve' | 'reject',
-    ): Promise<boolean> =>
-      // The rights are checked first. Without them no requests are listed, and this request would
-      // seem to be gone.
-      checkCanManage() &&
-      getState().requests.some(({ id }) => id === request.id) &&
-      change('review', () => client.reviewJoinRequest(roomId, request.id, decision)),
+    review: (request: RoomJoinApplication, decision: 'approve' | 'reject'): Promise<boolean> =>
+      manage('review', async () => {
+        const otherResult = await reviewRequest(client, roomId, request, decision);
+        if (otherResult && isCurrent()) tell(otherResult);
+      }),
+
+    /** What the question before `leave` and `dissolve` has to name. */
+    readOpenWork: () => readWorkOfOwnAgents(loadMembers),
 
     leave: async (): Promise<boolean> =>
-      permissions().canLeave && change('leave', () => client.leaveRoom(roomId), { leaves: true }),
+      permissions().canLeave &&
+      change(
+        'leave',
+        () => changeAndEndWorkOfOwnAgents(loadMembers, () => client.leaveRoom(roomId)),
+        { leaves: true },
+      ),
 
     deleteRecord: async (): Promise<boolean> =>
       permissions().canDeleteRecord &&
       change('deleteRecord', () => client.deleteRoomRecord(roomId), { leaves: true }),
 
     dissolve: (): Promise<boolean> =>
-      manage('dissolve', () => client.deleteRoom(roomId), { leaves: true }),
+      manage(
+        'dissolve',
+        () => changeAndEndWorkOfOwnAgents(loadMembers, () => client.deleteRoom(roomId)),
+        { leaves: true },
+      ),
 
     start: managed.start,
 

@@ -1,6 +1,10 @@
 import { type ReactNode, type RefObject, useState } from 'react';
 import { failureKeyOf } from '@/model/failure/unconfirmedChange';
-import { createRoomRename, type RenameFailure } from '@/rooms/settings/roomRename';
+import {
+  createRoomRename,
+  type RenameFailure,
+  tellRenameFailure,
+} from '@/rooms/settings/roomRename';
 import { useModel } from '@/ui/useModel';
 import { desktopRoomManagementClient } from './desktopRoomManagementClient';
 import { DesktopRoomRenameDialog } from './dialogs/DesktopRoomRenameDialog';
@@ -10,6 +14,7 @@ interface Props {
   currentName: string;
   /**
    * Saves the name. Returns the text to show if that failed, or null. By default, the name is sent to the host.
+   * The caller has to show a failure itself if the dialog is closed by then.
    */
   save?(name: string): Promise<RenameFailure | null>;
   returnFocusRef?: RefObject<object | null>;
@@ -25,11 +30,12 @@ const renameAtHost = (roomId: string) => (name: string) =>
  */
 export function DesktopRoomRename({ roomId, currentName, returnFocusRef, ...props }: Props) {
   const { save = renameAtHost(roomId), onClose } = props;
+  const tellFailure = props.save ? undefined : tellRenameFailure;
   const [shownName] = useState(currentName);
   const [{ text, saving, failure }, rename] = useModel(
     (inputs) => createRoomRename(shownName, inputs),
     [shownName],
-    { inputs: { save, onClose } },
+    { inputs: { save, tellFailure, onClose } },
   );
   return (
     <DesktopRoomRenameDialog

@@ -160,6 +160,7 @@ export function DesktopRoomWorkspaceScreen({ roomId, ...props }: Props) {
         <>
           <View style={styles.header}>{roomHeader}</View>
           <RoomWorkspaceLoadState
+            roomId={roomId}
             state={room ? 'loading' : loadState}
             retry={workspace.retry}
             onBack={goBack}

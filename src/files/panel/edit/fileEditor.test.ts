@@ -189,6 +189,25 @@ test('leaving waits for a running save, and is cancelled if the save fails', asy
   expect([shown().file, confirm.mock.calls]).toEqual([null, []]);
 });
 
+test('a file can be left if saving takes long; a late failure is told, and the text is still there', async () => {
+  const { panel, control, shown, alert, text, press, holdNextAnswer } = await editing();
+  panel.editor.change('edited');
+  control.next('fs.write', { type: 'refuse' });
+  const release = holdNextAnswer();
+  const saving = panel.editor.save();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const leaving = panel.closeFile();
+  await vi.advanceTimersByTimeAsync(10_000);
+  vi.useRealTimers();
+  await leaving;
+  expect([shown().file, alert.mock.calls]).toEqual([null, []]);
+  release();
+  await saving;
+  await vi.waitFor(() => expect(alert.mock.calls).toEqual([['a.md', 'Failed to save file']]));
+  await press('a.md');
+  expect(text()).toBe('edited');
+});
+
 test('a save that is still running when the panel closes does not change what is typed in the next panel', async () => {
   const { panel, open, inputs, holdNextAnswer } = await editing();
   panel.editor.change('edited');

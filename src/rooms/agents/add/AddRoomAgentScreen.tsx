@@ -5,6 +5,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { useAccountId } from '@/agents/agentPorts';
 import type { Agent } from '@/model/agent/agent';
+import { lastingModels } from '@/model/screen/lastingModels';
 import { WorkModeList } from '@/rooms/agents/mode/WorkModeList';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { RETURN_TO_ADDING } from '@/rooms/agents/roomAgentRoutes';
@@ -19,13 +20,22 @@ import { Button } from '@/ui/input/Button';
 import { Card } from '@/ui/list/Card';
 import { FloatingSheet } from '@/ui/modal/FloatingSheet';
 import { LoadState } from '@/ui/status/LoadState';
+import { tell } from '@/ui/status/tell';
 import { Text } from '@/ui/Text';
 import { useTheme } from '@/ui/theme/theme';
+import { useBriefLock } from '@/ui/useBriefLock';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentChoice } from './AgentChoice';
-import { type AgentAdding, type AgentAddingState, createAgentAdding } from './agentAdding';
+import {
+  type AgentAdding,
+  type AgentAddingState,
+  addingFailure,
+  createAgentAdding,
+} from './agentAdding';
 
 type Params = { roomId: string; createdAgentId: string };
+
+const openAdding = lastingModels<AgentAdding, undefined>();
 
 export function AddRoomAgentScreen() {
   const { roomId = '', createdAgentId = '' } = useLocalSearchParams<Params>();
@@ -33,18 +43,28 @@ export function AddRoomAgentScreen() {
   const accountId = useAccountId();
   const goBack = useGoBack({ pathname: '/(main)/spaces/details', params: { roomId } });
   const [state, adding] = useModel(
-    () =>
-      createAgentAdding(accountRoomAgentPorts(accountId), roomId, {
-        onLimitReached: tellAgentLimit,
-        onDescriptionMissing: (agentId) =>
-          router.navigate({ pathname: '/(main)/agents/[agentId]/settings', params: { agentId } }),
-      }),
+    (inputs) =>
+      openAdding(
+        JSON.stringify([accountId, roomId]),
+        () =>
+          createAgentAdding(accountRoomAgentPorts(accountId), roomId, {
+            onLimitReached: tellAgentLimit,
+            onDescriptionMissing: (agentId) =>
+              router.navigate({
+                pathname: '/(main)/agents/[agentId]/settings',
+                params: { agentId },
+              }),
+            tellFailure: (failure) => tell(failure, 'spaces_add_agent'),
+          }),
+        inputs,
+      ),
     [accountId, roomId],
   );
   const { isDone } = state;
   const isSubmitting = !!state.addingId;
-  // The person can't leave the screen while agents are being added.
-  usePreventRemove(isSubmitting, () => {});
+  const isLocked = useBriefLock(isSubmitting);
+  usePreventRemove(isLocked, () => {});
+  useFocusEffect(adding.focus);
   useFocusEffect(
     useCallback(() => {
       if (isDone) goBack();
@@ -72,7 +92,7 @@ export function AddRoomAgentScreen() {
       header={
         <ConnectivityHeader
           title={t('spaces_add_agent')}
-          onBack={() => isSubmitting || goBack()}
+          onBack={() => isLocked || goBack()}
           trailing={createAgent}
         />
       }
@@ -162,24 +182,23 @@ function Footer({ state, adding }: PartProps) {
   const count = pending.length;
   return (
     <View style={[styles.footer, { borderTopColor: colors.groupedSeparator }]}>
-      {error === 'add' && (
+      {error && (
         <LoadState
           compact
-          state="failed"
-          text={t('spaces_add_agent_failed')}
+          state={error === 'add' ? 'failed' : 'offline'}
+          text={t(addingFailure(error))}
           testID="agent-add-error"
         >
-          <Button pill tone="secondary" label={t('retry')} onPress={adding.submit} />
-        </LoadState>
-      )}
-      {error === 'connectivity' && (
-        <LoadState
-          compact
-          state="offline"
-          text={t('relay_agent_init_unavailable')}
-          testID="agent-add-error"
-        >
-          <Button pill tone="secondary" label={t('reconnect_action')} onPress={adding.reconnect} />
+          {error === 'add' ? (
+            <Button pill tone="secondary" label={t('retry')} onPress={adding.submit} />
+          ) : (
+            <Button
+              pill
+              tone="secondary"
+              label={t('reconnect_action')}
+              onPress={adding.reconnect}
+            />
+          )}
         </LoadState>
       )}
       <Text step="metadata" tone="secondary">

@@ -10,7 +10,7 @@ const CREATE = 'POST /agents/*/sessions';
 
 async function open(options?: Parameters<typeof roomWorld>[0]) {
   const world = await roomWorld(options);
-  const screen = { onLimitReached: vi.fn(), onDescriptionMissing: vi.fn() };
+  const screen = { onLimitReached: vi.fn(), onDescriptionMissing: vi.fn(), tellFailure: vi.fn() };
   const adding = started(world.models.createAgentAdding(world.ports, ROOM, screen));
   await adding.show();
   const tap = (...ids: string[]) => {
@@ -99,6 +99,20 @@ test('a newly created agent is selected once, even if loading had to be repeated
   tap('c');
   await adding.show('c');
   expect(pending()).toEqual([]);
+});
+
+test('a failure is told if the person has left the screen', async () => {
+  const { adding, tap, control, screen } = await open();
+  const leave = adding.focus();
+  tap('a');
+  control.next(BIND, { type: 'refuse' }, 2);
+  await adding.submit();
+  expect(screen.tellFailure).not.toHaveBeenCalled();
+  const again = adding.submit();
+  leave();
+  await Promise.all([again, adding.leave()]);
+  expect(screen.tellFailure.mock.calls).toEqual([['spaces_add_agent_failed']]);
+  expect(adding.leave()).toBeUndefined();
 });
 
 test('after a failure no further agent is added, and the retry uses the same session', async () => {

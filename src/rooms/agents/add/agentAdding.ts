@@ -2,7 +2,7 @@ import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
 import type { RoomActivationMode } from '@/model/room/room';
 import { readable, type ScreenModel } from '@/model/screen/screenModel';
-import { endAll } from '@/model/screen/whenever';
+import { endAll, until } from '@/model/screen/whenever';
 import { newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { RelayConnectionError } from '@/sync/relay/relayManager';
@@ -27,9 +27,17 @@ export interface AgentAddingState {
 interface Screen {
   onLimitReached(limit: number): void;
   onDescriptionMissing(agentId: string): void;
+  /** Called if adding has failed while the screen was not in front. */
+  tellFailure(failure: ReturnType<typeof addingFailure>): void;
 }
 
-/** Adds the selected agents to a room, one after the other, each with a new session. */
+export const addingFailure = (error: NonNullable<AgentAddingState['error']>) =>
+  error === 'connectivity' ? 'relay_agent_init_unavailable' : 'spaces_add_agent_failed';
+
+/**
+ * Adds the selected agents to a room, one after the other, each with a new session. This goes on if the person leaves
+ * the screen.
+ */
 export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen: Screen) {
   const store = createStore<AgentAddingState>()(() => ({
     error: null,
@@ -50,6 +58,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
   /** The idempotency keys of the agents: a retry with the same key gets the same session. */
   const intentIds = new Map<string, string>();
   let createdAgentId = '';
+  let isInFront = false;
   let end: (() => void) | undefined;
   const isCurrent = () => !!end && isSignedIn();
 
@@ -147,9 +156,23 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
       selection.cancelLoad();
       const isDone = await submitRoomAgentSelection(pending, add);
       setState({ addingId: null, isDone });
+      const { error } = getState();
+      if (error && !isInFront && isCurrent()) screen.tellFailure(addingFailure(error));
       // Loads the room again, because its events were ignored while agents were being added.
       if (!isDone && isCurrent()) await reloadQuietly();
     },
+
+    /** Called when the screen comes to the front. The returned function is called when it is left. */
+    focus(): () => void {
+      isInFront = true;
+      return () => {
+        isInFront = false;
+      };
+    },
+
+    /** Settles when all agents are added, or one has failed. Undefined if no agent is being added. */
+    leave: (): Promise<void> | undefined =>
+      getState().addingId ? until(store, () => !getState().addingId) : undefined,
 
     start(): void {
       end = endAll(

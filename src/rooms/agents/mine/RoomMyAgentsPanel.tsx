@@ -1,7 +1,6 @@
 import { router } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
-import { tellLeftWork } from '@/chat/ending/tellLeftWork';
 import type { Room, RoomMember } from '@/model/room/room';
 import { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import { addRoomAgentHref } from '@/rooms/agents/roomAgentRoutes';
@@ -36,7 +35,6 @@ export function RoomMyAgentsPanel(props: Props) {
     (inputs) =>
       createMyAgents(accountRoomAgentPorts(currentUserId), roomId, inputs, {
         confirm: (...asked) => confirmMemberRemoval(inputs().roomName, ...asked),
-        tellLeftWork,
         onFailed: tellRemovalFailed,
       }),
     [roomId, currentUserId],

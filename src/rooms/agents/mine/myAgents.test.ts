@@ -9,7 +9,7 @@ async function open() {
   const world = await roomWorld({ inRoom: ['a'] });
   const members = await world.ports.rooms.listMembers(ROOM);
   const inputs = { members, editable: true, onMembersUpdated: vi.fn() };
-  const dialogs = { confirm: vi.fn(async () => true), onFailed: vi.fn(), tellLeftWork: vi.fn() };
+  const dialogs = { confirm: vi.fn(async () => true), onFailed: vi.fn() };
   const myAgents = started(world.models.createMyAgents(world.ports, ROOM, () => inputs, dialogs));
   const agent = members.find(({ principalType }) => principalType === 'agent') as RoomMember;
   return { ...world, inputs, dialogs, agent, remove: () => myAgents.remove(agent) };

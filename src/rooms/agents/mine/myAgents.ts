@@ -1,10 +1,10 @@
 import { createStore } from 'zustand/vanilla';
-import type { LeftWork, OpenWork } from '@/chat/ending/conversationEnd';
+import type { OpenWork } from '@/chat/ending/conversationEnd';
 import type { RoomMember } from '@/model/room/room';
 import { readable } from '@/model/screen/screenModel';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { readWorkInRoom } from '@/rooms/agents/workInRoom';
+import { changeAndEndWork, readWorkInRoom } from '@/rooms/agents/workInRoom';
 import { ownAgentsOf } from '@/rooms/roomMemberRules';
 import { type ChangeFailure, changeFailure } from '@/rooms/settings/changeFailure';
 
@@ -16,7 +16,6 @@ interface MyAgentsInputs {
 
 interface Dialogs {
   confirm(agent: RoomMember, openWork: OpenWork): Promise<boolean>;
-  tellLeftWork(agentName: string, left: LeftWork): void;
   onFailed(failure: ChangeFailure): void;
 }
 
@@ -60,13 +59,13 @@ export function createMyAgents(
 
       store.setState({ removingId: agent.id });
       try {
-        const left = await removeRoomAgent(ports, {
+        const removal = {
           roomId,
           membershipId: agent.id,
           agentId: agent.agentIdentityId,
           sessionId,
-        });
-        if (ports.isSignedIn()) dialogs.tellLeftWork(agent.displayAlias, left);
+        };
+        await changeAndEndWork([agent], () => removeRoomAgent(ports, removal));
         const { members, onMembersUpdated } = inputs();
         if (isCurrent()) onMembersUpdated(members.filter(({ id }) => id !== agent.id));
       } catch (error) {

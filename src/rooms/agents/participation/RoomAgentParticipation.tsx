@@ -6,7 +6,6 @@ import { useAccountId } from '@/agents/agentPorts';
 import { editAgentHref } from '@/agents/agentRoutes';
 import { AgentOverview } from '@/agents/detail/AgentOverview';
 import { useParticipationActionGuard } from '@/agents/participation/AgentParticipationMutationBoundary';
-import { tellLeftWork } from '@/chat/ending/tellLeftWork';
 import { i18n } from '@/i18n/setup';
 import {
   getSessionLiveActivity,
@@ -61,7 +60,6 @@ const participationDialogs: ActionsScreen = {
     return confirm({ ...question, message, cancelLabel: i18n.t('cancel') });
   },
   alert: (title, message) => alert(i18n.t(title), i18n.t(message)),
-  tellLeftWork,
 };
 
 /** The panel of the user's own agent in one room. The caller draws the grouped background. */

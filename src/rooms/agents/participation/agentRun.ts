@@ -1,6 +1,9 @@
 import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
+import { contentsOfMessage } from '@/chat/sending/composerContents';
+import { dropFromQueue } from '@/chat/sending/dropFromQueue';
+import { readMachineQueue } from '@/chat/sending/machineQueue';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
-import { errorMessage } from '@/model/failure/errorMessage';
+import { type ChatQueueEntry, queuedContent } from '@/model/message/chatMessage';
 import {
   getSessionLiveActivity,
   type Session,
@@ -8,15 +11,18 @@ import {
 } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
-import { machineById } from '@/model/stores/machinesStore';
 import { type SessionsStore, sessionById } from '@/model/stores/sessionsStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { askWhetherBusy, reachableDaemon } from '@/sync/account/askWhetherBusy';
+import { accessTo } from '@/sync/account/machineAccess';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
+import { requestChatAbort } from '@/sync/outbound/durableSend';
 import { AT_ONCE, type StopRuntime, stopRun } from '@/sync/outbound/stopRun';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 
-const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
+/** If the machine keeps a waiting message, the agent begins with it, and is stopped once more. */
+const STOP_TRIES = 3;
 
 /**
  * The store's copy of a loaded session, if there is one. Only this copy shows whether a run has begun or
@@ -25,28 +31,24 @@ const QUESTION_WAITS = { waitUntilReady: false, responseTimeoutMs: 5000 };
 export const liveSession = (loaded: Session, store?: SessionsStore): Session =>
   sessionById(loaded.id, store) ?? loaded;
 
-/** The id of the machine's daemon. Null or undefined if the machine is offline or unknown. */
-export function reachableDaemon({ machineId }: Pick<Session, 'machineId'>) {
-  const machine = machineById(machineId);
-  return machine?.online ? machine.daemonInstallationId : null;
-}
-
 /** The run that the panel of this agent shows, if there is one. */
 export const shownRunId = (loaded: Session): string | undefined =>
   getSessionLiveActivity(liveSession(loaded))?.runId;
 
-/**
- * Asks the machine whether the agent works. A run counts as over if nothing is heard of it for minutes, unless the
- * machine says that the agent is busy. `runtime` itself notes the answer. Never fails.
- */
-export async function askWhetherBusy(
-  { id: sessionId, machineId }: Session,
-  { requestMachine }: Pick<AccountRuntime, 'requestMachine'>,
-): Promise<void> {
-  const daemonId = reachableDaemon({ machineId });
-  if (!daemonId) return;
-  const params = { ...personalSyncIdentity(daemonId), sessionId };
-  await requestMachine(machineId, 'chat.queue.get', params, QUESTION_WAITS).catch(() => {});
+type SessionAccess = Pick<RoomAgentPorts, 'runtime' | 'sessions'>;
+
+async function findSession({ sessions }: SessionAccess, sessionId: string): Promise<Session> {
+  await ensureMachinesLoaded();
+  return sessionById(sessionId) ?? sessions.getSession(sessionId);
+}
+
+/** Whether the agent works in this session. Null if the machine does not say. Fails if the session can't be read. */
+export async function askWhetherWorking(
+  ports: SessionAccess,
+  sessionId: string,
+): Promise<boolean | null> {
+  const session = await findSession(ports, sessionId);
+  return !!shownRunId(session) || askWhetherBusy(session, ports.runtime);
 }
 
 export async function isAgentRunning(
@@ -82,28 +84,54 @@ export async function stopAgentRun(
 }
 
 /**
- * Stops whatever the agent does in this session, also a run that has begun since the person was asked: after the agent
- * has left its room, no screen would show the run. Returns whether certainly nothing runs any more. Never fails.
+ * Ends whatever the agent does in this session: after the agent has left its room, no screen would show it. The messages
+ * in its queue are removed first, because the agent would begin with the next one as soon as its run is stopped.
+ * `noteWaiting` gets the texts of the messages that are removed, before and after each attempt.
+ *
+ * Returns whether certainly nothing runs any more. Never fails.
  */
 export async function endAgentRun(
-  { runtime, sessions }: Pick<RoomAgentPorts, 'runtime' | 'sessions'>,
+  ports: SessionAccess,
   sessionId: string,
+  noteWaiting: (texts: string[]) => Promise<void>,
 ): Promise<boolean> {
+  const { runtime } = ports;
+  const removed: string[] = [];
   try {
-    await ensureMachinesLoaded();
-    const session = sessionById(sessionId) ?? (await sessions.getSession(sessionId));
-    if (!(await isAgentRunning(session, runtime))) return true;
-    const runId = shownRunId(session);
-    // Without an id, the agent has just got a message and is about to work.
-    if (!runId) return false;
-    await stopAgentRun(session, runId, runtime).catch(async (error) => {
-      // This run has ended by itself. The agent may already be at the next one.
-      const hasEnded = errorMessage(error) === 'room_agent_no_active_task';
-      if (!hasEnded || (await isAgentRunning(session, runtime))) throw error;
-    });
-    return true;
+    const session = await findSession(ports, sessionId);
+    const { machineId, agentType, agentSessionId = null, workDir } = session;
+    const daemonId = reachableDaemon(session);
+    // An agent that did nothing when its machine went offline has not begun anything since.
+    if (!daemonId) return !(await runtime.readActivity(sessionId));
+    const identity = personalSyncIdentity(daemonId);
+    const chat = { sessionId, identity: () => identity, ...accessTo(() => machineId, runtime) };
+
+    for (let tries = 0; tries < STOP_TRIES; tries += 1) {
+      const { pending, busy } = await readMachineQueue(chat);
+      await noteWaiting([...removed, ...pending.map(textOf)]);
+      let isEmpty = true;
+      for (const entry of pending) {
+        const status = await dropFromQueue(chat, entry);
+        if (!status) removed.push(textOf(entry));
+        else if (status.state === 'queued') isEmpty = false;
+      }
+      if (busy !== false || shownRunId(session)) {
+        const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
+        await requestChatAbort((frame) => chat.change((send) => send(frame), 'repeatable'), params);
+      }
+      if (isEmpty) return true;
+    }
+    return false;
   } catch (error) {
     // A session that the service does not know has no run.
     return isRefusal(error, 'NOT_FOUND');
+  } finally {
+    await noteWaiting(removed).catch(() => {});
   }
+}
+
+/** The text as the person has typed it, or the names of the files if there is none. */
+function textOf(entry: ChatQueueEntry): string {
+  const { text, attachments } = contentsOfMessage(queuedContent(entry));
+  return text || attachments.map(({ name }) => name).join(', ');
 }

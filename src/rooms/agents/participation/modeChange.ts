@@ -1,4 +1,5 @@
 import { createStore } from 'zustand/vanilla';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import type { RoomActivationMode } from '@/model/room/room';
@@ -24,6 +25,7 @@ interface ModeChangeState {
 export interface ModeChangeScreen {
   onBusy(isBusy: boolean): void;
   onUpdated?(): void;
+  alert(title: PlainMessageKey, message: PlainMessageKey): void;
 }
 
 const loadedMode = ({ member, binding }: RoomAgentSnapshot) =>
@@ -64,7 +66,7 @@ export const serviceModes = (ports: RoomAgentPorts): ModePorts => ({
 /** The work mode of the panel's agent. A chosen mode shows only once it is saved. */
 export function createModeChange(
   { save, showsSavedMode }: ModePorts,
-  { loader, isCurrent, canManage }: Panel,
+  { loader, isCurrent, isSignedIn, canManage }: Panel,
   screen: ModeChangeScreen,
 ) {
   const store = createStore<ModeChangeState>()(() => ({
@@ -100,10 +102,16 @@ export function createModeChange(
       }
       return true;
     } catch (error) {
-      if (!isCurrent()) return false;
       const isConflict = errorMessage(error) === MODE_CONFLICT;
-      if (isConflict) setState({ applied: null, failure: 'agent_mode_conflict' });
-      else setState({ failure: failureKey(error, 'spaces_agent_mode_update_failed') });
+      const failure = isConflict
+        ? 'agent_mode_conflict'
+        : failureKey(error, 'spaces_agent_mode_update_failed');
+      if (!isCurrent()) {
+        // The panel has closed, so an alert shows the failure.
+        if (isSignedIn()) screen.alert('agent_mode_label', failure);
+        return false;
+      }
+      setState({ failure, ...(isConflict && { applied: null }) });
       return isConflict || !showsSavedMode;
     }
   }

@@ -18,7 +18,6 @@ async function open({ follows = true } = {}) {
   const screen = {
     confirm: vi.fn(async () => true),
     alert: vi.fn(),
-    tellLeftWork: vi.fn(),
     onBusy: vi.fn(),
     onUpdated: vi.fn(),
     onRestarted: vi.fn(),
@@ -119,6 +118,16 @@ describe('the work mode', () => {
     control.setRoomAgentMode(ROOM, 'a', 'paused');
     await phone.pass(1000);
     expect([mode(), panel.mode.getState().failure]).toEqual(['paused', null]);
+  });
+
+  test('is told if it was not saved after the panel has closed', async () => {
+    const { panel, screen, control } = await open();
+    control.next(PATCH, { type: 'refuse', status: 409 });
+    const choosing = panel.mode.choose('paused');
+    panel.stop();
+    await choosing;
+    const failure = 'spaces_agent_mode_update_failed';
+    expect(screen.alert.mock.calls).toEqual([['agent_mode_label', failure]]);
   });
 
   test('of an agent that another device has restarted is not changed', async () => {
@@ -370,29 +379,33 @@ test("a removal succeeds even if the service's event empties the panel before th
 
 test.each([
   [null, []],
-  ['chat.abort', ['run']],
-  ['POST /schedules', ['schedules']],
+  ['chat.abort', ['ending_left_run']],
+  ['POST /schedules', ['ending_left_schedules']],
 ])(
-  'a removal first ends the work that the question names. If this fails (%s), the person reads what may still run: %j',
-  async (refused, left) => {
-    const { panel, control, screen, sessionId, beginRun, bindingOf } = await open();
+  'after a removal, the work that the question has named ends. If this fails (%s), the person reads what may still run: %j',
+  async (refused, told) => {
+    const { panel, phone, control, screen, sessionId, beginRun, bindingOf } = await open();
     await beginRun();
     for (const state of ['active', 'paused', 'ended'] as const)
       control.addSchedule({ sessionId, prompt: 'Report', state });
     if (refused) control.next(refused, { type: 'refuse', status: 500 }, 10);
     control.clearRequests();
     await panel.actions.request('remove');
+    await phone.idle();
 
     expect(screen.confirm).toHaveBeenCalledWith(
       'remove',
       expect.objectContaining({ openWork: { isRunning: true, schedules: 2, workers: 0 } }),
     );
     expect(bindingOf('a')).toBeUndefined();
-    expect(screen.tellLeftWork).toHaveBeenCalledExactlyOnceWith('a', left);
-    const changes = control.requests().map(({ name }) => name.split(/(?<=\w) /)[0]);
-    expect(changes.filter((name) => ['chat.abort', 'POST', 'DELETE'].includes(name ?? ''))).toEqual(
-      ['chat.abort', 'POST', 'POST', 'DELETE'],
-    );
+    const { stack } = phone.app.drawnDialogs.getState();
+    expect(stack.map(({ message }) => message)).toEqual(told);
+    const names = control.requests().map(({ name }) => name.split(/(?<=schedules)|(?<=DELETE)/)[0]);
+    const changes = ['DELETE', 'chat.abort', 'POST /schedules'];
+    expect(names.filter((name) => changes.includes(name ?? ''))).toEqual([
+      ...changes,
+      'POST /schedules',
+    ]);
   },
 );
 

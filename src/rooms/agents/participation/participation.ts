@@ -2,7 +2,7 @@ import { endAll, whenever } from '@/model/screen/whenever';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
-import { askWhetherBusy, reachableDaemon } from './agentRun';
+import { askWhetherBusy, reachableDaemon } from '@/sync/account/askWhetherBusy';
 import {
   createModeChange,
   type ModeChangeScreen,
@@ -48,7 +48,8 @@ export function createParticipationPanel<Actions extends { getState(): { busy: u
     return [session?.id, session && reachableDaemon(session)] as const;
   };
 
-  const panel: Panel = { loader, canManage, isCurrent: () => !!end && snapshots.isSignedIn() };
+  const { isSignedIn } = snapshots;
+  const panel: Panel = { loader, canManage, isSignedIn, isCurrent: () => !!end && isSignedIn() };
   const mode = createModeChange(modes, panel, screen);
   const actions = createActions(panel);
 

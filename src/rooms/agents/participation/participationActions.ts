@@ -1,5 +1,4 @@
 import { createStore } from 'zustand/vanilla';
-import type { LeftWork } from '@/chat/ending/conversationEnd';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { errorMessage } from '@/model/failure/errorMessage';
 import { readable } from '@/model/screen/screenModel';
@@ -8,11 +7,12 @@ import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { publishMembersChange } from '@/rooms/agents/membershipNotice';
 import { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import { workEndedBy } from '@/rooms/agents/workInRoom';
+import { changeAndEndWork, workEndedBy } from '@/rooms/agents/workInRoom';
 import { changeFailure } from '@/rooms/settings/changeFailure';
+import { reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { type AskedAgent, type ParticipationAction, stopFailure } from './actionTexts';
-import { isAgentRunning, reachableDaemon, shownRunId, stopAgentRun } from './agentRun';
+import { isAgentRunning, shownRunId, stopAgentRun } from './agentRun';
 import { restartRoomAgentSession } from './restartRoomAgentSession';
 import type { RoomAgentSnapshot } from './roomAgentSnapshot';
 import type { Panel } from './snapshotLoader';
@@ -26,7 +26,6 @@ interface ActionsState {
 export interface ActionsScreen {
   confirm(action: ParticipationAction, asked: AskedAgent): Promise<boolean>;
   alert(title: PlainMessageKey, message: PlainMessageKey): void;
-  tellLeftWork(agentName: string, left: LeftWork): void;
   onRestarted?(previousSessionId: string, session: Session): void;
 }
 
@@ -43,13 +42,9 @@ export function createParticipationActions(
   const { setState } = store;
   let isAsking = false;
 
-  // The person is told even if the panel has closed: no other screen shows the failure, or what may still run.
+  // The person is told even if the panel has closed: no other screen shows the failure.
   function alert(title: PlainMessageKey, message: PlainMessageKey): void {
     if (ports.isSignedIn()) screen.alert(title, message);
-  }
-
-  function tellLeft(agentName: string, left: LeftWork): void {
-    if (ports.isSignedIn()) screen.tellLeftWork(agentName, left);
   }
 
   async function stop({ session }: RoomAgentSnapshot, runId: string | undefined): Promise<void> {
@@ -68,16 +63,16 @@ export function createParticipationActions(
     if (!ports.isSignedIn()) return;
     if (!reachableDaemon(session)) return alert('session_restart', 'session_restart_offline');
     try {
-      const { session: next, left } = await restartRoomAgentSession(ports, {
+      const target = {
         roomId: room.id,
         bindingId: binding.id,
         agentIdentityId: agent.id,
         previousKivoSessionId: session.id,
-      });
+      };
+      const next = await restartRoomAgentSession(ports, target, { agentName: agent.displayName });
       if (isCurrent()) screen.onRestarted?.(session.id, next);
       // Done even if this screen has closed: other screens of the room still show the old session.
       if (ports.isSignedIn()) publishMembersChange(room.id, member.id);
-      tellLeft(agent.displayName, left);
     } catch (error) {
       if (errorMessage(error) === UNKNOWN_RESULT)
         alert('session_restart', 'session_restart_unknown');
@@ -88,14 +83,14 @@ export function createParticipationActions(
   async function remove({ room, member, agent, session }: RoomAgentSnapshot): Promise<void> {
     setState({ busy: 'remove' });
     try {
-      const left = await removeRoomAgent(ports, {
+      const removal = {
         roomId: room.id,
         membershipId: member.id,
         agentId: agent.id,
         sessionId: session.id,
-      });
+      };
+      await changeAndEndWork([member], () => removeRoomAgent(ports, removal));
       if (isCurrent()) setState({ isRemoved: true });
-      tellLeft(agent.displayName, left);
     } catch (error) {
       alert('error', changeFailure(error));
     }
@@ -109,7 +104,7 @@ export function createParticipationActions(
       if (!before || !canManage() || isAsking) return;
       isAsking = true;
       const runId = shownRunId(before.session);
-      const openWork = await workEndedBy(action, before.session, ports.schedules);
+      const openWork = await workEndedBy(action, before.member, ports.schedules);
       const isConfirmed = await screen.confirm(action, { ...before, openWork });
       // Right after the app's start, the machines are not known yet. Without this wait, each would count as
       // offline.

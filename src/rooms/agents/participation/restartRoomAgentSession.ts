@@ -1,4 +1,3 @@
-import { endOpenWork, type LeftWork } from '@/chat/ending/conversationEnd';
 import { MachineRefusal, payloadOf, wasNotSent } from '@/model/machine/machineAnswer';
 import type { Session } from '@/model/session/session';
 import { getNetworkReport } from '@/platform/network';
@@ -6,6 +5,7 @@ import { onNetworkReturn } from '@/platform/onNetworkReturn';
 import { assertSameAccount } from '@/rooms/agents/assertSameAccount';
 import { BINDING_TIMEOUTS, newAssignmentIntentId } from '@/rooms/agents/managedBinding';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+import { leaveRoomBy } from '@/rooms/agents/roomExit';
 import { untilBound } from '@/rooms/agents/untilBound';
 import { keepSession } from '@/sync/account/keepSession';
 
@@ -17,6 +17,8 @@ interface Restart {
 }
 
 interface RestartOptions {
+  /** The title of the dialog that says what may still run in the old session. */
+  agentName: string;
   /** The idempotency key: a repeated restart with the same key gets the same new session. */
   assignmentIntentId?: string;
   /** Called when the restart has certainly failed and its new session was deleted. */
@@ -25,10 +27,9 @@ interface RestartOptions {
 
 /**
  * Restarts an agent in a room: the agent's machine binds a new session to the room in place of the old
- * one. Resolves to the new session, and to what may still run in the old one. One of the two sessions is deleted only
- * if the other is certainly bound:
+ * one. Resolves to the new session. One of the two sessions is deleted only if the other is certainly bound:
  *
- *     accepted, or the service has the new binding ──▶ the old session and its scheduled tasks are deleted
+ *     accepted, or the service has the new binding ──▶ the old session is deleted, and its work ends (`roomExit.ts`)
  *     refused, or the request was never sent ────────▶ the new session is deleted
  *     no answer, and the service has no new binding ─▶ both stay: the machine may still bind the new one
  *     failed, and the service can't be asked either ─▶ both stay: the new one may be bound
@@ -36,27 +37,28 @@ interface RestartOptions {
 export async function restartRoomAgentSession(
   ports: RoomAgentPorts,
   restart: Restart,
-  options: RestartOptions = {},
-): Promise<{ session: Session; left: LeftWork }> {
-  const { roomId, agentIdentityId } = restart;
+  options: RestartOptions,
+): Promise<Session> {
+  const { roomId, agentIdentityId, previousKivoSessionId } = restart;
   const {
+    agentName,
     assignmentIntentId = newAssignmentIntentId(roomId, agentIdentityId, 'restart'),
     onDiscarded,
   } = options;
   const { runtime } = ports;
-  /** If the device is offline, the session is deleted as soon as there is a network again. */
-  const discard = async (sessionId: string) => {
+  const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
+  /** If the device is offline, the new session is deleted as soon as there is a network again. */
+  const discard = async () => {
     if (!ports.isSignedIn()) return;
-    await runtime.deleteSession(sessionId, 'none').catch(async () => {
+    await runtime.deleteSession(session.id, 'none').catch(async () => {
       if ((await getNetworkReport().catch(() => null))?.isConnected !== false) return;
       const stopWaiting = onNetworkReturn(() => {
         stopWaiting();
-        void discard(sessionId);
+        void discard();
       });
     });
   };
 
-  const session = await ports.agents.createRoomSession(agentIdentityId, assignmentIntentId);
   let isSent = false;
   try {
     assertSameAccount(ports);
@@ -64,26 +66,25 @@ export async function restartRoomAgentSession(
     assertSameAccount(ports);
     isSent = true;
     const request = { ...restart, kivoSessionId: session.id, assignmentIntentId };
-    await untilBound(ports, request, async (send) => {
-      const answer = await send(
-        session.machineId,
-        'room.agent.restart-managed',
-        { ...request, agentType: session.agentType },
-        BINDING_TIMEOUTS,
-      );
-      return payloadOf(answer, 'managed_agent_restart_failed');
+    const bind = () =>
+      untilBound(ports, request, async (send) => {
+        const answer = await send(
+          session.machineId,
+          'room.agent.restart-managed',
+          { ...request, agentType: session.agentType },
+          BINDING_TIMEOUTS,
+        );
+        return payloadOf(answer, 'managed_agent_restart_failed');
+      });
+    await leaveRoomBy([{ sessionId: previousKivoSessionId, agentName }], bind, {
+      startsOver: true,
     });
   } catch (error) {
     if (!isSent || error instanceof MachineRefusal || wasNotSent(error)) {
-      await discard(session.id);
+      await discard();
       onDiscarded?.();
     }
     throw error;
   }
-  const { previousKivoSessionId } = restart;
-  const left = ports.isSignedIn()
-    ? await endOpenWork([previousKivoSessionId], ports.schedules)
-    : [];
-  await discard(previousKivoSessionId);
-  return { session, left };
+  return session;
 }

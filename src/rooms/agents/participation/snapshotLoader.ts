@@ -94,5 +94,6 @@ export interface Panel {
   loader: ReturnType<typeof createSnapshotLoader>;
   /** Whether the panel is open and its account is still signed in. */
   isCurrent(): boolean;
+  isSignedIn(): boolean;
   canManage(): boolean;
 }

@@ -7,3 +7,6 @@ export { createParticipation } from '@/rooms/agents/participation/participation'
 export { restartRoomAgentSession } from '@/rooms/agents/participation/restartRoomAgentSession';
 export { removeRoomAgent } from '@/rooms/agents/removeRoomAgent';
 export { accountRoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
+export { accountPagePorts } from '@/rooms/settings/accountPagePorts';
+export { createRoomAdministration } from '@/rooms/settings/roomAdministration';
+export { createRoomInfo } from '@/rooms/settings/roomInfo';

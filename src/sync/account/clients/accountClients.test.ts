@@ -2,6 +2,9 @@ import { createHash } from 'node:crypto';
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { resolveManagedAgentPermissionPolicy } from '@/model/agent/permissionPolicy';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
+import { useMachinesStore } from '@/model/stores/machinesStore';
+import { setRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { confirmRoomAccess } from '@/service/sign-in/approvals';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import {
@@ -94,6 +97,40 @@ describe('machines', () => {
     expect(await machines.listAgentCatalog()).toBeInstanceOf(Array);
   });
 
+  test('a refused pairing code stays refused, whatever computers the account has got otherwise', async () => {
+    const claim = () => failureOf(machines.claimPair('vt-none'));
+    // The app has not read the list again since another device has paired a computer.
+    useMachinesStore.setState({ machines: [], remoteResolved: true });
+    expect(await claim()).toMatchObject({ status: 404 });
+    control.addMachine(HOME.userId, { id: 'new' });
+    expect(await claim()).toMatchObject({ status: 404 });
+    await signIn(BEN);
+    control.addMachine('ben', { id: 'bens' });
+    expect(await claim()).toMatchObject({ status: 404 });
+  });
+
+  test('if it is unknown whether a pairing code has worked, its next attempt finds its computer', async () => {
+    control.addUnpairedMachine('vt-a', { id: 'a' });
+    control.addUnpairedMachine('vt-b', { id: 'b' });
+    const claimUnknown = async (code: string) => {
+      control.next('GET /machines', { type: 'alter', answer: {} });
+      control.next('GET /machines', { type: 'refuse', status: 403 });
+      control.next('POST /machines/pair/claim', { type: 'loseAnswer' });
+      expect(isUnconfirmed(await failureOf(machines.claimPair(code)))).toBe(true);
+    };
+    await claimUnknown('vt-none');
+    await claimUnknown('vt-a');
+    expect(await machines.claimPair('vt-b')).toEqual({ machineId: 'b' });
+    expect(await machines.claimPair('vt-a')).toEqual({ machineId: 'a' });
+    expect(await failureOf(machines.claimPair('vt-none'))).toMatchObject({ status: 404 });
+    expect(await failureOf(machines.claimPair('vt-a'))).toMatchObject({ status: 404 });
+
+    await claimUnknown('vt-none');
+    await signIn(BEN);
+    control.addMachine('ben', { id: 'bens' });
+    expect(await failureOf(machines.claimPair('vt-none'))).toMatchObject({ status: 404 });
+  });
+
   test('a wrong pairing code does not look like an expired sign-in', async () => {
     const claim = () => failureOf(machines.claimPair('vt-none'));
     expect(isMachineAccountUnauthorized(await claim())).toBe(false);
@@ -140,6 +177,24 @@ test('a profile gets a name and a picture, loses a device, and is deleted', asyn
   await profile.deleteAccount('op1');
   expect(lastRequest()?.body).toEqual({ operationId: 'op1' });
   expect(await failureOf(profile.getProfile())).toMatchObject({ status: 401 });
+});
+
+test('what another device has made before does not count as the result of a refused change', async () => {
+  control.addRoom(HOME.userId, { id: 'other', name: 'Plans' });
+  setRoomListSnapshot(HOME.userId, { rooms: [], pendingRequests: [] });
+  control.next('POST /rooms', { type: 'refuse', status: 409 });
+  expect(await failureOf(rooms.createRoom('Plans'))).toMatchObject({ status: 409 });
+
+  await profile.setAvatar(picture, 'image/jpeg');
+  expect(useAuthStore.getState().user?.avatar).toBeFalsy();
+  control.next('PUT /auth/me/avatar', { type: 'refuse', status: 409 });
+  expect(await failureOf(profile.setAvatar(picture, 'image/jpeg'))).toMatchObject({ status: 409 });
+});
+
+test('a device that may be among the unreadable ones does not count as signed out', async () => {
+  control.next('DELETE /auth/devices/*', { type: 'refuse', status: 409 });
+  control.next('GET /auth/devices', { type: 'refuse', status: 200, text: '[{"id":null}]' });
+  expect(await failureOf(profile.revokeDevice('other'))).toMatchObject({ status: 409 });
 });
 
 const scout: AgentWorkspaceDraft = {

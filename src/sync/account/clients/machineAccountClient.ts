@@ -1,12 +1,13 @@
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
-import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
+import { isWithoutAnswer } from '@/model/failure/noAnswer';
+import { isUnconfirmed, UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
 import type { Machine } from '@/model/machine/machine';
 import type {
   MachineGrant,
   MachineGrantPreview,
   MachineInvite,
 } from '@/model/machine/machineGrant';
-import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { lacks, type ReadList, readList, readMember } from '@/model/read/answers';
 import { nonEmptyText } from '@/model/read/fields';
 import { readMachine } from '@/model/read/readMachine';
 import {
@@ -16,11 +17,11 @@ import {
 } from '@/model/read/readMachineGrant';
 import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
-import { listedMachines } from '@/model/stores/machinesStore';
 import { toMs } from '@/model/text/time';
 import { randomUUID } from '@/platform/crypto';
 import { apiPath } from '@/service/http/apiRequests';
 import { api, authApi, changeAccount } from '@/service/http/httpClient';
+import type { SendChange } from '@/service/http/serviceChanges';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { projectAccountClient } from '@/sync/account/clients/projectAccountClient';
@@ -51,11 +52,24 @@ async function revokeGrant(machineId: string, grantId: string): Promise<void> {
   });
 }
 
+/** Undefined if the service can't list the machines. It may accept a pairing code all the same. */
+async function readMachineIds(): Promise<Set<string> | undefined> {
+  try {
+    return new Set((await listMachines()).map(({ id }) => id));
+  } catch (error) {
+    if (isWithoutAnswer(error)) throw error;
+    return undefined;
+  }
+}
+
 /**
- * For each pairing code, the machines from before its first attempt. A code works only once. If the answer to the
- * first attempt is lost, the next one is refused, and a new machine shows that the first one has worked.
+ * The pairing codes of which it is not known yet whether they have worked. For each, the ids of the machines that it has
+ * not brought: those from before its first attempt, and those of other codes.
  */
-const machinesBefore = new Map<string, readonly Machine[]>();
+const openClaims = new Map<string, Set<string>>();
+useAuthStore.subscribe(({ user }, before) => {
+  if (user?.id !== before.user?.id) openClaims.clear();
+});
 
 /** Machines, their pairing and sharing, and their projects. The errors are those of `changeAccount`. */
 export const machineAccountClient = {
@@ -63,32 +77,42 @@ export const machineAccountClient = {
 
   /**
    * The service may leave out the machine's id. The caller then has to look for a new machine in the list.
+   *
+   * A code works only once. If the answer to the first attempt is lost, the next one is refused, and a new machine shows
+   * that the first one has worked.
    */
   async claimPair(pairToken: string): Promise<{ machineId?: string }> {
-    const before =
-      machinesBefore.get(pairToken) ??
-      listedMachines() ??
-      (await listMachines().catch(() => undefined));
-    if (before) machinesBefore.set(pairToken, before);
+    async function claim(send: SendChange) {
+      const answer = (await send('POST /machines/pair/claim', {}, { pairToken })) as {
+        machine?: { id?: string };
+        machineId?: string;
+      };
+      return { machineId: nonEmptyText(answer.machine?.id) ?? nonEmptyText(answer.machineId) };
+    }
+    // This kind of code signs in a computer, which does not have to appear in the list.
+    if (pairToken.startsWith('auth-'))
+      return changeAccount(claim, { uncheckable: 'device_sign_in' });
+
+    // The list in the store may be too old: it may lack a machine that another device has just paired.
+    const others = openClaims.get(pairToken) ?? (await readMachineIds());
+    if (others) openClaims.set(pairToken, others);
     async function find(wasRefused: boolean) {
-      if (!before && wasRefused) return undefined;
-      if (!before) throw new UnconfirmedChangeError();
+      if (!others && wasRefused) return undefined;
+      if (!others) throw new UnconfirmedChangeError();
       const found = (await listMachines()).find(
-        ({ id, role }) => role !== 'granted' && !before.some((machine) => machine.id === id),
+        ({ id, role }) => role !== 'granted' && !others.has(id),
       );
       return found && { machineId: found.id };
     }
-    return changeAccount(
-      async (send) => {
-        const answer = (await send('POST /machines/pair/claim', {}, { pairToken })) as {
-          machine?: { id?: string };
-          machineId?: string;
-        };
-        return { machineId: nonEmptyText(answer.machine?.id) ?? nonEmptyText(answer.machineId) };
-      },
-      // This kind of code signs in a computer, which does not have to appear in the list.
-      pairToken.startsWith('auth-') ? { uncheckable: 'device_sign_in' } : { find },
-    );
+    try {
+      const { machineId } = await changeAccount(claim, { find });
+      openClaims.delete(pairToken);
+      if (machineId) for (const known of openClaims.values()) known.add(machineId);
+      return { machineId };
+    } catch (error) {
+      if (!isUnconfirmed(error)) openClaims.delete(pairToken);
+      throw error;
+    }
   },
 
   async updateMachine(machineId: string, name: string): Promise<void> {
@@ -100,10 +124,7 @@ export const machineAccountClient = {
 
   async removeMachine(machineId: string): Promise<void> {
     await changeAccount((send) => send('DELETE /machines/:machineId', { machineId }), {
-      async isMade() {
-        const machines = await listMachines();
-        return !machines.dropped && !machines.some(({ id }) => id === machineId);
-      },
+      isMade: async () => lacks(await listMachines(), machineId),
     });
   },
 

@@ -18,8 +18,8 @@ async function askTwice<Answer>(ask: () => Promise<Answer>): Promise<Answer> {
 
 /**
  * Like `roomAccountClient`, but sends a request again if the service refuses access to a room. The callers
- * remove such a room with its messages and its draft. A single refusal is no proof: it may come from a proxy,
- * or last only while a membership changes.
+ * hide such a room and delete its stored messages. A single refusal is no proof: it may come from a proxy, or
+ * last only while a membership changes.
  */
 export const patientRoomClient = (): typeof roomAccountClient => ({
   ...roomAccountClient,

@@ -1,5 +1,5 @@
 import { isRefusal } from '@/model/failure/apiErrorStatus';
-import { type ReadList, readList, readMember } from '@/model/read/answers';
+import { lacks, type ReadList, readList, readMember } from '@/model/read/answers';
 import { orNull, text, time } from '@/model/read/fields';
 import {
   readBindingChange,
@@ -45,13 +45,11 @@ import type {
   RoomSequence,
   RoomSessionBinding,
 } from '@/model/room/room';
-import { hasLeftRoom } from '@/model/room/roomMembership';
+import { findOwnMembership, hasLeftRoom } from '@/model/room/roomMembership';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
-import { getRoomListSnapshot } from '@/model/stores/roomListSnapshot';
 import { hasValues } from '@/model/value/hasValues';
 import { apiPath } from '@/service/http/apiRequests';
 import { authApi, changeAccount } from '@/service/http/httpClient';
-import { useAuthStore } from '@/service/sign-in/authStore';
 import { updateProfile } from '@/service/sign-in/profile';
 import { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 
@@ -82,13 +80,6 @@ async function findRoom(roomId: string): Promise<Room | null> {
 
 const findListed = async (roomId: string): Promise<RoomListItem | undefined> =>
   (await roomAccountClient.listRooms()).find(({ id }) => id === roomId);
-
-/**
- * Whether a list lacks a record. False if the list has records that could not be parsed: the record may be among
- * them.
- */
-const lacks = (list: ReadList<{ id: string }>, id: string): boolean =>
-  !list.dropped && !list.some((item) => item.id === id);
 
 /** The applicant's id for each request to join. After its review, the service doesn't list a request any more. */
 const applicants = new Map<string, string>();
@@ -149,10 +140,8 @@ export const roomAccountClient = {
 
   /** Fails with 409 "profile_name_required" while the person has no nickname. */
   async createRoom(name: string): Promise<RoomListItem> {
-    const snapshot = getRoomListSnapshot(useAuthStore.getState().user?.id);
     // One of the person's earlier rooms may have the same name.
-    const earlier = snapshot?.rooms ?? (await roomAccountClient.listRooms());
-    const earlierIds = earlier.map(({ id }) => id);
+    const earlierIds = (await roomAccountClient.listRooms()).map(({ id }) => id);
     return changeAccount(
       async (send) =>
         readMember(await send('POST /rooms', {}, newRoom(name)), 'room', readRoomListItem),
@@ -259,14 +248,12 @@ export const roomAccountClient = {
       (send) => send('POST /rooms/:roomId/join-requests/:requestId/review', ids, { decision }),
       {
         async isMade() {
+          const pending = await roomAccountClient.listPendingJoinRequests(roomId);
+          // The members are read last. Otherwise, a request that is approved between the two answers would seem rejected.
           const members = await roomAccountClient.listMembers(roomId);
-          const isMember = members.some(
-            ({ principalType, ownerUserId }) =>
-              principalType === 'human' && ownerUserId === applicants.get(requestId),
-          );
+          const isMember = !!findOwnMembership(members, applicants.get(requestId));
           if (decision === 'approve') return isMember;
-          if (isMember || members.dropped) return false;
-          return lacks(await roomAccountClient.listPendingJoinRequests(roomId), requestId);
+          return lacks(pending, requestId) && !isMember && !members.dropped;
         },
       },
     );

@@ -11,6 +11,7 @@ import { type RoomListSnapshot, withIncomingMessage } from '@/model/stores/roomL
 import { toMs } from '@/model/text/time';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { db } from '@/storage/database/db';
+import { hasUnsentIn } from '@/storage/documents/unsentInRoom';
 import {
   isRoomAccountForbidden,
   type roomAccountClient,
@@ -18,6 +19,7 @@ import {
 import { RetryTimer } from '@/sync/engine/retryTimer';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
 import { findRoomPreview } from '@/sync/replica/rooms/findRoomPreview';
+import { hideForbiddenRoom } from '@/sync/replica/rooms/hideForbiddenRoom';
 import {
   fetchMissingMessages,
   fetchNewestMessages,
@@ -48,8 +50,6 @@ interface RoomReplicaOptions {
   onListAnswer?(answer: 'failed' | 'answered'): void;
   /** Called when messages of a room were stored. */
   onRoomStored?(roomId: string): void;
-  /** Called when a room was removed, because the account has no access to it any more. */
-  onRoomRemoved?(roomId: string): void;
 }
 
 interface RoomSyncWork {
@@ -254,13 +254,11 @@ export class RoomReplicaSyncCoordinator {
     return this.polledFor.get(id) === lastSequence;
   }
 
-  /** Removes the room if the account has no access to it any more. After any other failure, tries again. */
+  /** Hides the room if the service refuses to show it. After any other failure, tries again. */
   private async takeRoomFailure(roomId: string, error: unknown): Promise<void> {
     incrementRuntimeMetric('room_replica.rooms_failed');
     if (!isRoomAccountForbidden(error)) return this.scheduleRetry({ roomId });
-    const { accountId, store, onRoomRemoved } = this.options;
-    await store.removeRoom(accountId, roomId).catch(() => {});
-    onRoomRemoved?.(roomId);
+    await hideForbiddenRoom(this.options.store, this.options.accountId, roomId);
   }
 
   private scheduleRetry(work: RoomSyncWork): void {
@@ -311,7 +309,7 @@ export class RoomReplicaSyncCoordinator {
     { rooms, pendingRequests }: RoomListSnapshot,
     stored: RoomListSnapshot,
   ): Promise<void> {
-    const { accountId, store, onRoomRemoved } = this.options;
+    const { accountId, store } = this.options;
     const unlisted = new Map(stored.rooms.map((room) => [room.id, room]));
     for (const room of rooms) {
       if (hasHigherFloor(room, unlisted.get(room.id))) {
@@ -319,16 +317,16 @@ export class RoomReplicaSyncCoordinator {
       }
       unlisted.delete(room.id);
     }
-    // Removing a room also deletes its messages and its draft. So a room is removed only if it is missing in
-    // two lists in a row.
-    const removed = [...unlisted.keys()].filter((roomId) => this.missing.has(roomId));
+    // A list may be wrong, so a room counts as gone only if it is missing in two lists in a row. If the person
+    // has unsent text there, the room stays, because they could not read or delete the text otherwise.
+    const gone = [...unlisted.keys()].filter((roomId) => this.missing.has(roomId));
+    const removed = gone.filter((roomId) => !hasUnsentIn(accountId, roomId));
     this.missing = new Set(unlisted.keys());
-    if (removed.length < unlisted.size) this.scheduleRetry(FULL_ROOM_SYNC);
+    if (gone.length < unlisted.size) this.scheduleRetry(FULL_ROOM_SYNC);
     await Promise.all([
       store.replaceRoomSummaries(accountId, rooms, removed),
       store.replaceRoomJoinRequests(accountId, pendingRequests),
     ]);
-    for (const roomId of removed) onRoomRemoved?.(roomId);
     this.sendMissingReads(stored.rooms, rooms);
   }
 

@@ -165,22 +165,29 @@ describe('the inventory', () => {
     expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
   });
 
-  test('a room that is missing in two lists is removed with its messages and its draft', async () => {
+  test('a room that is missing in two lists is removed, unless the person has unsent text there', async () => {
     await start();
-    saveRoomDraft('ada', 'b', { text: 'unsent', attachments: [], mentionMembershipIds: [] });
-    expect(getRoomDraft('ada', 'b')).not.toBeNull();
+    const write = (text: string) =>
+      saveRoomDraft('ada', 'b', { text, attachments: [], mentionMembershipIds: [] });
     listRooms.mockResolvedValueOnce([]);
     await syncAgain();
     await settle(5000);
     expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
-    expect(getRoomDraft('ada', 'b')).not.toBeNull();
 
     rooms = [room('a', 3)];
+    write('unsent');
     await syncAgain();
     await settle(5000);
+    expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
+    expect(getRoomDraft('ada', 'b')).toMatchObject({ text: 'unsent' });
+    listRooms.mockClear();
+    await settle(60_000);
+    expect(listRooms.mock.calls.length).toBeLessThan(3);
+
+    write('');
+    await syncAgain();
     expect(shown()).toMatchObject([{ id: 'a' }]);
     expect(await sequences('b')).toEqual([]);
-    expect(getRoomDraft('ada', 'b')).toBeNull();
   });
 
   test('if the history now begins later, older messages are deleted and the room is fetched again, once', async () => {

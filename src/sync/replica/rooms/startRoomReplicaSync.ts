@@ -11,7 +11,6 @@ import {
   setRoomListSnapshot,
 } from '@/model/stores/roomListSnapshot';
 import { db } from '@/storage/database/db';
-import { removeRoomDraft } from '@/storage/documents/roomDrafts';
 import { patientRoomClient } from '@/sync/account/clients/patientRoomClient';
 import { startPolling } from '@/sync/relay/startPolling';
 import {
@@ -49,7 +48,6 @@ function replicateRooms(accountId: string, audience?: SyncAudience): () => void 
         if (!ended) noteListAnswer('rooms', answer);
       }),
     onRoomStored: audience?.onRoomStored,
-    onRoomRemoved: (roomId) => removeRoomDraft(accountId, roomId),
   });
 
   function takeEvent(event: RoomBusEvent): void {

@@ -206,8 +206,8 @@ export const ACCOUNT_CHANGES = {
   'POST /voice/draft': CHANGES_NOTHING,
 
   'POST /agents': withAgent(({ phone, control }, agent) => {
-    const { createAgentOnce, accountAgentPorts, toAgentWorkspaceDraft } = phone.app;
-    const create = createAgentOnce(accountAgentPorts(userId).client, () => true);
+    const { createAgentOnce, agentAccountClient, toAgentWorkspaceDraft } = phone.app;
+    const create = createAgentOnce(agentAccountClient, () => true);
     return {
       async press() {
         const shown = agent();

@@ -353,6 +353,7 @@ export const MACHINE_CHANGES = {
     return {
       press: () =>
         world.phone.app.roomAgents.restartRoomAgentSession(ports, restart, {
+          agentName: 'a',
           assignmentIntentId: 'once',
         }),
       timesMade: () => (binding()?.kivoSessionId === previousKivoSessionId ? 0 : 1),

@@ -12,6 +12,9 @@ import type { GuestRoomAccess, GuestRoomClient } from '@/web/room/guestRoomClien
 /** The shortest time before a failed request is repeated. */
 export const REOPEN_MS = 1500;
 
+/** The pauses before the requests that check a refusal. The access has ended if the service refuses them all. */
+const CHECK_PAUSES_MS = [REOPEN_MS, 5000, 10_000];
+
 /**
  * An answer that took longer than this doesn't confirm who the guest is: the browser may have
  * paused the hidden page for hours.
@@ -40,7 +43,7 @@ export function createGuestAccess(ports: Ports) {
   const refreshes = currentOnly();
   const retry = new RetryTimer(() => void refresh());
   let stopExpiry = () => {};
-  /** Whether a refusal by the service is being checked with a second request. */
+  /** Whether a refusal by the service is being checked. */
   let isChecking = false;
   /** Whether the service has confirmed who the guest is since the page was last hidden. */
   let isConfirmed = false;
@@ -61,40 +64,53 @@ export function createGuestAccess(ports: Ports) {
   const isSameGuest = ({ currentUser }: GuestRoomAccess): boolean =>
     currentUser.id === ports.getAccess()?.currentUser.id;
 
-  /** Loads the room's data again. If two requests run, only the answer to the newer one is used. */
-  async function refresh(onRefused: () => unknown = checkRefusal): Promise<void> {
-    if (ports.isHidden()) return;
+  /**
+   * Loads the room's data again. If two requests run, only the answer to the newer one is used. Resolves to
+   * whether the service has refused the request.
+   */
+  async function load(): Promise<boolean> {
+    if (ports.isHidden()) return false;
     const isWanted = ports.whileOpen();
     const isNewest = refreshes.begin();
     try {
       const { messages: _, hasOlder: __, ...access } = await ports.client.bootstrap();
-      if (!isWanted() || !isNewest()) return;
+      if (!isWanted() || !isNewest()) return false;
       retry.reset();
       if (isSameGuest(access)) update(access);
       else ports.onOtherGuest();
     } catch (error) {
-      if (!isWanted()) return;
-      if ([401, 403].includes(apiErrorStatus(error) ?? 0)) onRefused();
-      else if (isNewest()) retry.schedule();
+      if (!isWanted()) return false;
+      if ([401, 403].includes(apiErrorStatus(error) ?? 0)) return true;
+      if (isNewest()) retry.schedule();
     }
+    return false;
+  }
+
+  async function refresh(): Promise<void> {
+    if (await load()) void checkRefusal();
   }
 
   /**
-   * Call this after a refusal. The access only counts as ended if the service refuses a second
-   * request too, because a single refusal may come from a proxy.
+   * Call this after a refusal. The service may refuse for a few seconds by mistake. The room stays open
+   * meanwhile, because the guest may be writing.
    */
   async function checkRefusal(): Promise<void> {
     if (isChecking) return;
     isChecking = true;
     const isWanted = ports.whileOpen();
-    await delay(REOPEN_MS);
+    let isRefused = true;
+    for (const pause of CHECK_PAUSES_MS) {
+      await delay(pause);
+      isRefused = isWanted() && (await load());
+      if (!isRefused) break;
+    }
     isChecking = false;
-    if (isWanted()) void refresh(ports.onEnd);
+    if (isRefused) ports.onEnd();
   }
 
   return {
     update,
-    refresh: () => refresh(),
+    refresh,
     checkRefusal,
     /**
      * Call this when the page is visible again. From then on, only answers to new requests confirm who the

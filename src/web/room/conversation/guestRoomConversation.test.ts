@@ -199,6 +199,8 @@ test('a hidden page has no connection, and a broken one is replaced after 1500 m
 });
 
 const refuse = (status: number) => new ApiError(status, '');
+/** The access has ended if the service still refuses after this time. */
+const CHECK_MS = 16_500;
 
 test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
   ['the browser was logged out', () => sockets.latest.closes(4401)],
@@ -210,7 +212,7 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
       send.mockRejectedValue(refuse(401));
       bootstrap.mockRejectedValue(refuse(401));
       await expect(room.sendMessage({} as never)).rejects.toThrow();
-      await vi.advanceTimersByTimeAsync(1500);
+      await vi.advanceTimersByTimeAsync(CHECK_MS);
     },
   ],
   [
@@ -218,7 +220,7 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
     async () => {
       bootstrap.mockRejectedValue(refuse(403));
       await announce({}, 'room.updated');
-      await vi.advanceTimersByTimeAsync(1500);
+      await vi.advanceTimersByTimeAsync(CHECK_MS);
     },
   ],
   [
@@ -226,7 +228,7 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
     () => {
       newer.mockRejectedValue(refuse(401));
       bootstrap.mockRejectedValue(refuse(401));
-      return vi.advanceTimersByTimeAsync(45_000 + 1500);
+      return vi.advanceTimersByTimeAsync(45_000 + CHECK_MS);
     },
   ],
 ])('the access ends, and late answers restore nothing: %s', async (_, end) => {
@@ -297,13 +299,15 @@ test('an answer from before the browser paused the page does not confirm the cur
   expect(send).not.toHaveBeenCalled();
 });
 
-test("a single refusal does not close the room, and the guest's draft stays", async () => {
+test('a room that is refused for ten seconds stays open for the guest, who may be writing', async () => {
   const room = await open();
-  bootstrap.mockRejectedValueOnce(refuse(403));
+  bootstrap.mockRejectedValue(refuse(403));
   newer.mockRejectedValueOnce(refuse(401));
   write(1);
   await announce({}, 'room.updated');
   await vi.advanceTimersByTimeAsync(10_000);
+  bootstrap.mockImplementation(async () => answer());
+  await vi.advanceTimersByTimeAsync(HOUR);
   expect([room.getState().phase, room.texts()]).toEqual(['live', inOrder()]);
 });
 
@@ -372,7 +376,7 @@ test.each([
   expect(getState().phase).toBe('live');
   newer.mockRejectedValue(refuse(401));
   bootstrap.mockRejectedValue(refuse(401));
-  await vi.advanceTimersByTimeAsync(45_000 + 1500);
+  await vi.advanceTimersByTimeAsync(45_000 + CHECK_MS);
   expect(getState().phase).toBe('unavailable');
 });
 

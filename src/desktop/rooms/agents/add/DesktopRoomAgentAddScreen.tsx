@@ -27,11 +27,13 @@ import { LoadState } from '@/ui/status/LoadState';
 import { useReloadOnline } from '@/ui/status/useReloadOnline';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
+import { useBriefLock } from '@/ui/useBriefLock';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAddRow } from './AgentAddRow';
 import {
   type AgentAddition,
   type AgentAdditionState,
+  additionFailure,
   agentAdditions,
   isAdditionDone,
   progressOf,
@@ -59,10 +61,12 @@ export function DesktopRoomAgentAddScreen() {
   );
 }
 
-/** Prevents the person from leaving this page while agents are being added. */
-function useBlockLeaving(isBusy: boolean): void {
-  usePreventRemove(isBusy, () => {});
-  useEffect(() => (isBusy ? desktopNavigationGuard.register(() => {}) : undefined), [isBusy]);
+/** Keeps this page open for a while when agents are being added. Returns whether the page can't be left. */
+function useBlockLeaving(isBusy: boolean): boolean {
+  const isLocked = useBriefLock(isBusy);
+  usePreventRemove(isLocked, () => {});
+  useEffect(() => (isLocked ? desktopNavigationGuard.register(() => {}) : undefined), [isLocked]);
+  return isLocked;
 }
 
 function AddAgents({ accountId, roomId, createdAgentId }: Props) {
@@ -92,13 +96,14 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
   const { inRoom, pending, capacity, isFull, isLocked } = selected;
   const isForbidden = !!room && !selected.mayAdd;
   const isDone = isAdditionDone(addingState);
+  const isLeavingBlocked = useBlockLeaving(addingState.busy);
   const back = () => {
-    if (!addingState.busy) goBack();
+    if (!isLeavingBlocked) goBack();
   };
   const reload = () => void selection.load(createdAgentId);
 
   useReloadOnline(status === 'failed' ? reload : undefined);
-  useBlockLeaving(addingState.busy);
+  useFocusEffect(addition.focus);
   useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, back);
   useFocusEffect(
     useCallback(() => {
@@ -205,23 +210,16 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
 function Failure({ addition, state }: { addition: AgentAddition; state: AgentAdditionState }) {
   const styles = useStyles();
   const { t } = useTranslation();
-  const { error, result, busy } = state;
-  if (!error) return null;
-  const recovery = result?.failure?.recovery;
-  const text =
-    error === 'room_agent_projection_pending'
-      ? error
-      : recovery === 'retry'
-        ? 'spaces_manage_action_failed'
-        : 'room_agent_result_unknown';
+  const failure = additionFailure(state);
+  if (!failure) return null;
   return (
     <View style={styles.failure} testID="desktop-agent-add-failure">
-      <ErrorLine text={t(text)} style={styles.note} />
+      <ErrorLine text={t(failure)} style={styles.note} />
       <DesktopMachineAction
         compact
         label={t('retry')}
-        busy={busy}
-        disabled={recovery === 'blocked'}
+        busy={state.busy}
+        disabled={state.result?.failure?.recovery === 'blocked'}
         onPress={addition.retry}
       />
     </View>

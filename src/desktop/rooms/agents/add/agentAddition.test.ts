@@ -11,7 +11,7 @@ const both = ['a', 'b'].map((agentIdentityId) => ({
 
 test('if only some agents were added, a retry adds the others, and none twice', async () => {
   const { control, commanded, sessionsOf } = await hostWorld();
-  const additions = createAgentAdditions(addDesktopRoomAgents);
+  const additions = createAgentAdditions(addDesktopRoomAgents, vi.fn());
   control.next('room.agent.bind-managed', { type: 'wait', ms: 0 });
   control.next('room.agent.bind-managed', { type: 'refuse', error: 'machine_busy' });
   await additions.get(ROOM).submit(both);
@@ -59,10 +59,29 @@ test.each([
   await expect(addDesktopRoomAgents(request)).rejects.toThrow('room_agent_result_unknown');
 });
 
+test('an addition goes on after its page was left, and only a failure is told and shown again', async () => {
+  const { control, sessionsOf } = await hostWorld();
+  const tellFailure = vi.fn();
+  const additions = createAgentAdditions(addDesktopRoomAgents, tellFailure);
+  control.next('room.agent.bind-managed', { type: 'refuse', error: 'machine_busy' });
+  const addition = additions.get(ROOM);
+  const leave = addition.focus();
+  const adding = addition.submit(both);
+  leave();
+  await adding;
+  expect(tellFailure.mock.calls).toEqual([['spaces_manage_action_failed']]);
+  expect(additions.get(ROOM)).toBe(addition);
+
+  await addition.retry();
+  expect([sessionsOf('a').length, sessionsOf('b').length]).toEqual([1, 1]);
+  expect(tellFailure).toHaveBeenCalledOnce();
+  expect(additions.get(ROOM).getState().sent).toEqual([]);
+});
+
 test('a blocked addition is not sent again, and is not shown to the next account', async () => {
   const failure = { agentIdentityId: 'a', code: 'gone', recovery: 'blocked' as const };
   const add = vi.fn(async () => ({ completed: [], pendingAgentIds: ['a', 'b'], failure }));
-  const additions = createAgentAdditions(add);
+  const additions = createAgentAdditions(add, vi.fn());
   const addition = additions.get(ROOM);
   await addition.submit(both);
   await addition.retry();

@@ -10,6 +10,7 @@ import { randomUUID } from '@/platform/crypto';
 import type { RoomAgentChoice } from '@/rooms/agents/add/agentSelection';
 import { UNKNOWN_RESULT } from '@/rooms/agents/managedBinding';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { tell } from '@/ui/status/tell';
 
 export interface AgentAdditionState {
   /** The agents that every attempt sends, in the order of selection. Empty before the first attempt. */
@@ -23,6 +24,17 @@ export interface AgentAdditionState {
 interface Ports {
   add: typeof addDesktopRoomAgents;
   isCurrent(): boolean;
+  /** Called if the request has ended while the page of the addition was not in front. */
+  onEndedUnseen(): void;
+}
+
+/** The text that says why some agents have not been added yet, or null. */
+export function additionFailure({ error, result }: AgentAdditionState) {
+  if (!error) return null;
+  if (error === 'room_agent_projection_pending') return error;
+  return result?.failure?.recovery === 'retry'
+    ? 'spaces_manage_action_failed'
+    : 'room_agent_result_unknown';
 }
 
 export const isAdditionDone = ({ result }: AgentAdditionState): boolean =>
@@ -44,7 +56,7 @@ export const progressOf = ({ sent, result }: AgentAdditionState) => ({
  *                     failed          (a retry sends the same request again)
  *                         └─ "blocked": no retry
  */
-function createAgentAddition(roomId: string, { add, isCurrent }: Ports) {
+function createAgentAddition(roomId: string, { add, isCurrent, onEndedUnseen }: Ports) {
   const store = createStore<AgentAdditionState>()(() => ({
     sent: [],
     busy: false,
@@ -53,6 +65,7 @@ function createAgentAddition(roomId: string, { add, isCurrent }: Ports) {
   }));
   const { getState, setState } = store;
   let request: DesktopRoomAgentAddRequest | null = null;
+  let isInFront = false;
 
   async function run(): Promise<void> {
     const { busy, result } = getState();
@@ -63,12 +76,21 @@ function createAgentAddition(roomId: string, { add, isCurrent }: Ports) {
       (result) => ({ result, error: result.failure?.code ?? null }),
       (error) => ({ error: errorMessage(error) || UNKNOWN_RESULT }),
     );
-    if (isCurrent()) setState({ ...answer, busy: false });
+    if (!isCurrent()) return;
+    setState({ ...answer, busy: false });
+    if (!isInFront) onEndedUnseen();
   }
 
   return {
     ...readable(store),
     retry: run,
+    /** Called when the page comes to the front. The returned function is called when it is left. */
+    focus(): () => void {
+      isInFront = true;
+      return () => {
+        isInFront = false;
+      };
+    },
     async submit(agents: readonly RoomAgentChoice[]): Promise<void> {
       if (request || agents.length === 0 || !isCurrent()) return;
       const sent = agents.map((agent) => ({ ...agent }));
@@ -81,28 +103,42 @@ function createAgentAddition(roomId: string, { add, isCurrent }: Ports) {
 
 export type AgentAddition = ReturnType<typeof createAgentAddition>;
 
-/** The additions of the signed-in account, by room. */
-export function createAgentAdditions(add: typeof addDesktopRoomAgents) {
+/** The additions of the signed-in account, by room. `tellFailure` is called if the page is not in front. */
+export function createAgentAdditions(
+  add: typeof addDesktopRoomAgents,
+  tellFailure: (failure: NonNullable<ReturnType<typeof additionFailure>>) => void,
+) {
   const additions = new Map<string, AgentAddition>();
   useAuthStore.subscribe(({ user }, before) => {
     if (user?.id !== before.user?.id) additions.clear();
   });
+
+  /** Deletes a finished addition, so that other agents can be selected for the room. */
+  function release(roomId: string): void {
+    const addition = additions.get(roomId);
+    if (addition && isAdditionDone(addition.getState())) additions.delete(roomId);
+  }
+
   return {
+    release,
     get(roomId: string): AgentAddition {
       const known = additions.get(roomId);
       if (known) return known;
-      const isCurrent = () => additions.get(roomId) === addition;
-      const addition = createAgentAddition(roomId, { add, isCurrent });
+      const addition = createAgentAddition(roomId, {
+        add,
+        isCurrent: () => additions.get(roomId) === addition,
+        onEndedUnseen() {
+          release(roomId);
+          const failure = additionFailure(addition.getState());
+          if (failure) tellFailure(failure);
+        },
+      });
       additions.set(roomId, addition);
       return addition;
-    },
-
-    /** Deletes a finished addition, so that other agents can be selected for the room. */
-    release(roomId: string): void {
-      const addition = additions.get(roomId);
-      if (addition && isAdditionDone(addition.getState())) additions.delete(roomId);
     },
   };
 }
 
-export const agentAdditions = createAgentAdditions(addDesktopRoomAgents);
+export const agentAdditions = createAgentAdditions(addDesktopRoomAgents, (failure) =>
+  tell(failure, 'spaces_add_agent'),
+);

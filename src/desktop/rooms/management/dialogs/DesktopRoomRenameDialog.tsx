@@ -5,9 +5,9 @@ import { LONGEST_ROOM_NAME } from '@/rooms/roomLimits';
 import type { RenameFailure } from '@/rooms/settings/roomRename';
 import { DesktopDialog } from '@/ui/desktop/DesktopDialog';
 import { DesktopDialogButtons } from '@/ui/desktop/DesktopDialogButtons';
+import { DesktopDialogClose } from '@/ui/desktop/DesktopDialogClose';
 import { DesktopMachineAction } from '@/ui/desktop/DesktopMachineAction';
 import { Field } from '@/ui/input/Field';
-import { useBriefLock } from '@/ui/useBriefLock';
 
 interface Props {
   value: string;
@@ -24,7 +24,6 @@ interface Props {
 export function DesktopRoomRenameDialog({ value, isChanged, busy, failure, ...dialog }: Props) {
   const { t } = useTranslation();
   const field = useRef<TextInput>(null);
-  const isLocked = useBriefLock(busy);
   return (
     <DesktopDialog
       title={t('spaces_settings_name')}
@@ -50,12 +49,7 @@ export function DesktopRoomRenameDialog({ value, isChanged, busy, failure, ...di
           testID="desktop-room-rename-name"
         />
         <DesktopDialogButtons>
-          <DesktopMachineAction
-            compact
-            label={t('cancel')}
-            disabled={isLocked}
-            onPress={dialog.onCancel}
-          />
+          <DesktopDialogClose label={t('cancel')} onPress={dialog.onCancel} />
           <DesktopMachineAction
             compact
             primary

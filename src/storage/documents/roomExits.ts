@@ -1,0 +1,32 @@
+import { flag, listOrEmpty, nonEmptyText, record, textOrEmpty } from '@/model/read/fields';
+import { accountDocument } from '@/storage/documents/accountDocument';
+
+/** One of the person's own agents that is about to leave its room, or to start over there with a new conversation. */
+export interface RoomExit {
+  agentName: string;
+  /** Whether the agent starts over. Then its old conversation is deleted. */
+  startsOver?: boolean;
+  /** The texts of the messages that wait for the agent, and that it will not carry out. */
+  waiting: string[];
+}
+
+const readExit = record<RoomExit>({
+  agentName: textOrEmpty,
+  startsOver: flag,
+  waiting: listOrEmpty(nonEmptyText),
+});
+
+/**
+ * The exits by the ids of the agents' conversations in their rooms. An exit is stored before the service is asked for
+ * it, and removed when the agent's work has ended. So the work ends even if the app is closed in between
+ * (`rooms/agents/roomExit.ts`).
+ */
+const exits = accountDocument('vantorel:roomExits:v1', (value) => readExit(value) ?? null);
+
+export const hydrateRoomExits = exits.hydrate;
+export const flushRoomExits = exits.flush;
+export const clearRoomExitAccount = exits.clearAccount;
+export const roomExitOf = exits.entry;
+
+export const roomExitIds = (accountId: string): string[] =>
+  Object.keys(exits.get()[accountId] ?? {});

@@ -1,0 +1,31 @@
+import { getChatDrafts, removeChatDraft } from '@/storage/documents/chatDrafts';
+import {
+  getChatOutboundMessages,
+  getChatOutboundSessionIds,
+} from '@/storage/documents/chatOutbound';
+import { getRoomDraft, removeRoomDraft } from '@/storage/documents/roomDrafts';
+
+const chatDraftsIn = (accountId: string, roomId: string) =>
+  getChatDrafts(accountId).filter(([, { place }]) => place?.roomId === roomId);
+
+/** The sessions with unsent text for the person's own agents in a room. */
+export function unsentSessionsIn(accountId: string, roomId: string): Set<string> {
+  const waiting = getChatOutboundSessionIds(accountId).filter((sessionId) =>
+    getChatOutboundMessages(accountId, sessionId).some(({ place }) => place?.roomId === roomId),
+  );
+  return new Set([...chatDraftsIn(accountId, roomId).map(([id]) => id), ...waiting]);
+}
+
+/** Whether the person has written something in the room, or to their own agents there, and not sent it. */
+export const hasUnsentIn = (accountId: string, roomId: string): boolean =>
+  getRoomDraft(accountId, roomId) !== null || unsentSessionsIn(accountId, roomId).size > 0;
+
+/**
+ * Deletes the person's unsent text with the room. Text for an agent stays if its session still exists, because
+ * the text is shown there.
+ */
+export function removeUnsentIn(accountId: string, roomId: string): void {
+  const orphans = chatDraftsIn(accountId, roomId).filter(([, { isOrphan }]) => isOrphan);
+  removeRoomDraft(accountId, roomId);
+  removeChatDraft(accountId, ...orphans.map(([id]) => id));
+}
