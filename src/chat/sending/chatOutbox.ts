@@ -300,9 +300,9 @@ export function createChatOutbox(
    * the machine may have lost return together, in their order.
    */
   async function returnUnknown(message: OutgoingMessage): Promise<void> {
-    const others = message.isLost ? outbound().filter(({ isLost }) => isLost) : [];
+    const together = message.isLost ? outbound().filter(({ isLost }) => isLost) : [message];
     const returning: string[] = [];
-    for (const asked of new Map([message, ...others].map((one) => [one.id, one])).values())
+    for (const asked of together)
       if (!asked.mayHaveArrived || (await isUnknownToMachine(asked))) returning.push(asked.id);
     const reason = returning.some((id) => find(id)?.isLost) ? 'mayBeDone' : 'isOverdue';
     giveBack(unsentFrom(outbound(), ...returning), reason);
