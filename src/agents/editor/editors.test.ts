@@ -249,6 +249,18 @@ describe('editing', () => {
     },
   );
 
+  test('a save is sent if the service returns the same settings in another order', async () => {
+    const editor = await openEditor();
+    const managerConfig = { limits: { hours: 1, tokens: 2 } } as never;
+    editor.change('a', { sessionMode: 'manager', managerConfig });
+    edit(editor.form, { displayName: 'b' });
+    const newest = holdNext(editor.client.getAgent);
+    void editor.submission.submit();
+    const reordered = { limits: { tokens: 2, hours: 1 } } as never;
+    await newest(anAgent('a', { sessionMode: 'manager', managerConfig: reordered }));
+    expect(editor.service.get('a')?.displayName).toBe('b');
+  });
+
   test('rights that another device takes away during the test stay away, also when the person tries again', async () => {
     const { form, submission, validate, change, service } = await openEditor();
     edit(form, { modelId: 'big' });

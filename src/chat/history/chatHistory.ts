@@ -18,6 +18,7 @@ import type { PersonalSessionMessage } from '@/storage/bodies/personalSessionBod
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { askWhetherBusy } from '@/sync/account/askWhetherBusy';
 import { newestWatermark, type ReadWatermark } from '@/sync/engine/waitingChanges';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
@@ -49,7 +50,7 @@ export interface ChatHistoryPorts {
   /** The `turnLimit` with which `readLocalHistory` returns these messages again. */
   turnsIn(messages: readonly ChatMessage[]): number;
   syncVisibleBody(sessionId: string): Promise<void>;
-  runtime: Pick<typeof accountRuntime, 'markSessionRead' | 'readActivity'>;
+  runtime: Pick<typeof accountRuntime, 'markSessionRead' | 'readActivity' | 'requestMachine'>;
 }
 
 /** The part of the chat that the person sees and writes in. */
@@ -303,9 +304,13 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   async function showNewest(): Promise<void> {
     // The stored messages are shown first.
     await running;
-    // A question may have been answered while this device was not connected.
-    if (waitsForPerson(chat.getState().session?.activity)) {
-      await ports.runtime.readActivity(sessionId);
+    const { session } = chat.getState();
+    if (session && waitsForPerson(session.activity)) {
+      // The question may have been answered while this device was not connected. If the service doesn't say so, the
+      // question is shown: otherwise nobody could answer.
+      await ports.runtime.readActivity(sessionId).catch(() => {});
+      // The machine may have lost the question in a restart.
+      void askWhetherBusy(session, ports.runtime);
     }
     await syncVisible('visible_history_sync_failed');
     await load();

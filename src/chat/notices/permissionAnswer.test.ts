@@ -223,3 +223,29 @@ it('a person who has left the chat is told that an answer has failed', async () 
   await phone.pass(45_000);
   expect(chat.alerts).toEqual(['a: acp_permission_response_failed']);
 });
+
+it('when the computer was restarted, the question is gone at once, and the conversation says that the task has ended', async () => {
+  const { control, phone, chat, restart, title } = await startQuestion();
+  const ends = async (shown = chat) => {
+    await phone.idle();
+    const { runPhase } = shown.transcript.getState();
+    return [title(shown), runPhase, phone.listed[0]?.activity, shown.rows().at(-1)?.content];
+  };
+  const over = [undefined, 'idle', null, 'chat_run_lost'];
+  control.restartMachine(HOME.machineId);
+  await phone.idle();
+  control.setMachineOnline(HOME.machineId, true);
+  expect(await ends()).toEqual(over);
+  // The service still reports the run, and knows no better after the next start of the app.
+  control.changeSession('a', { title: 'renamed' });
+  expect(await ends()).toEqual(over);
+  control.next('chat.queue.get', { type: 'refuse' }, 9);
+  const again = await restart();
+  expect(await ends(again)).toEqual(over);
+
+  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
+  await again.say('again');
+  await phone.pass(1000);
+  const rows = again.rows().map(({ content }) => content);
+  expect(rows).toEqual(['Hello, a', 'work', 'Go on?', 'chat_run_lost', 'again', 'Done']);
+});

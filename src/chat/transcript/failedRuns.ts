@@ -1,4 +1,6 @@
 import type { ChatMessage } from '@/model/message/chatMessage';
+import { toMs } from '@/model/text/time';
+import type { LostRun } from '@/storage/documents/lostRuns';
 
 /** Whether the agent has begun to answer the message at `index`. */
 export const isAnswered = (messages: readonly ChatMessage[], index: number): boolean =>
@@ -45,4 +47,26 @@ export function withFailedRuns(
       isSentAgain || deliveryState === 'cancelled' || turn.some(({ status }) => status === 'error');
     return { ...message, status: isTold ? 'sent' : 'run_failed', error: undefined };
   });
+}
+
+/**
+ * Adds a row to the end of the turn that a lost run has left unfinished. The row says that no answer will come. It is
+ * not added if the machine has finished the turn after all, or goes on with it.
+ */
+export function withLostRun(
+  rows: readonly ChatMessage[],
+  lost: LostRun | undefined,
+  isAtWork: boolean,
+  content: string,
+): readonly ChatMessage[] {
+  if (!lost) return rows;
+  const begun = rows.findLastIndex(
+    ({ deliveryState, ts }) => deliveryState === 'executing' && ts <= toMs(lost.updatedAt),
+  );
+  const next = rows.findIndex(({ role }, index) => index > begun && role === 'user');
+  if (begun < 0 || (next < 0 && isAtWork)) return rows;
+  const end = next < 0 ? rows.length : next;
+  const ts = rows[end - 1]?.ts ?? 0;
+  const row = { id: `lost_${lost.runId}`, role: 'agent', ts, content, status: 'error' } as const;
+  return [...rows.slice(0, end), row, ...rows.slice(end)];
 }
