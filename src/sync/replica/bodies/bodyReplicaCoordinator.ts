@@ -170,7 +170,8 @@ export class PersonalBodyReplicaSyncCoordinator {
   private async hasAllAnnounced({ id, machineId }: Session): Promise<boolean> {
     const announced = this.plan.highWater.get(id);
     if (announced === undefined || !this.streams.get(machineId)?.isSubscribed()) return false;
-    return (await this.cachedRevision(id)) >= announced;
+    const body = await this.options.store.getState(this.options.accountId, id);
+    return (body?.cachedBodyRevision ?? 0) >= announced;
   }
 
   stop(): void {
