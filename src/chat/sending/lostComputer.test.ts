@@ -74,7 +74,8 @@ describe.each(Object.entries(LOSSES))('after the computer %s', (_, { prepare, ha
     await lose();
     await phone.pass(30_000);
     expect([chat.text(), chat.cards()]).toEqual(['Next\n\nLast', []]);
-    expect(chat.rows().map(({ content }) => content)).toEqual([...OLD, 'work', 'Go on?']);
+    const rows = [...OLD, 'work', 'Go on?', 'chat_run_lost'];
+    expect(chat.rows().map(({ content }) => content)).toEqual(rows);
     expect(received()).toEqual(['work']);
   });
 
