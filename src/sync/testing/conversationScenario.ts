@@ -270,6 +270,12 @@ export const conversationScenario = scenario<Memory>({
         () => !memory.chats.filter((id) => isLive(world, id) && control.stopAgent(id)).length,
         { interval: 2, timeout: 10_000 },
       );
+    // A computer that was installed anew reports a conversation only when something is written in it. A phone that has
+    // forgotten the conversation doesn't list it before.
+    const unreported = memory.losses > 0 ? control.sessions(HOME.userId) : [];
+    for (const { id, localReady } of unreported)
+      if (localReady) control.addMessage(id, { id: `last_${id}`, ts: Date.now(), payload: 'Bye' });
+    await phone.pass(60_000);
     for (const id of memory.chats.filter((chat) => phone.listed.some(({ id }) => id === chat))) {
       const chat = open(world, memory, id);
       const unsent = () =>
@@ -294,10 +300,6 @@ export const conversationScenario = scenario<Memory>({
       expect(shown, `the rows of ${id}`).toEqual([...new Set(shown)]);
     }
     await stopAgents();
-    // A computer that was installed anew reports a conversation only when something is written in it.
-    const unreported = memory.losses > 0 ? control.sessions(HOME.userId) : [];
-    for (const { id, localReady } of unreported)
-      if (localReady) control.addMessage(id, { id: `last_${id}`, ts: Date.now(), payload: 'Bye' });
     await phone.pass(1000);
   },
 
@@ -326,7 +328,9 @@ export const conversationScenario = scenario<Memory>({
       .getChatOutboundSessionIds(HOME.userId)
       .filter((sessionId) => !hasForgotten || isLive(world, sessionId))
       .flatMap((sessionId) => app.getChatOutboundMessages(HOME.userId, sessionId))
-      .filter(({ deliveryState }) => deliveryState !== 'cancelled');
+      .filter(({ deliveryState }) => deliveryState !== 'cancelled')
+      // If both the computer and the phone have lost a conversation, this is the only copy of the message.
+      .filter(({ deliveryState }) => !hasForgotten || !losses || deliveryState !== 'completed');
     expect(unsettled).toEqual([]);
 
     const sessions = control.sessions(HOME.userId).filter(({ localReady }) => localReady);
