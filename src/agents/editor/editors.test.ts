@@ -119,6 +119,19 @@ describe('creating', () => {
     expect(onCreated.mock.calls).toEqual([['new1']]);
   });
 
+  test('an agent is created although the service cannot list the agents, and then only once', async () => {
+    const { submission, client, change, onCreated } = openCreation();
+    client.listAgents.mockRejectedValueOnce(new Error('Internal error'));
+    client.createAgent.mockImplementationOnce(async (draft) => {
+      change('new1', draft);
+      throw new Error('Network request failed');
+    });
+    await submission.submit();
+    await submission.submit();
+    expect(client.createAgent).toHaveBeenCalledOnce();
+    expect(onCreated.mock.calls).toEqual([['new1']]);
+  });
+
   test('a creation is not repeated after another account has signed in', async () => {
     const { submission, client, isSignedIn } = openCreation();
     client.createAgent.mockRejectedValueOnce(new Error('Network request failed'));

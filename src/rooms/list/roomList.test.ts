@@ -235,11 +235,13 @@ test('a new room is opened, unless its dialog was closed before the service answ
   };
   list.setCreating(true);
   const awaited = await create('awaited');
-  list.handleCreated(awaited);
+  list.handleCreated(awaited, true);
   expect(list.openRoom).toHaveBeenCalledExactlyOnceWith(awaited.id);
 
   const late = await create('late');
-  list.handleCreated(late);
+  list.setCreating(true);
+  list.handleCreated(late, false);
+  expect(list.getState().creating).toBe(true);
   expect(room(late.id).name).toBe('late');
   expect(list.openRoom).toHaveBeenCalledOnce();
 });
