@@ -273,8 +273,11 @@ export const conversationScenario = scenario<Memory>({
     // A computer that was installed anew reports a conversation only when something is written in it. A phone that has
     // forgotten the conversation doesn't list it before.
     const unreported = memory.losses > 0 ? control.sessions(HOME.userId) : [];
-    for (const { id, localReady } of unreported)
+    for (const { id, localReady } of unreported) {
       if (localReady) control.addMessage(id, { id: `last_${id}`, ts: Date.now(), payload: 'Bye' });
+      // The service still lists the runs that the computer has lost.
+      if (memory.chats.includes(id) && !control.isBusy(id)) control.setActivity(id, null);
+    }
     await phone.pass(60_000);
     for (const id of memory.chats.filter((chat) => phone.listed.some(({ id }) => id === chat))) {
       const chat = open(world, memory, id);
