@@ -12,7 +12,14 @@ export function SharedMachineLine({ machineId }: { machineId: string | undefined
   const machine = useMachineById(machineId);
   if (!machine || !sharedBy(machine, t)) return null;
   return (
-    <Text step="metadata" tone="secondary" centred style={styles.line} testID="shared-machine">
+    <Text
+      step="metadata"
+      tone="secondary"
+      centred
+      numberOfLines={2}
+      style={styles.line}
+      testID="shared-machine"
+    >
       {visibleName(machineLabel(machine, t))}
     </Text>
   );

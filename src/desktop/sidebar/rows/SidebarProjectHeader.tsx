@@ -190,7 +190,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
-  words: { flexShrink: 1, minWidth: 0 },
+  words: { flexShrink: 1, minWidth: 0, paddingVertical: 4 },
   status: { flexShrink: 0 },
   unread: { marginLeft: 'auto' },
   buttons: { flexDirection: 'row' },
