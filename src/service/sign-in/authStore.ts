@@ -2,8 +2,8 @@ import { create } from 'zustand';
 import type { AuthUser } from '@/model/account/authUser';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { readAuthUser } from '@/model/read/readAuthUser';
+import { hasPage } from '@/platform/browserPage';
 import type { KeyValueStore } from '@/platform/keyValue/types';
-import { isKeychain } from '@/platform/secrets';
 import { retryStorage } from '@/service/http/retryStorage';
 import {
   type DesktopCredentialStatus,
@@ -231,6 +231,6 @@ function parseRecord(text: string | null): [DesktopCredentialStatus, StoredSessi
 }
 
 export const useAuthStore = createAuthStore(authStorage, {
-  isShared: !isKeychain,
+  isShared: hasPage,
   report: setDesktopAuthRecoveryStatus,
 });
