@@ -17,7 +17,8 @@ interface Props {
   inviteLoading: boolean;
   roomId: string;
   browserLogoutAvailable: boolean;
-  onOpenSchedules(): void;
+  /** Leave this out if the guest can't see the scheduled tasks. */
+  onOpenSchedules?(): void;
   onRetry(): void;
   onClose(): void;
 }
@@ -39,15 +40,21 @@ export function ScopedRoomDialogs({ visible, roomName, roomId, ...props }: Props
       <Card>
         <AppLinks />
       </Card>
-      <Section>
-        <Row
-          icon="calendar-outline"
-          title={t('schedules_title')}
-          onPress={props.onOpenSchedules}
-          testID="room-schedules"
-        />
-        {props.browserLogoutAvailable && <RoomBrowserLogoutButton roomId={roomId} variant="menu" />}
-      </Section>
+      {(props.onOpenSchedules || props.browserLogoutAvailable) && (
+        <Section>
+          {props.onOpenSchedules && (
+            <Row
+              icon="calendar-outline"
+              title={t('schedules_title')}
+              onPress={props.onOpenSchedules}
+              testID="room-schedules"
+            />
+          )}
+          {props.browserLogoutAvailable && (
+            <RoomBrowserLogoutButton roomId={roomId} variant="menu" />
+          )}
+        </Section>
+      )}
     </WebDialog>
   );
 }
