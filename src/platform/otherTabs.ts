@@ -1,3 +1,5 @@
+import { hasPage } from '@/platform/browserPage';
+
 /** The longest time to wait for another tab, which the browser may have paused. */
 const PATIENCE_MS = 20_000;
 
@@ -17,4 +19,15 @@ export async function inOneTab<Result>(name: string, work: () => Promise<Result>
     return running;
   };
   return locks.request(name, { signal: patience.signal }, start).catch(() => running ?? work());
+}
+
+/** Passes values to the other tabs of a browser. Returns the function that sends one. */
+export function connectTabs<Value>(
+  name: string,
+  onValue: (value: Value) => void,
+): (value: Value) => void {
+  if (!hasPage || typeof BroadcastChannel === 'undefined') return () => {};
+  const channel = new BroadcastChannel(name);
+  channel.onmessage = ({ data }: MessageEvent<Value>) => onValue(data);
+  return (value) => channel.postMessage(value);
 }
