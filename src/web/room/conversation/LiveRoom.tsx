@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { usesDesktopScopedRoomTypography } from '@/chat-page/font/chatFont';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
+import { visibleName } from '@/model/text/visibleText';
 import { hasFinePointer } from '@/platform/browserPage';
 import { dismissDialogs } from '@/platform/dialogs/drawnDialogs';
 import { runtimePlatform } from '@/platform/os';
@@ -73,7 +74,7 @@ export function LiveRoom({ roomId, access, state, conversation, namesGuest }: Li
       <View>
         {namesGuest && (
           <Text role="status" step="secondary" tone="secondary" centred testID="room-guest">
-            {t('room_browser_signed_in_as', { name: currentUser.name })}
+            {t('room_browser_signed_in_as', { name: visibleName(currentUser.name) })}
           </Text>
         )}
         <PageFileDrops>
@@ -98,6 +99,7 @@ export function LiveRoom({ roomId, access, state, conversation, namesGuest }: Li
         <GuestRoomMenu
           access={access}
           onJoinPolicy={conversation.setJoinPolicy}
+          onLoggedOut={conversation.end}
           onClose={() => setMenuOpen(false)}
         />
       )}

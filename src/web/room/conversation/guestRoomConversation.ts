@@ -206,6 +206,8 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       stopFollowing = followRoom();
     },
     stop: () => close('loading'),
+    /** Call this when the guest has logged out. */
+    end: () => close('unavailable'),
 
     follow: messages.follow,
     loadOlder: messages.loadOlder,

@@ -14,11 +14,12 @@ interface Props {
   access: GuestRoomAccess;
   /** Called with the room's join policy, which the service sends with the invitation link. */
   onJoinPolicy(policy: RoomJoinPolicy): void;
+  onLoggedOut(): void;
   onClose(): void;
 }
 
 /** The room's menu. It is open while mounted. */
-export function GuestRoomMenu({ access, onJoinPolicy, onClose }: Props) {
+export function GuestRoomMenu({ access, onJoinPolicy, onLoggedOut, onClose }: Props) {
   const { room, members, currentUser } = access;
   const [showsSchedules, setShowsSchedules] = useState(false);
   const isRestored = useSignInRestored();
@@ -50,6 +51,7 @@ export function GuestRoomMenu({ access, onJoinPolicy, onClose }: Props) {
       browserLogoutAvailable={access.browserLogoutAvailable}
       onOpenSchedules={hasOwnAccount ? () => setShowsSchedules(true) : undefined}
       onRetry={invitation.load}
+      onLoggedOut={onLoggedOut}
       onClose={onClose}
     />
   );

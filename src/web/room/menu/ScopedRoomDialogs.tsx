@@ -20,6 +20,7 @@ interface Props {
   /** Leave this out if the guest can't see the scheduled tasks. */
   onOpenSchedules?(): void;
   onRetry(): void;
+  onLoggedOut(): void;
   onClose(): void;
 }
 
@@ -51,7 +52,11 @@ export function ScopedRoomDialogs({ visible, roomName, roomId, ...props }: Props
             />
           )}
           {props.browserLogoutAvailable && (
-            <RoomBrowserLogoutButton roomId={roomId} variant="menu" />
+            <RoomBrowserLogoutButton
+              roomId={roomId}
+              onLoggedOut={props.onLoggedOut}
+              variant="menu"
+            />
           )}
         </Section>
       )}
