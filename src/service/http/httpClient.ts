@@ -288,9 +288,9 @@ const serviceClient = createApiClient({
     getUser: () => useAuthStore.getState().user,
     noteServed: noteAccountExists,
     login: (...signIn) => useAuthStore.getState().login(...signIn),
+    followOtherTabs: () => useAuthStore.getState().followOtherTabs(),
     // The client signs out because the service has refused the tokens. The sign-in screen then tells the
     // person why.
-    followOtherTabs: () => useAuthStore.getState().followOtherTabs(),
     logout() {
       const ended = useAuthStore.getState().logout();
       setDesktopAuthRecoveryStatus('expired');

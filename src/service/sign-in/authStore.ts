@@ -176,10 +176,11 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
     },
 
     async followOtherTabs() {
-      if (!isShared) return;
-      await get().flushStorage();
       const { token, refreshToken, user } = get();
-      if (user) await follow({ token, refreshToken, user });
+      if (!isShared || !user) return;
+      await enqueue(async () => {
+        await follow({ token, refreshToken, user });
+      });
     },
 
     async flushStorage() {

@@ -74,8 +74,8 @@ function openBrowser(travel: () => Promise<void>) {
   return {
     expire: service.expire,
     async signIn(tab: 0 | 1, person: Person) {
-      const { isAuthenticated, login } = tabs[tab].getState();
-      if (isAuthenticated) return;
+      const { user: before, login } = tabs[tab].getState();
+      if (before?.id === person) return;
       current = person;
       isRevoked = false;
       const { token, refreshToken, user } = service.issue(person);
@@ -132,7 +132,11 @@ test('two people share a browser: each request is sent as the person on the scre
       if (name === 'expire') await scheduler.waitIdle();
       const result = await browser[name](tab, person);
       if (result) requests.push(result.sent);
-      for (let n = 0; n < arrivals && scheduler.count() > 0; n += 1) await scheduler.waitOne();
+      for (let n = 0; n < arrivals && scheduler.count() > 0; n += 1) {
+        await scheduler.waitOne();
+        // What a tab does with an answer, such as reading and writing the sign-in, is not interrupted by the other tab.
+        await new Promise(setImmediate);
+      }
       browser.check();
     }
     await scheduler.waitFor(Promise.all(requests));
