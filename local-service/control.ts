@@ -214,8 +214,11 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** Deletes a project with its sessions, as another device of the account would. */
     deleteProject: (accountId: string, id: string): string[] =>
       state.projects.remove(accountId, id),
-    setActivity: (id: string, activity: SessionActivity | null): void =>
-      sessions.setActivity(id, activity),
+    /** Reports what an agent does. Its machine says that the agent is busy, until another run is reported. */
+    setActivity: (id: string, activity: SessionActivity | null): void => {
+      daemonOf(id).pretendedRuns.set(id, activity?.runId);
+      sessions.setActivity(id, activity);
+    },
     /** Changes a session's read or pinned state as another device of the account would. */
     changeUserState: (id: string, change: UserStateChange): void =>
       sessions.changeUserState(id, change),

@@ -87,6 +87,8 @@ export class Daemon {
    * demo.
    */
   readonly scripts: AgentStep[][] = [];
+  /** The ids of runs that no agent does, but that a test has reported, by session. They keep the agent busy. */
+  readonly pretendedRuns = new Map<string, string | undefined>();
   private readonly openSessions = new Map<string, OpenSession>();
   /** Sessions that have changed while the machine was offline, each with the `attention` to report. */
   private readonly unreported = new Map<string, string | undefined>();
@@ -178,6 +180,7 @@ export class Daemon {
   loseRuns(): void {
     for (const { agent } of this.openSessions.values()) agent.loseRun();
     this.unreportedActivities.clear();
+    this.pretendedRuns.clear();
   }
 
   /** Called when the machine is back on the network. Reports what has happened in the meantime. */
@@ -241,6 +244,7 @@ export class Daemon {
 
   queueOf(sessionId: string) {
     const { agent } = this.openSession(sessionId);
+    const runId = this.service.session(sessionId)?.activity?.runId;
     const pending = agent.queue.map((delivery) => ({
       id: delivery.queueMessageId,
       clientMessageId: delivery.clientMessageId,
@@ -252,7 +256,7 @@ export class Daemon {
     return {
       ...this.identity,
       sessionId,
-      busy: agent.busy,
+      busy: agent.busy || (!!runId && this.pretendedRuns.get(sessionId) === runId),
       pending,
       visiblePending: pending,
       controllablePending: pending,

@@ -1,7 +1,7 @@
 import type { TFunction } from 'i18next';
 import { describeOpenWork, NO_OPEN_WORK, type OpenWork } from '@/chat/ending/conversationEnd';
 import { i18n } from '@/i18n/setup';
-import type { Room, RoomMember } from '@/model/room/room';
+import type { RoomMember, RoomSummary } from '@/model/room/room';
 import { confirm } from '@/platform/dialogs';
 import { nameFirst } from '@/ui/text/nameFirst';
 import { isRoomReadOnly } from './roomPermissions';
@@ -91,8 +91,14 @@ export function describeRoomConfirmation(
   }
 }
 
-export const recordDeletionOf = (room: Pick<Room, 'name' | 'status' | 'membershipStatus'>) =>
-  ({ kind: 'delete-record', roomName: room.name, active: !isRoomReadOnly(room) }) as const;
+export const recordDeletionOf = (
+  room: Pick<RoomSummary, 'name' | 'status' | 'membershipStatus' | 'isHidden'>,
+) =>
+  ({
+    kind: 'delete-record',
+    roomName: room.name,
+    active: !room.isHidden && !isRoomReadOnly(room),
+  }) as const;
 
 /** Opens the phone's dialog. Resolves to whether the person confirms the change. */
 export function confirmRoomChange(change: RoomConfirmation): Promise<boolean> {

@@ -46,7 +46,7 @@ export const contextOf = (summary: RoomSummary): Omit<RoomContext, 'members'> =>
   membershipId: summary.membershipId,
 });
 
-/** Null if the room is not stored. */
+/** Null if the room is not stored, or is hidden. */
 export async function readStoredRoom(
   store: Pick<StoredRoomStore, 'getRoomSummaries' | 'getRoomMembers'>,
   accountId: string,
@@ -57,7 +57,7 @@ export async function readStoredRoom(
     store.getRoomMembers(accountId, roomId),
   ]);
   const summary = summaries.find(({ id }) => id === roomId);
-  if (!summary) return null;
+  if (!summary || summary.isHidden) return null;
   return { ...contextOf(summary), members: rows.map(({ payload }) => payload) };
 }
 
@@ -84,6 +84,7 @@ function withFetched(held: RoomSummary, { room, membershipId, members }: RoomCon
     membershipStatus: room.membershipStatus ?? held.membershipStatus,
     lastSequence: maxRoomSequence(held.lastSequence, room.lastSequence),
     isVisited: isVisitor && held.isVisited,
+    isHidden: undefined,
   };
 }
 

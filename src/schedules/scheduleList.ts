@@ -114,7 +114,7 @@ interface ScheduleListPorts {
   /** Where the edits of a task are stored until they are saved or discarded. */
   draftOf(taskId: string): DocumentEntry<ScheduleDraft>;
   confirmDiscard(): Promise<boolean>;
-  /** Called if a change has failed after the list was closed. */
+  /** Called if a change has failed after the list was closed, or while another task is open. */
   tellFailure(failure: ListFailure): void;
 }
 
@@ -198,11 +198,15 @@ export function createScheduleList(
     const endsEditing = !failure && (action === 'update' || action === 'delete');
     // The person may have left the list during the change, opened it again and typed more.
     if (endsEditing && draft.get() === stored) draft.remove();
-    if (isCurrent()) {
+    /** Null if the person has closed the task during the change. The sheet may then show another task. */
+    function ownSheet(): OpenSchedule | null {
       const { open } = getState();
+      return open?.task.id === task.id ? open : null;
+    }
+    if (isCurrent()) {
+      const open = ownSheet();
       // After a pause, the sheet stays open if it contains unsaved texts.
-      const closesSheet = endsEditing || !open || !isEdited(open);
-      if (!failure && closesSheet) update({ open: null });
+      if (!failure && open && (endsEditing || !isEdited(open))) update({ open: null });
       // The change was not made. So if the task has a new time, that time comes from another device.
       if (failure && failure !== 'failure_unconfirmed' && open?.sent) {
         showEdited({ ...open, sent: { ...open.sent, before: undefined } });
@@ -210,13 +214,14 @@ export function createScheduleList(
       // Another device may have changed the task first. The sheet then shows the new version.
       await reload();
     }
-    const { open } = getState();
+    const open = ownSheet();
     const isTimeUnclear = failure === 'schedules_time_unclear';
     // The sheet shows a refused time at its field. For a task that has ended, it shows the state instead of an error.
     const isInSheet = open && (isTimeUnclear || !isAliveSchedule(open.task));
     const shown = !isInSheet && (isTimeUnclear ? 'schedules_failed' : failure);
-    update({ changing: null, ...(shown && { failure: shown }) });
-    if (shown && !isStarted) tellFailure(shown);
+    const isLeft = !isStarted || (!open && !!getState().open);
+    update({ changing: null, ...(shown && !isLeft && { failure: shown }) });
+    if (shown && isLeft) tellFailure(shown);
     return failure;
   }
 

@@ -328,6 +328,21 @@ test('a sheet closed during a save keeps its edits until they are saved, and a f
   expect(state().open?.prompt.text).toBe('Mine');
 });
 
+test('the end of a change does not close or change the sheet of another task', async () => {
+  const { list, state, control, daily, once, tellFailure } = await openTasks();
+  for (const isRefused of [false, true]) {
+    if (isRefused) control.next('POST /schedules', { type: 'refuse', status: 403 });
+    list.openTask(state().tasks.find(({ id }) => id === daily.id) ?? daily);
+    list.edit('prompt', `Mine ${isRefused}`);
+    const saving = list.save();
+    await list.closeTask();
+    list.openTask(once);
+    await saving;
+    expect(state()).toMatchObject({ open: { task: { id: once.id } }, failure: null });
+  }
+  expect(tellFailure.mock.calls).toEqual([['schedules_failed']]);
+});
+
 test('tasks are loaded every 15 s, after a failure every 5 s, but not while one is open or after `stop`', async () => {
   const { list, state, daily, read } = await openTasks();
   const readsIn = async (ms: number) => {

@@ -1,7 +1,7 @@
 import { backoff } from '@/model/async/backoff';
 import { delay } from '@/model/async/delay';
 import { failureStatus, hasAnswered, isDenied } from '@/model/failure/apiErrorStatus';
-import { isTimeout } from '@/model/failure/noAnswer';
+import { isTimeout, isWithoutAnswer } from '@/model/failure/noAnswer';
 import {
   isUnconfirmed,
   type UncheckableChange,
@@ -23,8 +23,7 @@ export type Proof<Made> =
   /**
    * Looks for the result of the change, and returns it. `failure` is what the request has failed with.
    *
-   * To recognise a new record, read the service's list before the request. The list in a store may lack a record that
-   * another device has created.
+   * To recognise a new record, compare with what the service had before the request (`comparedWith`).
    */
   | { find(wasRefused: boolean, failure: unknown): Promise<Made | null | undefined> }
   /** Only tells whether the change was made. `change` then returns undefined. */
@@ -38,6 +37,30 @@ export type Proof<Made> =
 type Result<Made, Given extends Proof<Made>> = Given extends { isMade: unknown }
   ? Made | undefined
   : Made;
+
+/** The `find` of a change whose result can't be recognised. */
+export async function cannotTell(wasRefused: boolean): Promise<null> {
+  if (wasRefused) return null;
+  throw new UnconfirmedChangeError();
+}
+
+/**
+ * A proof that compares with what the service had before the request. `readBefore` must ask the service: a store may
+ * lack a record that another device has created. If the service answers with an error, it may make the change all the
+ * same, so the change is sent, and only its result could not be recognised. Fails if there is no answer at all.
+ */
+export async function comparedWith<Before, Made>(
+  readBefore: () => Promise<Before>,
+  find: (before: Before) => Promise<Made | null | undefined>,
+): Promise<{ find(wasRefused: boolean): Promise<Made | null | undefined> }> {
+  try {
+    const before = await readBefore();
+    return { find: () => find(before) };
+  } catch (error) {
+    if (isWithoutAnswer(error)) throw error;
+    return { find: cannotTell };
+  }
+}
 
 /** For this long after the request, the app looks for the result. */
 const PATIENCE_MS = 60_000;

@@ -234,8 +234,9 @@ test('before a sign-out, the app knows of unsent texts of every kind', async () 
   const { phone } = await writeEverywhere();
   const { UNSENT_WRITING, hasUnsentWords } = phone.app;
   const found = UNSENT_WRITING.filter(({ hasWords }) => hasWords(userId));
-  // There is no waiting message. Answered questions never count, because their answers were sent.
-  expect(found).toHaveLength(UNSENT_WRITING.length - 2);
+  // There is no waiting message. Answered questions, lost runs and agents that leave their rooms never count, because
+  // nobody has written them.
+  expect(found).toHaveLength(UNSENT_WRITING.length - 4);
   expect(hasUnsentWords('somebody else')).toBe(false);
 });
 

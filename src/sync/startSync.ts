@@ -1,3 +1,4 @@
+import { checkWaitingAgents } from '@/sync/account/checkWaitingAgents';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { startSyncLifecycle } from '@/sync/lifecycle/startSyncLifecycle';
 import { startPersonalBodyReplicaSync } from '@/sync/replica/bodies/startPersonalBodyReplicaSync';
@@ -15,7 +16,12 @@ export function startSync(audience?: SyncAudience): () => void {
 
   async function startReplicas(): Promise<void> {
     await getSyncEngine()?.storedListsShown();
-    if (!isStopped) stops.push(startPersonalBodyReplicaSync(), startRoomReplicaSync(audience));
+    if (isStopped) return;
+    stops.push(
+      startPersonalBodyReplicaSync(),
+      startRoomReplicaSync(audience),
+      checkWaitingAgents(),
+    );
   }
   void startReplicas();
 

@@ -119,6 +119,19 @@ describe('creating', () => {
     expect(onCreated.mock.calls).toEqual([['new1']]);
   });
 
+  test('an agent is created although the service cannot list the agents, and then only once', async () => {
+    const { submission, client, change, onCreated } = openCreation();
+    client.listAgents.mockRejectedValueOnce(new Error('Internal error'));
+    client.createAgent.mockImplementationOnce(async (draft) => {
+      change('new1', draft);
+      throw new Error('Network request failed');
+    });
+    await submission.submit();
+    await submission.submit();
+    expect(client.createAgent).toHaveBeenCalledOnce();
+    expect(onCreated.mock.calls).toEqual([['new1']]);
+  });
+
   test('a creation is not repeated after another account has signed in', async () => {
     const { submission, client, isSignedIn } = openCreation();
     client.createAgent.mockRejectedValueOnce(new Error('Network request failed'));
@@ -248,6 +261,18 @@ describe('editing', () => {
       expect(service.get('a')).toEqual({ ...restricted, ...fields });
     },
   );
+
+  test('a save is sent if the service returns the same settings in another order', async () => {
+    const editor = await openEditor();
+    const managerConfig = { limits: { hours: 1, tokens: 2 } } as never;
+    editor.change('a', { sessionMode: 'manager', managerConfig });
+    edit(editor.form, { displayName: 'b' });
+    const newest = holdNext(editor.client.getAgent);
+    void editor.submission.submit();
+    const reordered = { limits: { tokens: 2, hours: 1 } } as never;
+    await newest(anAgent('a', { sessionMode: 'manager', managerConfig: reordered }));
+    expect(editor.service.get('a')?.displayName).toBe('b');
+  });
 
   test('rights that another device takes away during the test stay away, also when the person tries again', async () => {
     const { form, submission, validate, change, service } = await openEditor();

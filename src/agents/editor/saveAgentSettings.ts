@@ -1,5 +1,6 @@
-import { agentWorkspaceDraftSignature as signatureOf } from '@/agents/form/agentDraft';
+import { toAgentWorkspaceDraft as settingsOf } from '@/agents/form/agentDraft';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
+import { deepEqual } from '@/model/value/deepEqual';
 import type { agentAccountClient } from '@/sync/account/clients/agentAccountClient';
 
 /**
@@ -13,7 +14,7 @@ export async function saveAgentSettings(
   draft: AgentWorkspaceDraft,
 ): Promise<Agent> {
   const newest = await client.getAgent(edited.id);
-  if (!newest.isEditable || signatureOf(newest) !== signatureOf(edited)) {
+  if (!newest.isEditable || !deepEqual(settingsOf(newest), settingsOf(edited))) {
     throw new Error('agent_changed_elsewhere');
   }
   return client.updateAgent(edited.id, draft);

@@ -9,8 +9,8 @@ import { countWorkersAtWork } from './workersAtWork';
 // What ends with a conversation. The agent may be working when its conversation ends, and scheduled tasks would start
 // the agent again later, although no screen shows the conversation any more.
 //
-// "Delete session" and "Delete agent" ask the question of step 1, and then only delete: service and machines end the work
-// of deleted sessions themselves (`endingSchedules.ts`). "Leave group" and "Start over" follow all these steps:
+// "Delete session", "Delete agent" and "Start over" ask the question of step 1, and then only delete: service and machines
+// end the work of deleted sessions themselves (`endingSchedules.ts`). "Leave group" follows all these steps:
 //
 //     1. The question names the running task, and the numbers of scheduled tasks and of workers that still work
 //        (`readOpenWork`, `describeOpenWork`).
@@ -18,8 +18,8 @@ import { countWorkersAtWork } from './workersAtWork';
 //     3. The running task is stopped, and then the scheduled tasks are deleted (`endOpenWork`).
 //     4. If the service has not confirmed step 3, the person reads what may still run (`describeLeftWork`).
 //
-// If the app is closed after step 2, the agents that have left a room or started over there are remembered, and the next
-// start goes on with step 3 (`rooms/agents/roomExit.ts`). Workers are not stopped: they have conversations of their own.
+// If the app is closed after step 2, or a machine can't be reached, the agents that have left a room are remembered, and
+// step 3 is done later (`rooms/agents/roomExit.ts`). Workers are not stopped: they have conversations of their own.
 
 type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
 

@@ -15,10 +15,11 @@ import { tellLeftWork } from './tellLeftWork';
 /**
  * Tells the person if the service still lists tasks of deleted sessions as active. `name` is what the person has deleted.
  */
-function tellLeftSchedules(name: string, sessionIds: readonly string[]): void {
+export function tellLeftSchedules(name: string, sessionIds: readonly string[]): void {
   const isSignedIn = whileSameAccount();
   askUntilAnswered(
-    () => findSchedules(sessionIds, scheduleClient),
+    // After a sign-out, the next account would be asked.
+    () => findSchedules(isSignedIn() ? sessionIds : [], scheduleClient),
     async ({ tasks, unreadable }) => {
       if (tasks.length + unreadable === 0) return;
       await whenNobodyTypes();
@@ -54,7 +55,7 @@ interface AgentCalls {
 export const endingAgentSchedules =
   ({ getAgent, deleteAgent }: AgentCalls) =>
   async (agentId: string): Promise<void> => {
-    const agent = await getAgent(agentId);
+    const agent = await getAgent(agentId).catch(() => null);
     await deleteAgent(agentId);
     if (agent)
       tellLeftSchedules(

@@ -296,9 +296,10 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
   async function showNewest(): Promise<void> {
     // The stored messages are shown first.
     await running;
-    // A question may have been answered while this device was not connected.
     if (waitsForPerson(chat.getState().session?.activity)) {
-      await ports.runtime.readActivity(sessionId);
+      // The question may have been answered while this device was not connected. If the service doesn't say so, the
+      // question is shown: otherwise nobody could answer.
+      await ports.runtime.readActivity(sessionId).catch(() => {});
     }
     await syncVisible('visible_history_sync_failed');
     await load();

@@ -362,8 +362,9 @@ describe('a chat that has missed 700 messages, which arrive in four pages of a s
   });
 
   it("shows only today's open question, not yesterday's answered one", async () => {
-    const activity = { runId: 'run', runPhase: 'waiting_approval' as const };
-    const { phone, chat } = await openAfterTheNight({ activity });
+    const { phone, chat } = await openAfterTheNight({}, async ({ control }) =>
+      control.setActivity('night', { runId: 'run', runPhase: 'waiting_approval' }),
+    );
     const asked = () => chat.permission.getState().question?.approval?.title;
     const titles = new Set([asked()]);
     chat.permission.subscribe(() => titles.add(asked()));

@@ -6,6 +6,7 @@ import { HOME } from '../../../local-service/server';
 const RESPOND = 'agent.permission.respond';
 const PULL = 'session.history.sync';
 const DELTA = 'session.body.replica.delta';
+const MINUTE_MS = 60_000;
 
 const questions = (...titles: string[]): Question[] =>
   titles.map((title) => ({ title, content: title }));
@@ -222,4 +223,73 @@ it('a person who has left the chat is told that an answer has failed', async () 
   chat.close();
   await phone.pass(45_000);
   expect(chat.alerts).toEqual(['a: acp_permission_response_failed']);
+});
+
+it('when the computer was restarted, the question is gone at once, and the conversation says that the task has ended', async () => {
+  const { control, phone, chat, restart, title } = await startQuestion();
+  const ends = async (shown = chat) => {
+    await phone.idle();
+    const { runPhase } = shown.transcript.getState();
+    return [title(shown), runPhase, phone.listed[0]?.activity, shown.rows().at(-1)?.content];
+  };
+  const over = [undefined, 'idle', null, 'chat_run_lost'];
+  control.restartMachine(HOME.machineId);
+  await phone.idle();
+  control.setMachineOnline(HOME.machineId, true);
+  expect(await ends()).toEqual(over);
+  // The service still reports the run, and knows no better after the next start of the app.
+  control.changeSession('a', { title: 'renamed' });
+  expect(await ends()).toEqual(over);
+  control.next('chat.queue.get', { type: 'refuse' }, 9);
+  const again = await restart();
+  expect(await ends(again)).toEqual(over);
+
+  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
+  await again.say('again');
+  await phone.pass(1000);
+  const rows = again.rows().map(({ content }) => content);
+  expect(rows).toEqual(['Hello, a', 'work', 'Go on?', 'chat_run_lost', 'again', 'Done']);
+});
+
+it('every task that a restart of the computer has ended stays marked', async () => {
+  const { control, phone, chat, keepAgentBusy } = await startQuestion();
+  for (const isLast of [false, true]) {
+    control.restartMachine(HOME.machineId);
+    await phone.idle();
+    control.setMachineOnline(HOME.machineId, true);
+    await phone.idle();
+    if (!isLast) await keepAgentBusy(chat);
+  }
+  const lost = ['work', 'Go on?', 'chat_run_lost'];
+  expect(chat.rows().map(({ content }) => content)).toEqual(['Hello, a', ...lost, ...lost]);
+});
+
+it('a task that was finished while the phone slept never seems to be lost', async () => {
+  const { control, phone, chat, until, allowElsewhere } = await startQuestion();
+  const contents = new Set<string>();
+  chat.transcript.subscribe(() => {
+    for (const { content } of chat.rows()) contents.add(content);
+  });
+  phone.setActivity('background');
+  await phone.pass(MINUTE_MS);
+  await allowElsewhere();
+  await until(() => !control.isBusy('a'));
+  // The machine says that its agent is idle before the service has listed the activities.
+  phone.disturb = ({ name }) =>
+    name === 'GET /sessions/activities' || name === PULL ? 1000 : 'pass';
+  phone.setActivity('active');
+  await phone.pass(MINUTE_MS);
+  expect(chat.transcript.getState().runPhase).toBe('idle');
+  expect([...contents]).toEqual(['Hello, a', 'work', 'Go on?']);
+});
+
+it('a question that was answered while the app was closed is gone, even if the service does not list the activities', async () => {
+  const { control, phone, until, restart, allowElsewhere, title } = await startQuestion();
+  phone.kill();
+  await allowElsewhere();
+  await until(() => !control.isBusy('a'));
+  control.next('GET /sessions/activities', { type: 'refuse' }, Number.POSITIVE_INFINITY);
+  const again = await restart();
+  await phone.pass(1000);
+  expect([title(again), phone.listed[0]?.activity]).toEqual([undefined, null]);
 });

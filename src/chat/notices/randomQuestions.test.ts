@@ -12,13 +12,12 @@ import { HOME } from '../../../local-service/server';
 const { machineId } = HOME;
 const numRuns = Number(process.env.RUNS ?? 8);
 const RESPOND = 'agent.permission.respond';
+const PULL = 'session.history.sync';
 const MINUTE_MS = 60_000;
 /** How late everything arrives from a slow machine, or from a slow service. */
 const SLOW_MS = 6000;
 /** This long after it has connected, the phone shows the open question. */
 const CATCH_UP_MS = 8000;
-/** After this time, the phone no longer shows a question that the machine has lost in a restart. */
-const FORGOTTEN_MS = 6 * MINUTE_MS;
 
 const question = (title: string): Question => ({ title, content: 'npm test' });
 const ask = (title: string): AgentStep => ({ do: 'ask', ...question(title) });
@@ -129,6 +128,8 @@ const STEPS: Record<string, (run: Run, pick: number) => unknown> = {
   refuseAnswer: ({ control }) => control.next(RESPOND, { type: 'refuse' }),
   loseAnswer: ({ control }, pick) =>
     control.next(RESPOND, { type: pick % 2 ? 'hang' : 'loseAnswer' }),
+  refuseNews: ({ control }, pick) =>
+    control.next(pick % 2 ? 'GET /sessions/activities' : PULL, { type: 'refuse' }, 1 + (pick % 5)),
   slowMachine({ network }, pick) {
     network.machineMs = pick % 2 ? SLOW_MS : 0;
   },
@@ -169,8 +170,6 @@ async function catchUp({ control, phone, network, open, possible, shown }: Run):
     before = now;
     await phone.pass(CATCH_UP_MS);
   }
-  // The service may still list the run that the machine has lost.
-  if (!control.isBusy('a') && control.session('a')?.activity) await phone.pass(FORGOTTEN_MS);
   expect(possible(), 'the question on the screen').toContain(shown()?.id);
 }
 

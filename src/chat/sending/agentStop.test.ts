@@ -32,14 +32,19 @@ describe('"Stop" during a run, with a message in the queue,', () => {
     phone.disturb = () => 'pass';
   }
 
+  const endRun = ({ control }: World) => control.stopAgent('a');
+
   it.each([
-    ['the run goes on', () => {}, 1],
-    ['the next run begins', ({ control }: World) => control.stopAgent('a'), 0],
+    ['the run goes on', 'tells what runs now', () => {}, 1],
+    ['the run goes on', 'fails afterwards', () => {}, 1],
+    ['the next run begins', 'tells what runs now', endRun, 0],
+    ['the next run begins', 'fails afterwards', endRun, 0],
   ])(
-    'stops only the run on the screen if %s while the app is not connected',
-    async (_, meanwhile, aborts) => {
+    'stops only the run on the screen if %s while the app is not connected, and the service %s',
+    async (_, service, meanwhile, aborts) => {
       const world = await start();
       const { control, phone, chat, received, until } = world;
+      if (service.startsWith('fails')) control.next('GET /sessions*', { type: 'refuse' }, 99);
       await withoutConnection(world, async () => {
         void chat.agentStop.handleAbort();
         meanwhile(world);
@@ -133,6 +138,18 @@ it('a build that is silent for many minutes can still be stopped', async () => {
   expect(chat.transcript.getState().runPhase).toBe('tool_running');
   await chat.agentStop.handleAbort();
   await until(() => !isBusy(chat));
+  expect([control.requests(ABORT).length, chat.alerts]).toEqual([1, []]);
+});
+
+it('a run that no message on this device has begun can be stopped, however slow the service is', async () => {
+  const { control, phone, open } = await startChatWorld();
+  const chat = await open();
+  control.setActivity('a', { runId: 'scheduled', runPhase: 'thinking' });
+  await phone.pass(1000);
+  phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 2500 : 'pass');
+  control.closeSockets(1006);
+  await phone.pass(1000);
+  await Promise.all([chat.agentStop.handleAbort(), phone.pass(9000)]);
   expect([control.requests(ABORT).length, chat.alerts]).toEqual([1, []]);
 });
 

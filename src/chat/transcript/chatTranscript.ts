@@ -10,9 +10,10 @@ import { endAll } from '@/model/screen/whenever';
 import type { RunPhase } from '@/model/session/session';
 import { useChatStore } from '@/model/stores/chatStore';
 import { deepEqual } from '@/model/value/deepEqual';
+import { lostRunOf, subscribeLostRuns } from '@/storage/documents/lostRuns';
 import { withoutPendingCardMessages } from '@/sync/outbound/pendingCards';
 import type { ImageAttachment } from '@/sync/previews/imagePreview';
-import { withFailedRuns } from './failedRuns';
+import { withFailedRuns, withLostRuns } from './failedRuns';
 import { pictureMessage } from './messagePictures';
 import { presentAgentUpstreamError, withCachedPreviews } from './messagePresentation';
 import { createQueueShadowFilter } from './queueShadows';
@@ -54,6 +55,7 @@ export function createChatTranscript(
   { history, queue, toolDetails }: Sources,
   { getCachedPreview, t }: TranscriptPorts,
 ) {
+  const { accountId, sessionId } = chat;
   const store = createStore<TranscriptState>(() => ({
     messages: [],
     runPhase: 'idle',
@@ -97,12 +99,12 @@ export function createChatTranscript(
     const before = store.getState().messages;
     const drawn = new Map(before.map((message) => [message.id, message]));
     const cards = queue.getState().controllablePending;
-    const rows = withoutPendingCardMessages(
-      withoutQueueShadows(stored, useChatStore.getState().queue, cards),
-      cards,
-    );
+    const { queue: waiting, isTyping } = useChatStore.getState();
+    const rows = withoutPendingCardMessages(withoutQueueShadows(stored, waiting, cards), cards);
+    const lost = lostRunOf(accountId, sessionId);
+    const turns = withLostRuns(withFailedRuns(rows, stored), lost, isTyping, t('chat_run_lost'));
     const messages = decorateMessagesWithWeChatRpaPendingReplies(
-      withFailedRuns(rows, stored).map(present),
+      turns.map(present),
       chat.getState().session?.externalChannel,
     ).map((message) => {
       const known = drawn.get(message.id);
@@ -148,7 +150,8 @@ export function createChatTranscript(
   return {
     ...readable(store),
     start(): void {
-      const sources = [useChatStore, chat, history, queue, toolDetails];
+      const lostRuns = { subscribe: subscribeLostRuns };
+      const sources = [useChatStore, chat, history, queue, toolDetails, lostRuns];
       end = endAll(...sources.map((source) => source.subscribe(drawSoon)));
     },
     stop(): void {

@@ -1,4 +1,6 @@
 import type { ChatMessage } from '@/model/message/chatMessage';
+import { toMs } from '@/model/text/time';
+import type { LostRun } from '@/storage/documents/lostRuns';
 
 /** Whether the agent has begun to answer the message at `index`. */
 export const isAnswered = (messages: readonly ChatMessage[], index: number): boolean =>
@@ -44,5 +46,28 @@ export function withFailedRuns(
     const isTold =
       isSentAgain || deliveryState === 'cancelled' || turn.some(({ status }) => status === 'error');
     return { ...message, status: isTold ? 'sent' : 'run_failed', error: undefined };
+  });
+}
+
+/**
+ * Adds a row to the end of each turn that a lost run has left unfinished. The row says that no answer will come. It is
+ * not added if the machine has finished the turn after all, or goes on with it. `lost` is the latest lost run.
+ */
+export function withLostRuns(
+  rows: readonly ChatMessage[],
+  lost: LostRun | undefined,
+  isAtWork: boolean,
+  content: string,
+): readonly ChatMessage[] {
+  if (!lost) return rows;
+  let begun: ChatMessage | undefined;
+  return rows.flatMap((message, index): ChatMessage | ChatMessage[] => {
+    if (message.role === 'user') begun = message;
+    const next = rows[index + 1];
+    const isTurnOver = next ? next.role === 'user' : !isAtWork;
+    const isLost = begun?.deliveryState === 'executing' && begun.ts <= toMs(lost.updatedAt);
+    if (!begun || !isTurnOver || !isLost) return message;
+    const { ts } = message;
+    return [message, { id: `lost_${begun.id}`, role: 'agent', ts, content, status: 'error' }];
   });
 }

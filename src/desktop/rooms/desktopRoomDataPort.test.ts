@@ -36,10 +36,15 @@ test('a room gets the newer `lastSequence` of its summary and details, and its m
     membershipId: undefined,
   });
   expect(query).toHaveBeenCalledOnce();
-  answering({ getRoomSummaries: [room], getRoomMembers: [] });
-  await expect(desktopRoomDataPort.readRoom('me', 'other')).rejects.toMatchObject({
-    code: 'NOT_FOUND',
+  answering({
+    getRoomSummaries: [room, { ...room, id: 'hidden', isHidden: true }],
+    getRoomMembers: [],
   });
+  for (const id of ['other', 'hidden']) {
+    await expect(desktopRoomDataPort.readRoom('me', id)).rejects.toMatchObject({
+      code: 'NOT_FOUND',
+    });
+  }
 });
 
 test.each([

@@ -129,6 +129,7 @@ async function readRoom(accountId: string, roomId: string): Promise<DesktopRoom>
   }
   // The raw record is needed here, because `readItem` has filled in default values for missing fields.
   const item = (listed as Record<string, unknown>[])[index] ?? {};
+  if (item.isHidden) throw new DesktopRoomDataError('NOT_FOUND', 'The service hides the room.');
   const detail = readOrFail(item.roomDetail ?? item, readDetail);
   if (detail.id !== roomId) throw badOutput();
   return {

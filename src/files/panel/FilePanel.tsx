@@ -56,7 +56,6 @@ export function FilePanel({
     { inputs, select: (state) => state.notice },
   );
   const isPreviewing = useModelState(panel.preview, ({ file }) => file !== null);
-  const isUploading = useModelState(panel.uploads, ({ uploadPct }) => uploadPct !== null);
   const { workDir, drafts } = inputs;
   const folder = useModelState(panel.list, ({ home }) => home);
   const unsaved = useModelState(fileDrafts, () =>
@@ -79,7 +78,7 @@ export function FilePanel({
   useImperativeHandle(ref, () => ({ close }));
 
   const target = useRef<View>(null);
-  useDesktopFileDrop(panel.uploads.uploadDroppedFiles, mayChange && !isUploading, {
+  useDesktopFileDrop(panel.uploads.uploadDroppedFiles, mayChange, {
     onDirectories: panel.uploads.uploadDroppedFolders,
     onError: panel.uploads.showUploadFailure,
     target,

@@ -383,7 +383,7 @@ describe('transfers', () => {
   });
 
   test('dropped files and folders arrive in the folder that is shown', async () => {
-    const { panel, names, home } = await panelWith({});
+    const { panel, names, home, press } = await panelWith({});
     const { uploads } = panel;
     const percentages = new Set<number | null>();
     uploads.subscribe(() => percentages.add(uploads.getState().uploadPct));
@@ -396,10 +396,17 @@ describe('transfers', () => {
     expect([...percentages]).toEqual([0, 50, 100, null]);
     expect(names()).toEqual(['a.txt', 'docs']);
     expect(await readFile(join(home, 'docs/deep/c.txt'), 'utf8')).toBe('C');
+
+    const uploading = uploads.uploadDroppedFiles([new File(['D'], 'd.txt')]);
+    await press('docs');
+    await Promise.all([uploading, uploads.uploadDroppedFiles([new File(['E'], 'e.txt')])]);
+    await panel.list.reload();
+    expect(names()).toEqual(['deep', 'e.txt']);
+    expect(await readFile(join(home, 'd.txt'), 'utf8')).toBe('D');
   });
 
   test('a file that fails does not stop the others, and one notice names all that are missing', async () => {
-    const { panel, control, names, home, notice } = await panelWith({ 'b.txt': 'old' });
+    const { panel, control, names, home, notice, alert } = await panelWith({ 'b.txt': 'old' });
     const drop = (...dropped: string[]) =>
       panel.uploads.uploadDroppedFiles(dropped.map((name) => new File(['new'], name)));
     control.next('fs.transfer.start', { type: 'refuse', error: 'EACCES' });
@@ -414,6 +421,12 @@ describe('transfers', () => {
     expect(await readFile(join(home, 'b.txt'), 'utf8')).toBe('old');
     await drop('a.txt');
     expect(notice()).toBeUndefined();
+
+    const late = drop('a.txt');
+    panel.stop();
+    await late;
+    const message = 'Upload failed (A file or folder with this name already exists)\na.txt';
+    expect(alert.mock.calls).toEqual([['', message]]);
   });
 
   test('when the machine cannot be reached any more, no further file waits for it', async () => {

@@ -12,10 +12,12 @@ import {
   isPathWithinOrEqual,
 } from '@/machines/directory/directoryPaths';
 import { delay } from '@/model/async/delay';
+import { singleFlight } from '@/model/async/singleFlight';
 import type { FsEntry } from '@/model/machine/fsListing';
 import { readable } from '@/model/screen/screenModel';
 import { whenever } from '@/model/screen/whenever';
 import type { Dialogs } from '@/platform/dialogs/types';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import type { FileDraft, FileDrafts } from '@/storage/documents/fileDrafts';
 import type { MachineAccess } from '@/sync/account/machineAccess';
 import { LONGEST_LOCK_MS } from '@/ui/useBriefLock';
@@ -78,7 +80,15 @@ export type FilePanelModel = ReturnType<typeof createFilePanel>;
 export function createFilePanel(inputs: () => FilePanelInputs, device: Device, mayChange: boolean) {
   const { t } = device;
   const store = createStore<FilePanelState>()(() => ({ notice: null }));
-  const setNotice = (notice: DownloadNotice | null) => store.setState({ notice });
+  const isSignedIn = whileSameAccount();
+  let isOpen = true;
+
+  /** A transfer or save goes on after the panel has closed. An alert then shows its failure. */
+  function setNotice(notice: DownloadNotice | null): void {
+    if (isOpen) store.setState({ notice });
+    else if (notice?.type === 'error' && isSignedIn()) device.alert('', notice.message);
+  }
+
   const ports: PanelPorts = {
     send: (...request) => inputs().send(...request),
     change: (...request) => inputs().change(...request),
@@ -124,25 +134,25 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     return preview.loadFilePreview(file);
   }
 
-  /** The text of a file that was left during a save stays on this device until it is saved. */
-  function tellIfUnsaved({ path, name }: PreviewFile): void {
-    const isUnsaved = inputs()
-      .drafts.all()
-      .some((draft) => draft.path === path);
-    if (isUnsaved) device.alert(name, t('file_save_failed'));
-  }
+  /**
+   * Whether a file that is being saved can be left. After ten seconds it can, and saving goes on: the text stays on
+   * this device until it is saved. All presses meanwhile get the same answer, so none of them closes a file that is
+   * opened later.
+   */
+  const mayLeaveSaving = singleFlight(async (): Promise<boolean> => {
+    const { file } = editor.getState();
+    const saving = editor.save().then(() => true);
+    const hasEnded = await Promise.race([saving, delay(LONGEST_LOCK_MS)]);
+    if (editor.getState().file !== file) return false;
+    // If saving fails, the file stays open, and the panel shows the error.
+    if (hasEnded) return editor.getState().text === null;
+    preview.close();
+    return true;
+  });
 
   /** Whether the open file can be left. Asks before an edited text is discarded. */
   async function mayLeave(): Promise<boolean> {
-    const { file, busy } = editor.getState();
-    if (file && busy === 'saving') {
-      const saving = editor.save().then(() => true);
-      const hasEnded = await Promise.race([saving, delay(LONGEST_LOCK_MS)]);
-      // If saving fails, the file stays open, and the panel shows the error.
-      if (hasEnded) return editor.getState().text === null;
-      void saving.then(() => tellIfUnsaved(file));
-      return true;
-    }
+    if (editor.getState().busy === 'saving') return mayLeaveSaving();
     const isGivenUp = !editor.isChanged() || (await askToGiveUp());
     if (isGivenUp) editor.end();
     return isGivenUp;
@@ -194,8 +204,13 @@ export function createFilePanel(inputs: () => FilePanelInputs, device: Device, m
     uploads,
     references,
 
-    start: continueEdit,
+    start(): void {
+      isOpen = true;
+      continueEdit();
+    },
     stop(): void {
+      isOpen = false;
+      preview.close();
       references.stop();
       list.stop();
     },

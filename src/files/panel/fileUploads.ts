@@ -34,25 +34,25 @@ interface Upload {
   run(target: string, onProgress: OnProgress): Promise<unknown>;
 }
 
-/** Uploads dropped files and folders into the shown folder, one after the other. */
+/** Uploads dropped files and folders one after the other, each into the folder that was shown when it was dropped. */
 export function createFileUploads(ports: UploadPorts) {
   const { t, setNotice, folder, reloadFolder, isTaken } = ports;
   const store = createStore<FileUploadsState>()(() => ({ uploadPct: null, uploadLabel: null }));
   const { getState, setState } = store;
-  let uploads: Upload[] = [];
+  let uploads: (Upload & { target: string })[] = [];
 
   const whyMissing = (error: unknown) => describeFailed(t('upload_failed'), error);
 
-  /** If one drop has files and folders, the folders are added while the first file is uploaded. */
   async function add(dropped: readonly Upload[]): Promise<void> {
-    uploads.push(...dropped);
+    const target = folder() || '~';
+    uploads.push(...dropped.map((upload) => ({ ...upload, target })));
+    // The running call also uploads what was just added.
     if (getState().uploadPct !== null) return;
     setNotice(null);
     setState({ uploadPct: 0 });
-    const target = folder() || '~';
     const missing: FailedFile[] = [];
     let noMachine: unknown;
-    for (const [done, { name, label, run }] of uploads.entries()) {
+    for (const [done, { name, label, target, run }] of uploads.entries()) {
       setState({ uploadLabel: label });
       try {
         // A machine that is out of reach for one file is not waited for again.

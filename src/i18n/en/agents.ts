@@ -79,7 +79,7 @@ export const agents = {
   agents_saved_restarting_conversations: 'Saved. Restarting related conversations.',
   agents_save_failed: 'Could not save right now. Try again.',
   agents_save_unread:
-    'Not saved: the Agent’s latest settings could not be loaded. Your changes are still here. Check your connection and try again.',
+    'Not saved: the Agent’s latest settings could not be loaded. Your changes are kept. Check your connection and try again.',
   agents_checking_and_saving: 'Checking configuration and saving…',
   agents_unsaved_title: 'Save changes?',
   agents_unsaved_message: 'You have unsaved changes.',

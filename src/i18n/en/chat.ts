@@ -83,6 +83,7 @@ export const chat = {
   approval_gap_blanks_one: '{{count}} blank character',
   acp_permission_response_failed: 'Could not send the decision. Check the machine and try again.',
   acp_permission_unconfirmed: 'Your decision may not have counted. Check the conversation.',
+  chat_run_lost: 'The task ended without an answer. The machine may have restarted.',
 
   // Long screenshot
   long_screenshot_failed_title: 'Screenshot Failed',

@@ -106,8 +106,7 @@ export const agents = {
   agents_saved: '已保存',
   agents_saved_restarting_conversations: '已保存，正在重启相关对话。',
   agents_save_failed: '暂时无法保存，请重试。',
-  agents_save_unread:
-    '尚未保存：无法获取该智能体的最新设置。你的修改仍保留在此页，请检查网络后重试。',
+  agents_save_unread: '尚未保存：无法获取该智能体的最新设置。你的修改已保留，请检查网络后重试。',
   agents_save_changes: '保存更改',
   agents_checking_and_saving: '正在检查配置并保存…',
   agents_unsaved_title: '保存更改？',

@@ -60,21 +60,22 @@ async function listOwnGrants(machineId: string): Promise<ReadList<MachineGrant>>
 
 function OwnerPage({ machine, header }: { machine: Machine; header: ReactNode }) {
   const { t } = useTranslation();
+  const machineName = machine.name || t('machine');
   const [state, sharing] = useModel(
-    (inputs: () => { failed: string }) =>
+    (inputs: () => { failed: string; name: string }) =>
       createMachineSharing(machine.id, {
         ...machineAccountClient,
         listGrants: listOwnGrants,
         reloadMachines,
         onRevokeFailed: (text) => alert(inputs().failed, text),
+        onInviteFailed: (text) => alert(inputs().name, text),
         isCurrent: whileSameAccount(),
       }),
     [machine.id],
-    { inputs: { failed: t('machine_share_action_failed') } },
+    { inputs: { failed: t('machine_share_action_failed'), name: machineName } },
   );
   const { grants, list, refreshing, revokingIds } = state;
   const { people, pending } = useMemo(() => sortGrants(grants), [grants]);
-  const machineName = machine.name || t('machine');
   const section = { machineName, revokingIds, onRevoke: sharing.revoke };
 
   return (

@@ -16,6 +16,7 @@ async function open() {
     revokeGrant: vi.fn(async () => {}),
     reloadMachines: vi.fn(async () => {}),
     onRevokeFailed: vi.fn(),
+    onInviteFailed: vi.fn(),
   };
   const sharing = createMachineSharing('m1', { ...calls, isCurrent: () => true });
   await sharing.start();
@@ -66,8 +67,14 @@ test('after an invitation was shown, the list contains the person who has accept
 test('if an invitation or the list fails, the reason is shown and the loaded grants stay', async () => {
   const sharing = await open();
   sharing.createGrant.mockRejectedValue(new Error('{"error":"Too many"}'));
+  sharing.openInviting();
   await sharing.createInvite();
   expect(sharing.getState()).toMatchObject({ creating: false, createFailure: 'Too many' });
+  expect(sharing.onInviteFailed).not.toHaveBeenCalled();
+  const creating = sharing.createInvite();
+  sharing.closeInviting();
+  await creating;
+  expect(sharing.onInviteFailed.mock.calls).toEqual([['生成邀请码失败（Too many）']]);
   sharing.listGrants.mockRejectedValue(new Error('Busy now'));
   await sharing.refresh();
   sharing.openInviting();

@@ -1,5 +1,5 @@
 import { createStore } from 'zustand/vanilla';
-import { describeFailure } from '@/i18n/describeFailure';
+import { describeFailed, describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
 import { type Expiry, expiryTime } from '@/machines/sharing/grantRules';
 import { currentOnly } from '@/model/async/currentOnly';
@@ -28,6 +28,8 @@ export interface MachineSharingCalls {
   reloadMachines(): Promise<unknown>;
   /** If the confirmation dialog is closed by now, the caller has to show the failure itself. */
   onRevokeFailed(text: string): void;
+  /** Called if an invitation could not be created after its dialog was closed. */
+  onInviteFailed(text: string): void;
   /** False once another account is signed in. */
   isCurrent(): boolean;
 }
@@ -99,8 +101,10 @@ export function createMachineSharing(machineId: string, calls: MachineSharingCal
         const invite = await calls.createGrant(machineId, expiryTime(getState().expiry));
         setState({ creating: false, invite });
       } catch (error) {
-        const createFailure = describeFailure(error, i18n.t('grant_create_failed'));
-        setState({ creating: false, createFailure });
+        const failed = i18n.t('grant_create_failed');
+        setState({ creating: false, createFailure: describeFailure(error, failed) });
+        if (!getState().isInviting && calls.isCurrent())
+          calls.onInviteFailed(describeFailed(failed, error));
         return;
       }
       // The invitation is valid even if the lists can't be loaded now.

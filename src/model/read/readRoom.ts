@@ -153,6 +153,7 @@ export const readRoomSummary = read.record<RoomSummary>({
   roomDetail: readRoom,
   membershipId: read.nullable(read.text),
   isVisited: read.flag,
+  isHidden: read.flag,
 });
 
 export const readRecordDeletion = read.recordOrEmpty<RoomRecordDeletion>({

@@ -90,6 +90,11 @@ export interface RoomSummary extends RoomListItem {
    * device, but no list shows it.
    */
   isVisited?: boolean;
+  /**
+   * True if the service refuses to show the room or no longer lists it. The entry is kept only because the person
+   * has unsent text in the room. They can read this text and delete the entry, but not open the room.
+   */
+  isHidden?: boolean;
 }
 
 /** The service's answer when a person has deleted their record of a room. */

@@ -4,6 +4,8 @@ import { HOME } from '../../../local-service/server';
 import { ROOM, roomWorld } from './testing/roomWorld';
 
 const REMOVE = 'DELETE /rooms/*/members/*';
+const BINDING = 'GET /rooms/session/*/binding';
+const isRemoval = (name: string) => name.startsWith('DELETE /rooms');
 
 /** The agent "a" has a scheduled task and works. Two messages wait for it. */
 async function open() {
@@ -62,10 +64,9 @@ test.each([
   if (how === 'is refused') control.next(REMOVE, { type: 'refuse', status: 409 });
   if (how.endsWith('is lost')) control.next(REMOVE, { type: 'loseAnswer' });
   phone.disturb = ({ kind, name }) => {
-    const isRemoval = name.startsWith('DELETE /rooms');
-    if (how.startsWith('is not sent')) return isRemoval ? 'drop' : 'pass';
+    if (how.startsWith('is not sent')) return isRemoval(name) ? 'drop' : 'pass';
     if (how.endsWith('the answer'))
-      return kind === 'answer' && isRemoval ? new Promise(() => {}) : 'pass';
+      return kind === 'answer' && isRemoval(name) ? new Promise(() => {}) : 'pass';
     return how.endsWith('the work ends') && name === 'chat.queue.delete' ? 'drop' : 'pass';
   };
   void remove().catch(() => {});
@@ -81,13 +82,72 @@ test.each([
   expect(state()).toEqual({ ...left, received: ['work'] });
 });
 
+test('after a refused removal, the agent goes on, even if this version of the app can’t read its place in the room', async () => {
+  const { control, phone, remove, state } = await open();
+  control.next(REMOVE, { type: 'refuse', status: 409 });
+  control.next(BINDING, { type: 'alter', answer: { binding: { status: 'suspended' } } });
+  await remove().catch(() => {});
+  await phone.pass(20_000);
+  expect(state()).toEqual({ ...EVERYTHING, received: ['work'] });
+});
+
+test('a late answer about a refused removal does not keep the next removal from ending the work', async () => {
+  const { control, phone, remove, state, sessionId } = await open();
+  control.next(REMOVE, { type: 'refuse', status: 409 });
+  const answerFirst = phone.hold('answer', `GET /rooms/session/${sessionId}/binding`);
+  await remove().catch(() => {});
+  await phone.pass(1000);
+  phone.disturb = ({ kind, name }) => (kind === 'answer' && isRemoval(name) ? 5000 : 'pass');
+  void remove();
+  await phone.pass(1000);
+  answerFirst();
+  await phone.pass(20_000);
+  expect(state()).toEqual({ ...NOTHING, received: ['work'] });
+});
+
+test('the work also ends if the service no longer tells where the agent was', async () => {
+  const { control, phone, remove, state } = await open();
+  phone.disturb = ({ kind, name }) =>
+    kind === 'answer' && isRemoval(name) ? new Promise(() => {}) : 'pass';
+  void remove();
+  await phone.pass(1000);
+  phone.disturb = () => 'pass';
+  control.next(BINDING, { type: 'refuse', status: 403 });
+  await phone.launch();
+  await phone.pass(20_000);
+  expect(state()).toEqual({ ...NOTHING, received: ['work'] });
+});
+
+test.each([false, true])(
+  'an agent that was removed while its machine slept does not go on when the machine is back (app closed meanwhile: %s)',
+  async (isClosed) => {
+    const { control, phone, remove, state } = await open();
+    control.setMachineOnline(HOME.machineId, false);
+    await phone.pass(1000);
+    await remove();
+    await phone.pass(20_000);
+    const told = ['ending_left_run'];
+    const asleep = { ...EVERYTHING, isInRoom: false, tasks: 0, received: ['work'] };
+    expect(state()).toEqual({ ...asleep, told });
+    phone.app.dismissDialogs();
+    await phone.pass(1000);
+    if (isClosed) await phone.launch();
+    await phone.pass(20_000);
+    expect(state()).toEqual({ ...asleep, told: [] });
+    control.setMachineOnline(HOME.machineId, true);
+    await phone.pass(20_000);
+    expect(state()).toEqual({ ...NOTHING, received: ['work'] });
+  },
+);
+
 test('a waiting message that the machine keeps is stopped as soon as the agent begins with it', async () => {
   const { control, phone, remove, state } = await open();
   control.next('chat.queue.delete', { type: 'refuse' });
   await remove();
   await phone.pass(1000);
   const told = ['ending_dropped_messages\n“Tell everybody”'];
-  expect(state()).toEqual({ ...NOTHING, received: ['work', 'Release it'], told });
+  // The machine needs a moment for the end of the run.
+  await expect.poll(state).toEqual({ ...NOTHING, received: ['work', 'Release it'], told });
 });
 
 test.each([

@@ -1,10 +1,13 @@
 import { describeLeftWork, endOpenWork, type LeftWork } from '@/chat/ending/conversationEnd';
+import { tellLeftSchedules } from '@/chat/ending/endingSchedules';
 import { i18n } from '@/i18n/setup';
 import { whenever } from '@/model/screen/whenever';
+import { useMachinesStore } from '@/model/stores/machinesStore';
 import { alert } from '@/platform/dialogs';
 import { okButton } from '@/platform/dialogs/drawnDialogs';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import {
   flushRoomExits,
   type RoomExit,
@@ -18,6 +21,7 @@ import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession
 import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
 import { connectionTime } from '@/sync/relay/status/connectivity';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
+import { whenNobodyTypes } from '@/ui/input/typing';
 import { assertSameAccount } from './assertSameAccount';
 import { endAgentRun } from './participation/agentRun';
 
@@ -30,66 +34,100 @@ import { endAgentRun } from './participation/agentRun';
 //                                                      ├─ no ──▶ the work ends
 //                                                      ├─ yes ─▶ nothing ends
 //                                                      └─ the service does not answer ─▶ asked with the next connection
+//
+// If the agent's machine can't be reached, the person reads that the task may still be running. The exit stays stored, and
+// the work ends when the machine is back.
+//
+// An agent that starts over stays in the room with a new conversation, and its old one is deleted in the same way. Service
+// and machine end the work of a deleted conversation themselves.
 
 const signedInId = () => useAuthStore.getState().user?.id;
 
-/** The conversations whose exit is being made or finished. */
-const underWay = new Set<string>();
+const onlineMachines = () =>
+  useMachinesStore
+    .getState()
+    .machines.flatMap(({ id, online }) => (online ? id : []))
+    .join();
 
-async function isInRoom(sessionId: string): Promise<boolean> {
-  const binding = await roomAccountClient.getSessionBinding(sessionId);
-  return !!binding && binding.status !== 'detached' && binding.room.status === 'active';
+/** For each conversation, the latest attempt to make or to finish its exit. An earlier attempt does nothing any more. */
+const latest = new Map<string, () => boolean>();
+
+/** The returned function tells whether the attempt is still the latest, and its account signed in. */
+function beginAttempt(sessionId: string): () => boolean {
+  const isSignedIn = whileSameAccount();
+  const isCurrent = () => latest.get(sessionId) === isCurrent && isSignedIn();
+  latest.set(sessionId, isCurrent);
+  return isCurrent;
 }
 
 /** Tells the person what may still run, and what the agent has not carried out. Settles when they have read it. */
-async function tell({ agentName, waiting }: RoomExit, left: LeftWork): Promise<void> {
+async function tell({ agentName, waiting, isTold }: RoomExit, left: LeftWork): Promise<void> {
   const { t } = i18n;
   const messages = [...new Set(waiting)].map((text) => `“${text}”`);
   const parts = [
-    describeLeftWork(t, left),
+    !isTold && describeLeftWork(t, left),
     messages.length > 0 && [t('ending_dropped_messages'), ...messages].join('\n'),
   ].filter(Boolean);
   if (parts.length === 0) return;
+  await whenNobodyTypes();
   await new Promise<void>((resolve) =>
     alert(agentName, parts.join('\n\n'), [{ ...okButton(), onPress: resolve }]),
   );
 }
 
-async function endWork(accountId: string, sessionId: string): Promise<void> {
-  const account = { isSignedIn: () => signedInId() === accountId };
+async function endWork(
+  accountId: string,
+  sessionId: string,
+  isCurrent: () => boolean,
+): Promise<void> {
   const stored = roomExitOf(accountId, sessionId);
   const exit = stored.get();
   if (!exit) return;
+  const assertCurrent = () => assertSameAccount({ isSignedIn: isCurrent });
   // Otherwise the messages that wait on this device would still be sent to the agent.
-  if (!exit.startsOver) keepDraftForNextSession(accountId, sessionId);
+  keepDraftForNextSession(accountId, sessionId);
+  if (exit.startsOver) {
+    await accountRuntime.deleteSession(sessionId, 'none');
+    tellLeftSchedules(exit.agentName, [sessionId]);
+    return stored.remove();
+  }
   const ports = { runtime: accountRuntime, sessions: sessionAccountClient };
-  const left = await endOpenWork([sessionId], scheduleClient, () =>
-    endAgentRun(ports, sessionId, async (texts) => {
-      assertSameAccount(account);
+  const machinesBefore = onlineMachines();
+  let isUnreachable = false;
+  const left = await endOpenWork([sessionId], scheduleClient, async () => {
+    const end = await endAgentRun(ports, sessionId, async (texts) => {
+      assertCurrent();
       stored.save({ ...exit, waiting: [...exit.waiting, ...texts] });
       await flushRoomExits().catch(() => {});
-    }),
-  );
-  assertSameAccount(account);
-  if (exit.startsOver) await accountRuntime.deleteSession(sessionId, 'none');
-  assertSameAccount(account);
+    });
+    isUnreachable = end === 'unreachable';
+    return end === 'stopped';
+  });
+  assertCurrent();
   await tell(stored.get() ?? exit, left);
-  assertSameAccount(account);
-  stored.remove();
+  assertCurrent();
+  if (!isUnreachable) return stored.remove();
+  stored.save({ ...exit, waiting: [], isTold: true });
+  // The machine may have come back meanwhile.
+  if (onlineMachines() !== machinesBefore) await endWork(accountId, sessionId, isCurrent);
 }
 
-async function endWorkIfLeft(accountId: string, sessionId: string, hasLeft: boolean) {
-  const isSignedIn = () => signedInId() === accountId;
-  if (!isSignedIn()) return;
-  if (hasLeft || !(await isInRoom(sessionId))) await endWork(accountId, sessionId);
-  else if (isSignedIn()) roomExitOf(accountId, sessionId).remove();
-}
-
-/** Never fails. What could not be done stays stored, and is done with the next connection. */
-async function finish(accountId: string, sessionId: string, hasLeft: boolean): Promise<void> {
-  underWay.add(sessionId);
-  await endWorkIfLeft(accountId, sessionId, hasLeft).catch(() => {});
-  underWay.delete(sessionId);
+/** Never fails. What could not be done stays stored, and is tried again later. */
+async function finish(
+  accountId: string,
+  sessionId: string,
+  isCurrent: () => boolean,
+  hasLeft: boolean,
+): Promise<void> {
+  const assertCurrent = () => assertSameAccount({ isSignedIn: isCurrent });
+  try {
+    assertCurrent();
+    const isOut = hasLeft || (await roomAccountClient.isRoomless(sessionId));
+    assertCurrent();
+    if (isOut) await endWork(accountId, sessionId, isCurrent);
+    else roomExitOf(accountId, sessionId).remove();
+  } catch {}
+  if (latest.get(sessionId) === isCurrent) latest.delete(sessionId);
 }
 
 /**
@@ -103,12 +141,13 @@ export async function leaveRoomBy<Answer>(
 ): Promise<Answer> {
   const accountId = signedInId();
   if (!accountId || agents.length === 0) return change();
-  for (const { sessionId, agentName } of agents) {
-    underWay.add(sessionId);
+  const attempts = agents.map(({ sessionId, agentName }) => {
+    const exit = roomExitOf(accountId, sessionId);
     // After a new start, the messages that wait on this device are in the new conversation's composer.
-    const waiting = startsOver ? [] : unsentMessages(accountId, sessionId).map(typedText);
-    roomExitOf(accountId, sessionId).save({ agentName, startsOver, waiting });
-  }
+    const unsent = startsOver ? [] : unsentMessages(accountId, sessionId).map(typedText);
+    exit.save({ agentName, startsOver, waiting: [...(exit.get()?.waiting ?? []), ...unsent] });
+    return { sessionId, isCurrent: beginAttempt(sessionId) };
+  });
   await flushRoomExits().catch(() => {});
   let hasLeft = false;
   try {
@@ -116,20 +155,31 @@ export async function leaveRoomBy<Answer>(
     hasLeft = true;
     return answer;
   } finally {
-    const finished = agents.map(({ sessionId }) => finish(accountId, sessionId, hasLeft));
+    const finished = attempts.map(({ sessionId, isCurrent }) =>
+      finish(accountId, sessionId, isCurrent, hasLeft),
+    );
     void finishBeforeSleep(Promise.all(finished));
   }
 }
 
-/** Finishes the exits that were interrupted, after each new connection. Runs until the returned function is called. */
+/**
+ * Finishes the exits that were interrupted, after each new connection and when a machine is back. Runs until the returned
+ * function is called.
+ */
 export const startRoomExits = (): (() => void) =>
   whenever(
-    [useAuthStore, { subscribe: accountRuntime.subscribeConnectivity }],
-    () => [signedInId(), connectionTime(accountRuntime.getConnectivitySnapshot())] as const,
+    [useAuthStore, { subscribe: accountRuntime.subscribeConnectivity }, useMachinesStore],
+    () =>
+      [
+        signedInId(),
+        connectionTime(accountRuntime.getConnectivitySnapshot()),
+        onlineMachines(),
+      ] as const,
     ([accountId, connectedAt]) => {
       if (!accountId || connectedAt === null) return;
       for (const sessionId of roomExitIds(accountId)) {
-        if (!underWay.has(sessionId)) void finish(accountId, sessionId, false);
+        if (!latest.get(sessionId)?.())
+          void finish(accountId, sessionId, beginAttempt(sessionId), false);
       }
     },
   );

@@ -571,6 +571,19 @@ describe('losing a room or its history', () => {
     },
   );
 
+  test('a person who may see the details but not the messages gets one stable answer, and few requests', async () => {
+    const { phone, control, open } = await start(3, { replicas: false });
+    control.next(MESSAGES, { type: 'refuse', status: 403 }, 99);
+    const room = await open();
+    await phone.pass(2000);
+    const states = new Set<string>();
+    room.subscribe(() => states.add(room.getState().state));
+    control.clearRequests();
+    await phone.pass(600_000);
+    expect([room.getState().state, ...states]).toEqual(['forbidden']);
+    expect(control.requests(MESSAGES).length).toBeLessThan(20);
+  });
+
   test('a forbidden list of members counts as empty', async () => {
     const { control, open } = await start(3);
     control.next('GET /rooms/r/members', { type: 'refuse', status: 403 });

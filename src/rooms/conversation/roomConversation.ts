@@ -10,7 +10,7 @@ import {
 } from '@/model/room/roomEvents';
 import { isBelowFloor } from '@/model/room/roomFloor';
 import { roomMembership } from '@/model/room/roomMembership';
-import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
+import { ABOVE_ANY_ROOM, isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
 import { NEWEST_PATIENCE_MS } from '@/model/room/roomWindow';
 import { readable } from '@/model/screen/screenModel';
 import { endAll } from '@/model/screen/whenever';
@@ -208,7 +208,11 @@ export function createRoomConversation(ports: RoomConversationPorts): RoomConver
 
   /** Starts anew if the service shows a forbidden room again. */
   async function reopen(): Promise<void> {
-    const isAllowed = await client.getRoom(roomId).then(
+    // The service may show a room's details to a person who may not see the messages.
+    const isAllowed = await Promise.all([
+      client.getRoom(roomId),
+      client.listMessages(roomId, { before: ABOVE_ANY_ROOM, limit: 1 }),
+    ]).then(
       () => true,
       () => false,
     );

@@ -22,7 +22,7 @@ const FAILURE_TEXTS = {
 interface Props {
   onClose(): void;
   /** Called when the room has been created, even if the dialog was closed meanwhile. */
-  onCreated(room: RoomListItem): void;
+  onCreated(room: RoomListItem, isOpen: boolean): void;
 }
 
 /** The dialog that asks for the name of a new room. It is open while mounted. */

@@ -45,7 +45,15 @@ test('a person without a nickname has to enter one first, and only once', async 
   expect(form.getState()).toMatchObject({ error: 'room_create_failed', nicknameRequired: false });
   await Promise.all([form.submit(), form.submit()]);
   expect(sent()).toEqual([{ name: 'Ann' }, { name: 'Ann' }, plans, plans]);
-  expect(onCreated).toHaveBeenCalledOnce();
+  expect(onCreated).toHaveBeenCalledExactlyOnceWith(
+    expect.objectContaining({ name: 'Plans' }),
+    true,
+  );
+
+  const late = form.submit();
+  form.stop();
+  await late;
+  expect(onCreated.mock.calls[1]?.[1]).toBe(false);
 });
 
 test('after a failure, an older room with the same name is not mistaken for the new one', async () => {

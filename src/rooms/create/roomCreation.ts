@@ -23,11 +23,11 @@ function nicknameOfUser() {
 
 /**
  * The form of the dialog that creates a room. A running creation continues when the dialog closes. `tellFailure` is
- * called if it fails then.
+ * called if it fails then. `onCreated` also gets whether the dialog is still open.
  */
 export function createRoomCreation<Room>(
   calls: RoomCreationCalls<Room>,
-  onCreated: (room: Room) => void,
+  onCreated: (room: Room, isOpen: boolean) => void,
   tellFailure: (failure: RoomCreateFailure) => void,
 ) {
   const store = createStore<RoomCreationState>()(() => ({
@@ -58,7 +58,7 @@ export function createRoomCreation<Room>(
           persistProfile,
           createRoom,
         });
-        if (isCurrent()) onCreated(room);
+        if (isCurrent()) onCreated(room, isOpen);
       } catch (failure) {
         if (!isCurrent()) return;
         const error =

@@ -3,6 +3,7 @@ import type { RoomJoinPolicy } from '@/model/room/room';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
+const { userId } = HOME;
 const OWNER_PHONE = '+8613900139000';
 const EXCHANGE = 'POST /room-invites/native/exchange';
 const JOIN = 'POST /room-invites/native/join';
@@ -38,9 +39,17 @@ test.each([
   },
 );
 
-test('a person who waits for approval enters the room once approved', async () => {
+test('a person who waits for approval enters the room once approved, also if the list still has it for their unsent text', async () => {
   const { phone, control, model, step } = await invitedTo('approval');
   onTestFinished(model.stop);
+  control.addRoomMember('r', userId);
+  await phone.idle();
+  const unsent = { text: 'Unsent', attachments: [], mentionMembershipIds: [] };
+  phone.app.saveRoomDraft(userId, 'r', unsent);
+  control.removeRoomMember('r', control.signIn().user.name);
+  control.clearRoomHistory('r', userId);
+  await phone.pass(60_000);
+  expect(phone.app.getRoomListSnapshot(userId)?.rooms).toMatchObject([{ id: 'r' }]);
   await model.start();
   model.setNote('Hi');
   await model.join();

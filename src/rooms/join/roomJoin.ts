@@ -58,7 +58,8 @@ export function createRoomJoin(
     const { view } = getState();
     if (view.step !== 'pending') return;
     const { roomId } = view;
-    const room = getRoomListSnapshot(accountId())?.rooms.find(({ id }) => id === roomId);
+    const { rooms = [] } = getRoomListSnapshot(accountId()) ?? {};
+    const room = rooms.find(({ id, isHidden }) => id === roomId && !isHidden);
     if (room && !hasLeftRoom(room)) setState({ view: { step: 'joined', roomId } });
   }
 

@@ -151,6 +151,13 @@ test('a room that another device has deleted stays while it has unsent text here
   await roomAccountClient.deleteRoomRecord('a', '2');
   await phone.pass(120_000);
   expect(order()).toBe('ba');
+  phone.setOnline(false);
+  const { createRoomWorkspaceData, accountRoomPorts } = phone.app;
+  const workspace = createRoomWorkspaceData(accountRoomPorts(userId, 'a'));
+  workspace.focus();
+  await phone.idle();
+  expect(workspace.getState()).toMatchObject({ loadState: 'unavailable', room: null });
+  phone.setOnline(true);
   await list.removeRoom(room('a'));
   await phone.pass(60_000);
   expect([order(), getRoomDraft(userId, 'a')]).toEqual(['b', null]);
@@ -228,11 +235,13 @@ test('a new room is opened, unless its dialog was closed before the service answ
   };
   list.setCreating(true);
   const awaited = await create('awaited');
-  list.handleCreated(awaited);
+  list.handleCreated(awaited, true);
   expect(list.openRoom).toHaveBeenCalledExactlyOnceWith(awaited.id);
 
   const late = await create('late');
-  list.handleCreated(late);
+  list.setCreating(true);
+  list.handleCreated(late, false);
+  expect(list.getState().creating).toBe(true);
   expect(room(late.id).name).toBe('late');
   expect(list.openRoom).toHaveBeenCalledOnce();
 });

@@ -68,16 +68,17 @@ export function createRoomList(accountId: string, { openRoom, tell }: RoomListPo
     },
     setCreating: (creating: boolean): void => store.setState({ creating }),
 
-    handleCreated(room: RoomListItem): void {
+    /** `isDialogOpen`: whether the dialog in which the room was created is still open. */
+    handleCreated(room: RoomListItem, isDialogOpen: boolean): void {
       // The room may already be listed through an event, with newer values than this answer.
       if (!getRoomListSnapshot(accountId)?.rooms.some(({ id }) => id === room.id)) {
         putListedRoom(accountId, { latestMessage: null, avatarMembers: [], ...room });
       }
       publishRoomSyncRequest('tab-focused');
-      const isDialogOpen = store.getState().creating;
+      // A person who has closed the dialog meanwhile may be reading something else, or creating another room.
+      if (!isDialogOpen) return;
       store.setState({ creating: false });
-      // A person who has closed the dialog meanwhile may be reading something else.
-      if (isDialogOpen) openRoom(room.id);
+      openRoom(room.id);
     },
 
     async togglePin({ id, pinnedAt }: RoomSummary): Promise<void> {

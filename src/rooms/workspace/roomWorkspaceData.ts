@@ -34,7 +34,8 @@ export function createRoomWorkspaceData(ports: RoomWorkspacePorts) {
   return createRoomWorkspaceLoader({
     roomId,
     isSignedIn,
-    known: summary ? { room: localRoomDetail(summary) } : null,
+    known: summary && !summary.isHidden ? { room: localRoomDetail(summary) } : null,
+    isHidden: summary?.isHidden,
     showsRetry: true,
 
     async read(show, isWanted, { membersLoaded, hasAsked }) {

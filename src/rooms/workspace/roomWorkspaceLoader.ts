@@ -33,6 +33,8 @@ interface RoomWorkspaceReader {
   isSignedIn(): boolean;
   /** What the app already knows about the room. Shown until something newer is loaded. */
   known: RoomParts | null;
+  /** Whether the room counts as unavailable until the service shows it. */
+  isHidden?: boolean;
   /**
    * Calls `show` for each part once it is loaded. `isNewest`: whether the part comes from the
    * service. `isWanted`: whether the result is still needed. `held`: the data that is shown
@@ -61,13 +63,13 @@ interface RoomWorkspaceReader {
  * run, only the result of the last one is used. A failed load is repeated.
  */
 export function createRoomWorkspaceLoader(reader: RoomWorkspaceReader) {
-  const { roomId, known, isSignedIn } = reader;
+  const { roomId, known, isHidden, isSignedIn } = reader;
   const shown = createStore<RoomWorkspaceData>(() => ({
     room: known?.room ?? null,
     members: known?.members ?? [],
     membersLoaded: !!known?.members,
     hasAsked: false,
-    loadState: known ? 'ready' : 'loading',
+    loadState: known ? 'ready' : isHidden ? 'unavailable' : 'loading',
   }));
   const loads = currentOnly();
   const retry = new RetryTimer(() => void load());

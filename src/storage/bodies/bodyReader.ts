@@ -67,6 +67,17 @@ export const createBodyReader = (provider: () => Promise<Database>) => ({
     return rows.reverse().map(messageFromRow);
   },
 
+  /** The id of the person's message that the agent is answering, if there is one. */
+  async getMessageUnderWay(accountId: string, sessionId: string): Promise<string | undefined> {
+    const row = await (await provider()).get<{ messageId: string }>(
+      `SELECT messageId FROM personal_session_messages
+       WHERE accountId = ? AND sessionId = ? AND role = 'user' AND deliveryState = 'executing'
+       ORDER BY sequence DESC LIMIT 1`,
+      [accountId, sessionId],
+    );
+    return row?.messageId;
+  },
+
   /**
    * The newest turns. A turn is a user message and everything up to the next user message. If fewer turns are
    * stored than requested, all stored messages are returned, even those before the first user message.

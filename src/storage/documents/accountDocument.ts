@@ -9,6 +9,7 @@ export type UnsentKey =
   | 'vantorel:chatDrafts:v2'
   | 'vantorel:chatOutboundMessages:v2'
   | 'vantorel:fileDrafts:v1'
+  | 'vantorel:lostRuns:v1'
   | 'vantorel:roomDrafts:v1'
   | 'vantorel:roomExits:v1'
   | 'vantorel:scheduleDrafts:v1';
@@ -78,6 +79,21 @@ export const withEntry = <Value>(
   ...document,
   [accountId]: { ...document[accountId], [id]: value },
 });
+
+/** Far more than the entries that are needed at the same time. */
+const MAX_NOTES = 300;
+
+/** Adds an entry that nobody removes later. In its place, the oldest entries of the account are dropped. */
+export function withNote<Value>(
+  document: AccountDocument<Value>,
+  accountId: string,
+  id: string,
+  value: Value,
+): AccountDocument<Value> {
+  const { [id]: _, ...others } = document[accountId] ?? {};
+  const notes = Object.entries({ ...others, [id]: value }).slice(-MAX_NOTES);
+  return { ...document, [accountId]: Object.fromEntries(notes) };
+}
 
 /** Returns the same object if there is no such entry. */
 export function withoutEntry<Value>(

@@ -1,9 +1,6 @@
-import { accountDocument } from '@/storage/documents/accountDocument';
+import { accountDocument, withNote } from '@/storage/documents/accountDocument';
 
-/** Far more than the questions that agents can have open at once. */
-const MAX_QUESTIONS = 300;
-
-/** The answered questions by the ids of their messages, newest answer last. */
+/** The answered questions by the ids of their messages. */
 const answered = accountDocument<boolean>(
   'vantorel:answeredQuestions:v1',
   (value) => value === true || null,
@@ -18,8 +15,4 @@ export const isQuestionAnswered = (accountId: string, messageId: string): boolea
   !!answered.get()[accountId]?.[messageId];
 
 export const noteQuestionAnswered = (accountId: string, messageId: string): void =>
-  answered.update((document) => {
-    const { [messageId]: _, ...others } = document[accountId] ?? {};
-    const questions = Object.entries({ ...others, [messageId]: true }).slice(-MAX_QUESTIONS);
-    return { ...document, [accountId]: Object.fromEntries(questions) };
-  });
+  answered.update((document) => withNote(document, accountId, messageId, true));

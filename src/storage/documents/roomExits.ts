@@ -8,12 +8,15 @@ export interface RoomExit {
   startsOver?: boolean;
   /** The texts of the messages that wait for the agent, and that it will not carry out. */
   waiting: string[];
+  /** Whether the person has read that the agent's task may still be running, because its machine could not be reached. */
+  isTold?: boolean;
 }
 
 const readExit = record<RoomExit>({
   agentName: textOrEmpty,
   startsOver: flag,
   waiting: listOrEmpty(nonEmptyText),
+  isTold: flag,
 });
 
 /**

@@ -1,9 +1,18 @@
-import { getChatDrafts, removeChatDraft } from '@/storage/documents/chatDrafts';
+import {
+  getChatDrafts,
+  hydrateChatDraftStorage,
+  removeChatDraft,
+} from '@/storage/documents/chatDrafts';
 import {
   getChatOutboundMessages,
   getChatOutboundSessionIds,
+  hydrateChatOutboundStorage,
 } from '@/storage/documents/chatOutbound';
-import { getRoomDraft, removeRoomDraft } from '@/storage/documents/roomDrafts';
+import {
+  getRoomDraft,
+  hydrateRoomDraftStorage,
+  removeRoomDraft,
+} from '@/storage/documents/roomDrafts';
 
 const chatDraftsIn = (accountId: string, roomId: string) =>
   getChatDrafts(accountId).filter(([, { place }]) => place?.roomId === roomId);
@@ -16,9 +25,19 @@ export function unsentSessionsIn(accountId: string, roomId: string): Set<string>
   return new Set([...chatDraftsIn(accountId, roomId).map(([id]) => id), ...waiting]);
 }
 
-/** Whether the person has written something in the room, or to their own agents there, and not sent it. */
-export const hasUnsentIn = (accountId: string, roomId: string): boolean =>
-  getRoomDraft(accountId, roomId) !== null || unsentSessionsIn(accountId, roomId).size > 0;
+/**
+ * Whether the person may have written something in the room, or to their own agents there, and not sent it. True while
+ * the unsent text can't be read, for example because the phone is locked.
+ */
+export async function mayHaveUnsentIn(accountId: string, roomId: string): Promise<boolean> {
+  const areRead = await Promise.all([
+    hydrateRoomDraftStorage(),
+    hydrateChatDraftStorage(),
+    hydrateChatOutboundStorage(),
+  ]);
+  if (!areRead.every(Boolean)) return true;
+  return getRoomDraft(accountId, roomId) !== null || unsentSessionsIn(accountId, roomId).size > 0;
+}
 
 /**
  * Deletes the person's unsent text with the room. Text for an agent stays if its session still exists, because

@@ -24,6 +24,7 @@ import {
   hydrateFileDraftStorage,
 } from '@/storage/documents/fileDrafts';
 import { finishOldMoves } from '@/storage/documents/finishOldMoves';
+import { clearLostRunsAccount, hydrateLostRuns } from '@/storage/documents/lostRuns';
 import {
   clearRoomDraftAccount,
   hasRoomDrafts,
@@ -90,12 +91,17 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
     hasWords: () => false,
     clearAccount: clearRoomExitAccount,
   },
+  'vantorel:lostRuns:v1': {
+    hydrate: hydrateLostRuns,
+    hasWords: () => false,
+    clearAccount: clearLostRunsAccount,
+  },
 };
 
 /**
- * What exists only on this device: drafts, unsent messages, the ids of answered questions, and the agents that are
- * leaving their rooms. All this is loaded before the first screen is shown, and deleted when its account signs out. It
- * stays if a sign-in expires, another account signs in, or an update rebuilds the synced data.
+ * What exists only on this device: drafts, unsent messages, the ids of answered questions, lost runs, and the agents
+ * that are leaving their rooms. All this is loaded before the first screen is shown, and deleted when its account signs
+ * out. It stays if a sign-in expires, another account signs in, or an update rebuilds the synced data.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);
 

@@ -24,20 +24,11 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
     },
 
     /**
-     * Stores the rooms of the service's list, and removes those in `removed`. All other rooms stay: the list never
-     * contains the rooms that the user only visits, and it may be older than a room that was just stored.
+     * Stores the rooms of the service's list. All other rooms stay: the list never contains the rooms that the user
+     * only visits, and it may be older than a room that was just stored.
      */
-    async replaceRoomSummaries(
-      accountId: string,
-      rooms: readonly RoomSummary[],
-      removed: readonly string[] = [],
-    ): Promise<void> {
+    async replaceRoomSummaries(accountId: string, rooms: readonly RoomSummary[]): Promise<void> {
       await change(async (statements) => {
-        await statements.run(
-          `DELETE FROM room_summaries
-           WHERE accountId = ? AND roomId IN (SELECT value FROM json_each(?))`,
-          [accountId, JSON.stringify(removed)],
-        );
         await writeSummaries(statements, accountId, rooms);
         await deleteRows(
           statements,
@@ -81,7 +72,7 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
       );
     },
 
-    /** With `keepsEntry`, the room stays in the list, without its latest message. */
+    /** With `keepsEntry`, the room stays in the list as a hidden one, without its latest message. */
     async removeRoom(
       accountId: string,
       roomId: string,
@@ -93,8 +84,12 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
           accountId,
           roomId,
         ]);
-        const emptied = kept.map((room) => ({ ...room, latestMessage: null, unreadCount: 0 }));
-        await writeSummaries(statements, accountId, emptied);
+        const hidden = { latestMessage: null, unreadCount: 0, isHidden: true };
+        await writeSummaries(
+          statements,
+          accountId,
+          kept.map((room) => ({ ...room, ...hidden })),
+        );
       });
     },
 

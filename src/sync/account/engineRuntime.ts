@@ -23,6 +23,7 @@ import {
 } from '@/sync/account/machineRequestMethods';
 import { updateListedSession } from '@/sync/account/updateListedSession';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
+import { newReportNumber } from '@/sync/engine/sessionActivities';
 import type { NativeCleanupPolicy } from '@/sync/engine/sessionDeletions';
 import type { SessionPageOptions, SessionPageResult } from '@/sync/engine/sessionLists';
 import type { ReadWatermark, SessionUserStateChange } from '@/sync/engine/waitingChanges';
@@ -73,17 +74,13 @@ async function send(
   }
   const frame = { type: 'req', method, params } as const;
   const current = relay();
-  return noteQueue(
+  const requestNumber = newReportNumber();
+  const answer =
     waitUntilReady === false
       ? await current.send(machineId, frame, waits.responseTimeoutMs)
-      : await sendAcrossRenewal(machineId, frame, waits),
-  );
-}
-
-/** Tells the engine about the queue of a session, if the machine's answer contains one. */
-function noteQueue(answer: RelayResponseFrame): RelayResponseFrame {
+      : await sendAcrossRenewal(machineId, frame, waits);
   const queue = isRecord(answer.payload) && readQueue(answer.payload.queue);
-  if (queue) getSyncEngine()?.onQueueAnswer(queue);
+  if (queue) getSyncEngine()?.onQueueAnswer(queue, requestNumber);
   return answer;
 }
 

@@ -1,5 +1,6 @@
 import { expect, it, test } from 'vitest';
 import type { RunPhase } from '@/model/session/session';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
 
@@ -21,8 +22,14 @@ async function start() {
     control.sendEvent({ accountId: HOME.userId }, 'session.queue.update', { queue });
     await phone.idle();
   };
+  const askQueue = () => {
+    const [machine] = phone.app.useMachinesStore.getState().machines;
+    const identity = personalSyncIdentity(machine?.daemonInstallationId ?? '');
+    const params = { ...identity, sessionId: 'a' };
+    return phone.app.accountRuntime.requestMachine(HOME.machineId, 'chat.queue.get', params);
+  };
   const isLive = () => !!phone.app.getSessionLiveActivity(phone.listed[0]);
-  return { ...world, report, sayBusy, isLive };
+  return { ...world, report, sayBusy, askQueue, isLive };
 }
 
 test.each([
@@ -51,17 +58,21 @@ test.each([
   expect(isLive()).toBe(false);
 });
 
-it('an open question stays open for days, until the machine says that its agent is idle', async () => {
-  const { phone, report, sayBusy, isLive } = await start();
+it('an open question stays open for days, until the machine answers that its agent is idle', async () => {
+  const { phone, control, report, sayBusy, askQueue, isLive } = await start();
   await phone.signIn();
   await report('waiting_approval');
-  await sayBusy(false);
-  expect(isLive()).toBe(true);
   phone.clock.putBack(-48 * HOUR);
   await phone.pass(MINUTE);
+  await askQueue();
+  // An event may be older than the question.
+  await sayBusy(false);
   expect(isLive()).toBe(true);
 
-  await sayBusy(false);
+  control.restartMachine(HOME.machineId);
+  control.setMachineOnline(HOME.machineId, true);
+  await phone.idle();
+  await askQueue();
   expect(isLive()).toBe(false);
   // The service still lists the run.
   await phone.pass(MINUTE);
@@ -69,6 +80,46 @@ it('an open question stays open for days, until the machine says that its agent 
   await report('waiting_approval');
   expect(isLive()).toBe(true);
 });
+
+it.each(['an event', 'a list that was requested earlier'])(
+  'a run stays live if %s reports it while the machine answers that its agent is idle',
+  async (source) => {
+    const { phone, report, askQueue, isLive } = await start();
+    await phone.signIn();
+    await phone.idle();
+    const sendList = phone.hold('request', 'GET /sessions/activities');
+    phone.engine.poll();
+    await phone.idle();
+    const sendAnswer = phone.hold('received', 'res');
+    const answered = askQueue();
+    await phone.idle();
+    if (source !== 'an event')
+      phone.disturb = ({ name }) => (name === 'session.activity' ? 'drop' : 'pass');
+    await report('waiting_approval');
+    sendList();
+    await phone.idle();
+    sendAnswer();
+    await answered;
+    expect(isLive()).toBe(true);
+  },
+);
+
+it.each(['while nobody looks at its conversation', 'while the app is closed'])(
+  'a question that a restart of the computer has ended %s disappears from the lists',
+  async (when) => {
+    const { phone, control, report, isLive } = await start();
+    await phone.signIn();
+    if (when === 'while the app is closed') phone.kill();
+    await report('waiting_approval', HOUR);
+    await phone.pass(2 * MINUTE);
+    control.restartMachine(HOME.machineId);
+    await phone.idle();
+    control.setMachineOnline(HOME.machineId, true);
+    if (!phone.isAlive) await phone.launch();
+    await phone.pass(1000);
+    expect(isLive()).toBe(false);
+  },
+);
 
 it('a silent run stays live as long as its machine says that the agent is busy', async () => {
   const { phone, report, sayBusy, isLive } = await start();

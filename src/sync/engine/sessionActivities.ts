@@ -1,18 +1,19 @@
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { readList } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
-import { activityFields } from '@/model/read/readSession';
+import { activityFields, readSessionReport } from '@/model/read/readSession';
 import { incrementRuntimeMetric } from '@/model/session/runtimeMetrics';
 import {
   activityProjectionEqual,
+  DEFAULT_SESSIONS_PAGE_SIZE,
   getLiveSessionActivitySnapshot,
-  SESSION_ACTIVITY_STALE_MS,
   type Session,
   type SessionActivity,
 } from '@/model/session/session';
 import { isWaitingWorker } from '@/model/session/sessionList';
 import { toMs } from '@/model/text/time';
 import { serviceNow } from '@/service/http/serviceClock';
+import { type LostRun, lostRunOf, noteLostRun } from '@/storage/documents/lostRuns';
 import { logFailure } from '@/sync/engine/logFailure';
 import type { SyncEngineOptions } from '@/sync/engine/syncTypes';
 import { replicaLoop } from '@/sync/replica/replicaLoop';
@@ -35,12 +36,25 @@ interface KnownActivity {
   shownAt: number;
   /** The connection during which it was shown. `performance.now` may stand still while a phone sleeps. */
   shownOver: number | null;
-  /** The activity of a run that ended with a restart of the machine. The service may go on listing it. */
-  aborted?: SessionActivity;
+  /** A number from when this device first heard of the activity. Lists of activities report it again. */
+  firstReportNumber: number;
+  /** The last run that its machine didn't do any more when it was asked. */
+  over?: SessionActivity;
 }
 
-const isSameReport = (a?: SessionActivity | null, b?: SessionActivity | null): boolean =>
+const isSameReport = (a?: LostRun | null, b?: LostRun | null): boolean =>
   !!a && !!b && a.runId === b.runId && a.updatedAt === b.updatedAt;
+
+let reportCount = 0;
+
+/**
+ * Returns a number for a report that is handled later. Reports that arrive in the meantime get higher numbers, and so
+ * count as newer.
+ */
+export function newReportNumber(): number {
+  reportCount += 1;
+  return reportCount;
+}
 
 /**
  * The activity of each session: what its agent is doing right now. Screens show a new activity at once, and
@@ -49,7 +63,6 @@ const isSameReport = (a?: SessionActivity | null, b?: SessionActivity | null): b
  */
 export class SessionActivities {
   private readonly newest = new Map<string, KnownActivity>();
-  private reportCount = 0;
   /** The relay's connection over which all activities were last read from the service. */
   private readOver: number | null = null;
   private readonly saving = replicaLoop<string[]>({
@@ -58,21 +71,15 @@ export class SessionActivities {
   });
 
   constructor(
-    private readonly options: Pick<SyncEngineOptions, 'store' | 'api' | 'onChange' | 'connectedAt'>,
+    private readonly options: Pick<
+      SyncEngineOptions,
+      'store' | 'api' | 'onChange' | 'connectedAt' | 'accountId'
+    >,
     /** Settles when the database is ready. Before that, the engine may still empty the tables. */
     private readonly open: () => Promise<void>,
     private readonly readNewestSessions: () => Promise<void>,
     private readonly showSessions: (sessionIds: readonly string[]) => Promise<void>,
   ) {}
-
-  /**
-   * Returns a number for a report that is handled later. Reports that arrive in the meantime get higher
-   * numbers, and so count as newer.
-   */
-  newReportNumber(): number {
-    this.reportCount += 1;
-    return this.reportCount;
-  }
 
   /** Handles an activity that the relay has reported, unless a newer report was already handled. */
   report(sessionId: string, activity: SessionActivity | null, reportNumber?: number): void {
@@ -82,19 +89,31 @@ export class SessionActivities {
   /**
    * Handles what a machine says about the queue of a session. An agent may work for a long time without a new
    * report of its activity. As long as the machine says that the agent is busy, its last activity still counts.
-   * If the agent is not busy, and nothing was heard of the activity for a while, its run has ended with a restart
-   * of the machine. The answer names no run, so a list of activities that was requested before still counts.
+   *
+   * `requestNumber` is the report number of the request that the machine has answered. If the agent is not busy, a run
+   * that this device knew before the request is over. An event has no such number, and may be older than the run.
    */
-  onQueue({ sessionId, busy }: Pick<ChatQueueSnapshot, 'sessionId' | 'busy'>): void {
+  onQueue(
+    { sessionId, busy }: Pick<ChatQueueSnapshot, 'sessionId' | 'busy'>,
+    requestNumber = 0,
+  ): void {
     const known = this.newest.get(sessionId);
     if (!known?.activity || busy === undefined) return;
-    const { activity, reportNumber } = known;
-    const { heardAt = 0 } = activity;
-    const now = Date.now();
-    if (busy) this.show(sessionId, { ...activity, heardAt: now }, reportNumber);
-    else if (now - heardAt > SESSION_ACTIVITY_STALE_MS) {
+    const { activity, reportNumber, firstReportNumber } = known;
+    if (busy) this.show(sessionId, { ...activity, heardAt: Date.now() }, reportNumber);
+    else if (firstReportNumber < requestNumber) {
       this.show(sessionId, null, reportNumber);
-      this.newest.set(sessionId, { ...this.known(sessionId), aborted: activity });
+      this.newest.set(sessionId, { ...this.known(sessionId), over: activity });
+      // Usually the run has just ended, and this device has missed the report. But if the service still reports the
+      // run, it is lost (see `show`).
+      this.refresh().catch(() => {});
+    }
+  }
+
+  /** Takes over the activities of stored records, unless something newer is known. */
+  recall(stored: readonly Session[]): void {
+    for (const { id, activity } of stored) {
+      if (activity && !this.newest.has(id)) this.newest.set(id, { ...this.known(id), activity });
     }
   }
 
@@ -116,9 +135,12 @@ export class SessionActivities {
   /** Fetches all activities from the service. */
   async refresh(): Promise<void> {
     const { api, store, connectedAt } = this.options;
-    const requestNumber = this.newReportNumber();
+    const requestNumber = newReportNumber();
     const connection = connectedAt();
-    const answer = await api('/sessions/activities');
+    const answer = await api('/sessions/activities').catch((error) => {
+      this.readWorking().catch(() => {});
+      throw error;
+    });
     const listed = readList(answer, 'activities', readListedActivity);
     const running = new Map(listed.map(({ sessionId, ...activity }) => [sessionId, activity]));
     const ran = [...this.newest].flatMap(([id, { activity }]) => (activity ? id : []));
@@ -130,6 +152,18 @@ export class SessionActivities {
       this.show(id, heard, requestNumber);
     }
     this.readOver = connection;
+  }
+
+  /**
+   * Finds agents that are at work in the records of the newest sessions. Without the list of activities, the app would
+   * not know that an agent has asked something while the app was not connected.
+   */
+  private async readWorking(): Promise<void> {
+    const requestNumber = newReportNumber();
+    const answer = await this.options.api(`/sessions?limit=${DEFAULT_SESSIONS_PAGE_SIZE}`);
+    for (const { id, activity } of readList(answer, 'sessions', readSessionReport)) {
+      if (activity) this.show(id, this.dated(id, activity), requestNumber);
+    }
   }
 
   /**
@@ -150,6 +184,7 @@ export class SessionActivities {
     this.newest.get(sessionId) ?? {
       activity: null,
       reportNumber: 0,
+      firstReportNumber: 0,
       shown: null,
       shownAt: Number.NEGATIVE_INFINITY,
       shownOver: null,
@@ -158,11 +193,17 @@ export class SessionActivities {
   /** Shows and stores an activity, unless a newer report was already handled. */
   private show(
     sessionId: string,
-    activity: SessionActivity | null,
-    reportNumber = this.newReportNumber(),
+    reported: SessionActivity | null,
+    reportNumber = newReportNumber(),
   ): void {
     const known = this.known(sessionId);
     if (known.reportNumber > reportNumber) return;
+    // The service doesn't know that a run is lost, and goes on reporting it.
+    const { accountId } = this.options;
+    const isLost = isSameReport(lostRunOf(accountId, sessionId), reported);
+    const isOver = isSameReport(known.over, reported);
+    if (reported && isOver && !isLost) noteLostRun(accountId, sessionId, reported);
+    const activity = isLost || isOver ? null : reported;
     const now = performance.now();
     const shownOver = this.options.connectedAt();
     const isShown =
@@ -170,7 +211,10 @@ export class SessionActivities {
       now - known.shownAt < ACTIVITY_CHECKPOINT_MS &&
       known.shownOver === shownOver &&
       !!getLiveSessionActivitySnapshot(known.shown) === !!getLiveSessionActivitySnapshot(activity);
-    const next = { ...known, activity, reportNumber };
+    const firstReportNumber = isSameReport(known.activity, activity)
+      ? known.firstReportNumber
+      : newReportNumber();
+    const next = { ...known, activity, reportNumber, firstReportNumber };
     this.newest.set(
       sessionId,
       isShown ? next : { ...next, shown: activity, shownAt: now, shownOver },
@@ -183,9 +227,8 @@ export class SessionActivities {
   /**
    * Adds to an activity that the service has just listed when this device heard of it, or would have heard of it.
    */
-  private dated(sessionId: string, listed: SessionActivity): SessionActivity | null {
-    const { activity: known, aborted } = this.known(sessionId);
-    if (isSameReport(aborted, listed)) return null;
+  private dated(sessionId: string, listed: SessionActivity): SessionActivity {
+    const known = this.newest.get(sessionId)?.activity;
     const now = Date.now();
     if (known?.heardAt && isSameReport(known, listed)) {
       // If the device's clock was put back since, the activity counts as heard of now.

@@ -144,8 +144,8 @@ it('a window that stores a deleted session does not bring it back', async () => 
 it('shows and stores the time of a long run once a minute, and when the app goes to the background', async () => {
   const { phone, control, stored } = await start();
   phone.app.useChatStore.getState().setSessionId('a');
-  // The service's list of activities has the times too, so it is blocked.
-  phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 'drop' : 'pass');
+  // The service's lists have the times too, so they are blocked.
+  phone.disturb = ({ name }) => (name.startsWith('GET /sessions') ? 'drop' : 'pass');
   const times: string[] = [];
   const report = async (thenSeconds: number) => {
     const updatedAt = new Date(Date.now() + phone.clock.elapsed).toISOString();

@@ -48,7 +48,7 @@ export class SessionRecords {
 
   constructor(
     private readonly options: Pick<SyncEngineOptions, 'store' | 'onChange'>,
-    private readonly activities: Pick<SessionActivities, 'withNewestActivity'>,
+    private readonly activities: Pick<SessionActivities, 'withNewestActivity' | 'recall'>,
   ) {
     this.mergeReport = createReportMerger(activities);
   }
@@ -178,6 +178,7 @@ export class SessionRecords {
   async readStored(): Promise<(() => void) | null> {
     const sessions = await this.options.store.getSessions().catch(() => null);
     if (!sessions) return null;
+    this.activities.recall(sessions);
     return () => {
       const current = sessions.map(this.activities.withNewestActivity);
       this.options.onChange.onSessionsChange(current.filter(isProjectVisibleSession));

@@ -18,7 +18,7 @@ import { OwnSessionChanges } from '@/sync/engine/ownSessionChanges';
 import { parseSyncEvent } from '@/sync/engine/parseSyncEvent';
 import { ProjectList } from '@/sync/engine/projectList';
 import { RetryTimer } from '@/sync/engine/retryTimer';
-import { SessionActivities } from '@/sync/engine/sessionActivities';
+import { newReportNumber, SessionActivities } from '@/sync/engine/sessionActivities';
 import {
   type DeletedSessions,
   type DeletionNotice,
@@ -142,7 +142,7 @@ export class SyncEngine {
     switch (event?.event) {
       case 'session.update': {
         const { session } = event.payload;
-        const reportNumber = this.activities.newReportNumber();
+        const reportNumber = newReportNumber();
         this.inTurn(session.id, () => this.onSessionReport(session, reportNumber));
         return;
       }
@@ -185,9 +185,12 @@ export class SyncEngine {
     this.machines.onAgents(found);
   }
 
-  /** Handles the queue in a machine's answer. Screens get it from the answer itself. */
-  onQueueAnswer(queue: ChatQueueSnapshot): void {
-    this.activities.onQueue(queue);
+  /**
+   * Handles the queue in a machine's answer. Screens get it from the answer itself. `requestNumber` is the report
+   * number of the request.
+   */
+  onQueueAnswer(queue: ChatQueueSnapshot, requestNumber: number): void {
+    this.activities.onQueue(queue, requestNumber);
   }
 
   /** What the session's agent is doing now, also right after a break of the connection. */
@@ -487,15 +490,13 @@ export class SyncEngine {
     // A single list may be wrong, so a poll never removes a machine. It counts as failed instead, and the
     // full pass that repeats it removes the machine.
     if (kind === 'poll' && machineList && this.machines.wouldDrop(machineList)) return false;
-    const activities =
-      caughtUp &&
-      this.activities.refresh().then(
-        () => true,
-        () => false,
-      );
+    const activities = this.activities.refresh().then(
+      () => true,
+      () => false,
+    );
     const machineIds = machineList ? await this.machines.storeList(machineList) : undefined;
     await storeProjects?.(machineIds);
-    return !!((await activities) && machineList && storeProjects);
+    return !!(caughtUp && machineList && storeProjects && (await activities));
   }
 
   /**

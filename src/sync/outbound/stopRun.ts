@@ -1,6 +1,12 @@
+import { delay } from '@/model/async/delay';
 import type { Session, SessionActivity } from '@/model/session/session';
+import { personalSyncIdentity } from '@/model/session/sessionSync';
+import { machineById } from '@/model/stores/machinesStore';
+import { useAuthStore } from '@/service/sign-in/authStore';
+import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
 import { connectionTime } from '@/sync/relay/status/connectivity';
+import { requestDurableMessageStatus } from './durableSend';
 
 export type StopRuntime = Pick<
   AccountRuntime,
@@ -13,6 +19,8 @@ interface RunOnScreen {
 }
 
 const CONNECT_WAIT_MS = 15_000;
+/** If the service has not said by then what the agent does, the machine is asked. */
+const SERVICE_WAIT_MS = 3000;
 
 /** For `chat.abort`, which must not wait for another connection (see `stopRun`). */
 export const AT_ONCE = { waitUntilReady: false, responseTimeoutMs: 30_000 };
@@ -30,6 +38,27 @@ function connected(machineId: string, { followMachine }: StopRuntime): Promise<v
   }).finally(() => end());
 }
 
+const tooSlow = () =>
+  delay(SERVICE_WAIT_MS).then(() => {
+    throw new Error('The service does not answer');
+  });
+
+/** Asks the machine whether its agent is still answering this message. Fails if nobody knows the message. */
+async function isUnderWay(
+  clientMessageId: string | undefined,
+  { id: sessionId, machineId }: RunOnScreen['session'],
+  { requestMachine }: StopRuntime,
+): Promise<boolean> {
+  if (!clientMessageId) throw new Error('No message is under way');
+  const identity = personalSyncIdentity(machineById(machineId)?.daemonInstallationId ?? '');
+  const { state } = await requestDurableMessageStatus(
+    ({ params }) => requestMachine(machineId, 'session.message.status', { ...params }, AT_ONCE),
+    { ...identity, sessionId, clientMessageId },
+  );
+  if (state === 'not_found') throw new Error('The machine does not know the message');
+  return state === 'executing';
+}
+
 /**
  * Stops the run that a person has seen on the screen. Returns false if this run has already ended.
  *
@@ -37,6 +66,10 @@ function connected(machineId: string, { followMachine }: StopRuntime): Promise<v
  * connection, this may be the next run. So the connection comes first, then the question what the agent does now,
  * and `abort` is called only if the agent still does the run on the screen. If the connection is not broken, the
  * app knows the answer, and `abort` is called at once.
+ *
+ * The service is asked first. If it doesn't answer soon, the machine is asked about the message that the agent was
+ * answering when the person pressed: each message has a run of its own. If the machine can't tell, the service's answer
+ * is awaited.
  *
  * Fails if there is no connection, or if `isWanted` returns false before the request is sent.
  */
@@ -46,9 +79,19 @@ export async function stopRun(
   abort: (activity: SessionActivity) => Promise<void>,
   isWanted: () => boolean = () => true,
 ): Promise<boolean> {
+  const accountId = useAuthStore.getState().user?.id ?? '';
+  const messageUnderWay = personalSessionBodyStore
+    .getMessageUnderWay(accountId, session.id)
+    .catch(() => undefined);
   await connected(session.machineId, runtime);
   const connection = connectionTime(runtime.getConnectivitySnapshot());
-  const activity = await runtime.readActivity(session.id);
+  const reported = runtime.readActivity(session.id);
+  const activity = await Promise.race([reported, tooSlow()])
+    .catch(async (): Promise<SessionActivity | null> => {
+      const isSameRun = await isUnderWay(await messageUnderWay, session, runtime);
+      return isSameRun ? { runId, runPhase: 'thinking' } : null;
+    })
+    .catch(() => reported);
   if (activity?.runId !== runId) return false;
   if (!isWanted() || connectionTime(runtime.getConnectivitySnapshot()) !== connection)
     throw new Error('Agent stop was not sent');

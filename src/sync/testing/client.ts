@@ -44,7 +44,7 @@ export {
   subscribeRoomListSnapshots,
 } from '@/model/stores/roomListSnapshot';
 export { useSessionsStore } from '@/model/stores/sessionsStore';
-export { drawnDialogs } from '@/platform/dialogs/drawnDialogs';
+export { dismissDialogs, drawnDialogs } from '@/platform/dialogs/drawnDialogs';
 export { cacheFolder } from '@/platform/files';
 export { pushStandIn } from '@/platform/push';
 export { draftSteps } from '@/projects/launch/launchCalls';

@@ -7,14 +7,15 @@ import { useStoredEdits } from '@/agents/form/storedEdits';
 import { endingAgentSchedules } from '@/chat/ending/endingSchedules';
 import { desktopAccountActions } from '@/desktop/bridge/desktopAccountActions';
 import { desktopAgentPort } from '@/desktop/bridge/desktopAgentPort';
+import { i18n } from '@/i18n/setup';
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { Agent } from '@/model/agent/agent';
 import { lastingModels } from '@/model/screen/lastingModels';
 import { useMachinesStore } from '@/model/stores/machinesStore';
 import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { alert } from '@/platform/dialogs';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { agentDraftOf } from '@/storage/documents/agentDrafts';
-import { tell } from '@/ui/status/tell';
 import { useModel } from '@/ui/useModel';
 import { createDesktopAgentEditor, type DesktopAgentEditor } from './desktopAgentEditor';
 import { pickDesktopAvatar } from './pickDesktopAvatar';
@@ -25,7 +26,13 @@ interface EditorCallbacks {
   onDeleted(): void;
 }
 
-const openEditor = lastingModels<DesktopAgentEditor, EditorCallbacks & { isInFront(): boolean }>();
+interface Page extends EditorCallbacks {
+  /** Names the agent in a message that appears after the person has left the page. */
+  title: string;
+  isInFront(): boolean;
+}
+
+const openEditor = lastingModels<DesktopAgentEditor, Page>();
 
 /**
  * The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. While a save is
@@ -40,6 +47,7 @@ export function useDesktopAgentEditor(
   const accountId = useAccountId();
   const navigation = useNavigation();
   const agentId = agent?.id;
+  const title = agent?.displayName ?? i18n.t('agents_create');
   // biome-ignore lint/correctness/useExhaustiveDependencies(agent): the editor follows newer versions by itself
   const [state, editor] = useModel(
     (inputs) =>
@@ -64,8 +72,7 @@ export function useDesktopAgentEditor(
                 if (page().isInFront()) page().onDeleted();
               },
               onFailed(failure) {
-                const title = agent ? 'agents_edit' : 'agents_create';
-                if (!page().isInFront()) tell(failure, title);
+                if (!page().isInFront()) alert(page().title, i18n.t(failure));
               },
             },
             agent,
@@ -73,7 +80,7 @@ export function useDesktopAgentEditor(
         inputs,
       ),
     [accountId, agentId, forRoomId],
-    { inputs: { ...callbacks, isInFront: navigation.isFocused } },
+    { inputs: { ...callbacks, title, isInFront: navigation.isFocused } },
   );
   useLayoutEffect(() => {
     if (agent) editor.follow(agent);

@@ -122,16 +122,18 @@ const operations: Operations = {
   'room.record.delete': deleteRecord,
   'room.preferences.update': changePreferences,
 
-  'room.members.list': async ({ roomId }: InRoom) => ({
-    memberships: await patientRoomClient().listMembers(roomId),
-  }),
+  async 'room.members.list'({ roomId }: InRoom) {
+    const memberships = await patientRoomClient().listMembers(roomId);
+    return { memberships, dropped: memberships.dropped };
+  },
   'room.member.remove': changing((member: InRoom & { membershipId: string }) =>
     rooms.removeMember(member.roomId, member.membershipId),
   ),
 
-  'room.joinRequests.list': async ({ roomId }: InRoom) => ({
-    joinRequests: await rooms.listPendingJoinRequests(roomId),
-  }),
+  async 'room.joinRequests.list'({ roomId }: InRoom) {
+    const joinRequests = await rooms.listPendingJoinRequests(roomId);
+    return { joinRequests, dropped: joinRequests.dropped };
+  },
   'room.joinRequest.review': changing(
     (review: InRoom & { requestId: string; decision: 'approve' | 'reject' }) =>
       rooms.reviewJoinRequest(review.roomId, review.requestId, review.decision),

@@ -145,6 +145,7 @@ const useDesktopMachineDetail = (machineId: string) =>
     return createDesktopMachineDetail(
       createMachineCommands(machineId, calls),
       isCurrent,
-      (failure) => alert(name, describe(failure)),
+      // Without the dialog, the reason alone would not say what has failed.
+      ({ key, text }) => alert(name, [i18n.t(key), text].filter(Boolean).join('\n')),
     );
   }, [machineId]);

@@ -44,8 +44,8 @@ test('the dialog about pausing closes if the service reports the pause although 
   expect(detail.getState()).toMatchObject({ dialog: null, failure: null });
 });
 
-test('a command closes its own dialog, and no other that the person has opened meanwhile', async () => {
-  const detail = openPage();
+test('a command closes its own dialog, and no other that the person has opened meanwhile; nor does its failure appear there', async () => {
+  const { calls, tellFailure, ...detail } = openPage();
   detail.open('rename');
   await detail.rename('Loft');
   expect(detail.getState().dialog).toBeNull();
@@ -54,6 +54,14 @@ test('a command closes its own dialog, and no other that the person has opened m
   detail.open('remove');
   await renaming;
   expect(detail.getState().dialog).toBe('remove');
+
+  calls.rename.mockRejectedValueOnce(new Error('late'));
+  detail.open('rename');
+  const failing = detail.rename('Cellar');
+  detail.open('remove');
+  await failing;
+  expect(detail.getState()).toMatchObject({ dialog: 'remove', failure: null });
+  expect(tellFailure).toHaveBeenCalledOnce();
 });
 
 test.each([

@@ -8,14 +8,14 @@ export type MachineDialog = 'rename' | 'pause' | 'remove' | 'upgrade';
 interface DesktopMachineDetailState {
   dialog: MachineDialog | null;
   pending: boolean;
-  /** Why the last command has failed. Shown in the open dialog, or on the page if none is open. */
+  /** Why the last command has failed. Shown in its dialog, or on the page if the command has none. */
   failure: MachineCommandFailure | null;
 }
 
 /**
  * The commands on a machine's page, which run one at a time. Each returns whether it was successful, and then closes
  * its dialog. The machine's record is not changed here, because the host reports the change. `tellFailure` is called if
- * a command has failed after the page was closed.
+ * a command has failed after its dialog or the page was closed.
  */
 export function createDesktopMachineDetail(
   commands: MachineCommands,
@@ -42,12 +42,12 @@ export function createDesktopMachineDetail(
     if (pending || !stopListening) return false;
     store.setState({ pending: true, failure: null });
     const failure = await command();
-    const isWanted = !!stopListening && isSignedIn();
-    store.setState({ pending: false, failure: isWanted ? failure : null });
-    if (failure && !stopListening && isSignedIn()) tellFailure(failure);
-    // The person may have closed this dialog, and opened another one.
-    if (!failure && store.getState().dialog === dialog) open(null);
-    return isWanted && !failure;
+    // The person may have closed the page or this dialog, and opened another dialog.
+    const isInFront = !!stopListening && store.getState().dialog === dialog;
+    store.setState({ pending: false, failure: isInFront && isSignedIn() ? failure : null });
+    if (failure && !isInFront && isSignedIn()) tellFailure(failure);
+    if (!failure && isInFront) open(null);
+    return !failure && !!stopListening && isSignedIn();
   }
 
   return {

@@ -44,6 +44,7 @@ export function DesktopMachineSharingWorkspace(props: { machine: Machine; onBack
           const { isAsking, name } = latest();
           if (!isAsking) alert(name, text || i18n.t('machine_share_action_failed'));
         },
+        onInviteFailed: (text) => alert(latest().name, text),
       }),
     [machine.id],
     { inputs: { isAsking: !!revoking, name } },

@@ -1,3 +1,4 @@
+import type { ReadList } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
 import {
   readJoinApplication,
@@ -6,7 +7,7 @@ import {
   readRoomMember,
 } from '@/model/read/readRoom';
 import { readInviteLink } from '@/model/read/readRoomSettings';
-import { allOf, strictly } from '@/model/read/shape';
+import { allOf, memberOf, strictly } from '@/model/read/shape';
 import type {
   Room,
   RoomInvitation,
@@ -82,13 +83,14 @@ const readInvitation = read.record<{ invite: RoomInvitation }>({
   ),
 });
 
-const readMembers = read.record<{ memberships: RoomMember[] }>({
-  memberships: read.needed(allOf(readMember)),
-});
-
-const readRequests = read.record<{ joinRequests: RoomJoinApplication[] }>({
-  joinRequests: read.needed(allOf(readRequest)),
-});
+/** Reads a list, and how many records of the service's list the host could not read. */
+const listIn =
+  <Item>(name: string, reader: read.Reader<Item>): read.Reader<ReadList<Item>> =>
+  (answer) => {
+    const items = memberOf(name, allOf(reader))(answer);
+    const dropped = memberOf('dropped', read.count)(answer);
+    return items && Object.assign(items, dropped && { dropped });
+  };
 
 interface RoomDetail {
   room: Room;
@@ -108,12 +110,15 @@ export const desktopRoomManagementClient = {
       }),
     ),
 
-  listMembers: async (roomId: string): Promise<RoomMember[]> =>
-    (await call('room.members.list', { roomId }, readMembers)).memberships,
+  listMembers: (roomId: string): Promise<ReadList<RoomMember>> =>
+    call('room.members.list', { roomId }, listIn('memberships', readMember)),
 
-  listPendingJoinRequests: async (roomId: string): Promise<RoomJoinApplication[]> =>
-    (await call('room.joinRequests.list', { roomId, status: 'pending' }, readRequests))
-      .joinRequests,
+  listPendingJoinRequests: (roomId: string): Promise<ReadList<RoomJoinApplication>> =>
+    call(
+      'room.joinRequests.list',
+      { roomId, status: 'pending' },
+      listIn('joinRequests', readRequest),
+    ),
 
   getInviteLink: async (roomId: string): Promise<RoomInvitation> =>
     (await call('room.inviteLink.get', { roomId }, readInvitation)).invite,

@@ -1,8 +1,10 @@
 import { createStore } from 'zustand/vanilla';
+import { i18n } from '@/i18n/setup';
 import { currentOnly } from '@/model/async/currentOnly';
 import { isRefusal } from '@/model/failure/apiErrorStatus';
 import type { Room, RoomInvitation, RoomJoinApplication, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
+import { alert } from '@/platform/dialogs';
 import { concernsRoomOnDesktop } from '@/rooms/concernsRoom';
 import { resolveDesktopRoomPermissions } from '@/rooms/roomPermissions';
 import { type ChangeFailure, changeFailure } from '@/rooms/settings/changeFailure';
@@ -129,7 +131,11 @@ export function createManagedRoom({ accountId, roomId, isSignedIn, client }: Man
       isReading = false;
       setState({ busy, loading: false, failure: null });
       const failure = await act().then(() => null, changeFailure);
-      if (!isWanted()) return false;
+      if (!isWanted()) {
+        // The page has closed, so an alert shows the failure.
+        if (failure && isSignedIn()) alert(getState().room?.name ?? '', i18n.t(failure));
+        return false;
+      }
       // If the change was refused, the person can already correct it while the room is read again.
       if (failure) setState({ busy: null, failure });
       if (failure || !leaves) await show(failure ?? 'load');

@@ -52,6 +52,21 @@ test('if the service refuses to let a member rename the room, the room stays as 
   expect(client.updateRoom).toHaveBeenCalledOnce();
 });
 
+test('a change that fails after the page has closed is told, unless another account is signed in', async () => {
+  const { room, control, isSignedIn } = await open();
+  for (const isSame of [true, false]) {
+    control.next('PATCH *', REFUSED);
+    room.start();
+    const changing = room.setJoinPolicy('closed');
+    room.stop();
+    isSignedIn.mockReturnValue(isSame);
+    await changing;
+  }
+  const message = i18n.t('spaces_manage_action_failed');
+  expect(drawnDialogs.getState().stack).toMatchObject([{ title: 'Atlas', message }]);
+  drawnDialogs.setState({ stack: [] });
+});
+
 test.each([
   ['before the person confirms', true],
   ['without the desktop knowing it yet', false],

@@ -208,6 +208,34 @@ test('a file can be left if saving takes long; a late failure is told, and the t
   expect(text()).toBe('edited');
 });
 
+test('a file that is opened again during its save shows this save, and no other file is closed', async () => {
+  const { panel, shown, alert, text, press, asked, onDisk, holdNextAnswer } = await editing();
+  panel.editor.change('edited');
+  const release = holdNextAnswer();
+  const saving = panel.editor.save();
+  vi.useFakeTimers({ toFake: ['setTimeout'] });
+  const leaving = panel.closeFile();
+  await vi.advanceTimersByTimeAsync(5000);
+  const pressedAgain = panel.closeFile();
+  await vi.advanceTimersByTimeAsync(5000);
+  await leaving;
+  await press('b.md');
+  await vi.advanceTimersByTimeAsync(5000);
+  vi.useRealTimers();
+  await pressedAgain;
+  expect(shown().file?.name).toBe('b.md');
+
+  await press('a.md');
+  expect(panel.editor.getState()).toMatchObject({ text: 'edited', busy: 'saving' });
+  panel.editor.change('edited again');
+  const second = panel.editor.save();
+  release();
+  await Promise.all([saving, second]);
+  expect([await onDisk(), text(), asked('fs.write').length]).toEqual(['edited', 'edited again', 1]);
+  await panel.editor.save();
+  expect([await onDisk(), alert.mock.calls]).toEqual(['edited again', []]);
+});
+
 test('a save that is still running when the panel closes does not change what is typed in the next panel', async () => {
   const { panel, open, inputs, holdNextAnswer } = await editing();
   panel.editor.change('edited');

@@ -129,6 +129,8 @@ export function createFileEditor(ports: FileEditorPorts) {
   }
 
   let lastTask = Promise.resolve();
+  /** The files that are being saved. The person may have left them. */
+  const saving = new Set<NamedFile>();
 
   /** Runs one task at a time, and only if a file is open. */
   async function oneAtATime(busy: 'reading' | 'saving', work: (file: NamedFile) => Promise<void>) {
@@ -145,12 +147,16 @@ export function createFileEditor(ports: FileEditorPorts) {
   ): Promise<void> {
     setNotice(null);
     setState({ busy });
+    if (busy === 'saving') saving.add(file);
     try {
       await work(file);
     } catch (error) {
       const failed = busy === 'saving' ? 'file_save_failed' : 'project_file_preview_error';
-      setNotice({ type: 'error', message: describeFailed(t(failed), error) });
+      const message = describeFailed(t(failed), error);
+      if (isOpen(file)) setNotice({ type: 'error', message });
+      else if (busy === 'saving') ports.alert(file.name, message);
     }
+    saving.delete(file);
     if (isOpen(file)) setState({ busy: null });
   }
 
@@ -161,14 +167,18 @@ export function createFileEditor(ports: FileEditorPorts) {
     /** Resolves when the file is neither being read nor saved. */
     whenIdle: () => lastTask,
 
-    /** Called with the file that the panel shows now. If the file has a draft, its editing continues. */
-    switchTo(file: NamedFile | null): void {
-      if (file?.path === getState().file?.path) return;
-      const held = drafts()
-        .all()
-        .find(({ path }) => path === file?.path);
+    /**
+     * Called with the file that the panel shows now. If the file has a draft, its editing continues. If the file is
+     * still being saved, the editor shows this save, so that no second one can begin.
+     */
+    switchTo(shown: NamedFile | null): void {
+      if (shown?.path === getState().file?.path) return;
+      const isShown = ({ path }: NamedFile) => path === shown?.path;
+      const held = drafts().all().find(isShown);
+      const saved = [...saving].find(isShown);
       origin = { digest: held?.origin ?? '', text: null };
-      setState({ ...VIEWING, file, text: held?.text ?? null });
+      const busy = saved ? 'saving' : null;
+      setState({ ...VIEWING, file: saved ?? shown, text: held?.text ?? null, busy });
     },
 
     /** Called with the text that the open file now has on the machine. */

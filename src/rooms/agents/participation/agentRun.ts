@@ -2,7 +2,8 @@ import { stopRoomAgentTask } from '@/agents/participation/stopRoomAgentTask';
 import { contentsOfMessage } from '@/chat/sending/composerContents';
 import { dropFromQueue } from '@/chat/sending/dropFromQueue';
 import { readMachineQueue } from '@/chat/sending/machineQueue';
-import { isRefusal } from '@/model/failure/apiErrorStatus';
+import { isDenied, isRefusal } from '@/model/failure/apiErrorStatus';
+import { isMachineAway, isMachineRefusal } from '@/model/machine/machineAnswer';
 import { type ChatQueueEntry, queuedContent } from '@/model/message/chatMessage';
 import {
   getSessionLiveActivity,
@@ -11,6 +12,7 @@ import {
 } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
+import { machineById } from '@/model/stores/machinesStore';
 import { type SessionsStore, sessionById } from '@/model/stores/sessionsStore';
 import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
 import type { AccountRuntime } from '@/sync/account/accountRuntime';
@@ -83,18 +85,21 @@ export async function stopAgentRun(
   if (!wasRunning) throw new Error('room_agent_no_active_task');
 }
 
+/** "unreachable": the agent may go on as soon as its machine is back. "unconfirmed": trying again would not help. */
+type RunEnd = 'stopped' | 'unreachable' | 'unconfirmed';
+
 /**
  * Ends whatever the agent does in this session: after the agent has left its room, no screen would show it. The messages
  * in its queue are removed first, because the agent would begin with the next one as soon as its run is stopped.
  * `noteWaiting` gets the texts of the messages that are removed, before and after each attempt.
  *
- * Returns whether certainly nothing runs any more. Never fails.
+ * Never fails. Only "stopped" means that certainly nothing runs any more.
  */
 export async function endAgentRun(
   ports: SessionAccess,
   sessionId: string,
   noteWaiting: (texts: string[]) => Promise<void>,
-): Promise<boolean> {
+): Promise<RunEnd> {
   const { runtime } = ports;
   const removed: string[] = [];
   try {
@@ -102,7 +107,8 @@ export async function endAgentRun(
     const { machineId, agentType, agentSessionId = null, workDir } = session;
     const daemonId = reachableDaemon(session);
     // An agent that did nothing when its machine went offline has not begun anything since.
-    if (!daemonId) return !(await runtime.readActivity(sessionId));
+    if (!daemonId && !(await runtime.readActivity(sessionId))) return 'stopped';
+    if (!daemonId) return machineById(machineId) ? 'unreachable' : 'unconfirmed';
     const identity = personalSyncIdentity(daemonId);
     const chat = { sessionId, identity: () => identity, ...accessTo(() => machineId, runtime) };
 
@@ -119,12 +125,14 @@ export async function endAgentRun(
         const params = { ...identity, sessionId, agentType, agentSessionId, workDir };
         await requestChatAbort((frame) => chat.change((send) => send(frame), 'repeatable'), params);
       }
-      if (isEmpty) return true;
+      if (isEmpty) return 'stopped';
     }
-    return false;
+    return 'unconfirmed';
   } catch (error) {
     // A session that the service does not know has no run.
-    return isRefusal(error, 'NOT_FOUND');
+    if (isRefusal(error, 'NOT_FOUND')) return 'stopped';
+    const isRefused = isDenied(error) || (isMachineRefusal(error) && !isMachineAway(error));
+    return isRefused ? 'unconfirmed' : 'unreachable';
   } finally {
     await noteWaiting(removed).catch(() => {});
   }

@@ -191,6 +191,22 @@ test('what another device has made before does not count as the result of a refu
   expect(await failureOf(profile.setAvatar(picture, 'image/jpeg'))).toMatchObject({ status: 409 });
 });
 
+test.each([
+  ['GET /rooms', 'POST /rooms', () => rooms.createRoom('Plans')],
+  ['GET /auth/me', 'PUT /auth/me/avatar', () => profile.setAvatar(picture, 'image/jpeg')],
+  ['GET /agents', 'POST /agents', () => agents.createAgent(scout)],
+])(
+  'if %s fails, %s is sent all the same, and only a lost answer leaves its result unknown',
+  async (read, change, make) => {
+    control.next(read, { type: 'refuse', status: 500 }, Number.POSITIVE_INFINITY);
+    await make();
+    control.next(change, { type: 'refuse', status: 409 });
+    expect(await failureOf(make())).toMatchObject({ status: 409 });
+    control.next(change, { type: 'loseAnswer' });
+    expect(isUnconfirmed(await failureOf(make()))).toBe(true);
+  },
+);
+
 test('a device that may be among the unreadable ones does not count as signed out', async () => {
   control.next('DELETE /auth/devices/*', { type: 'refuse', status: 409 });
   control.next('GET /auth/devices', { type: 'refuse', status: 200, text: '[{"id":null}]' });

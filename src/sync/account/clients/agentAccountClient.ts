@@ -8,6 +8,7 @@ import { readSession } from '@/model/read/readSession';
 import type { Session } from '@/model/session/session';
 import { deepEqual } from '@/model/value/deepEqual';
 import { hasValues } from '@/model/value/hasValues';
+import { cannotTell, comparedWith } from '@/service/change';
 import { apiPath, avatarRequest } from '@/service/http/apiRequests';
 import { authApi, changeAccount } from '@/service/http/httpClient';
 import type { SendChange } from '@/service/http/serviceChanges';
@@ -49,12 +50,13 @@ export const agentAccountClient = {
 
   /**
    * If the answer is lost, an agent with the same configuration that is not in `existing` counts as the new one,
-   * because the service cannot recognise a repeated request.
+   * because the service cannot recognise a repeated request. `existing` is undefined if it is unknown.
    */
-  createAgent(draft: AgentWorkspaceDraft, existing: readonly Agent[]): Promise<Agent> {
-    const isNew = (agent: Agent) => existing.every(({ id }) => id !== agent.id);
+  createAgent(draft: AgentWorkspaceDraft, existing?: readonly Agent[]): Promise<Agent> {
+    const isNew = (agent: Agent) => existing?.every(({ id }) => id !== agent.id);
     return changeAccount(async (send) => readAnswer(await send('POST /agents', {}, draft)), {
-      async find() {
+      async find(wasRefused) {
+        if (!existing) return cannotTell(wasRefused);
         const agents = await agentAccountClient.listAgents();
         return agents.find((agent) => isNew(agent) && hasChanges(agent, draft));
       },
@@ -85,7 +87,11 @@ export const agentAccountClient = {
     contentType: string,
   ): Promise<ProfileAvatar> {
     const picture = avatarRequest(body, contentType);
-    const before = await avatarOf(agentId);
+    const read = () => avatarOf(agentId);
+    const proof = await comparedWith(read, async (before) => {
+      const shown = await read();
+      return deepEqual(shown, before) ? null : shown;
+    });
     return changeAccount(
       async (send) =>
         readMember(
@@ -93,12 +99,7 @@ export const agentAccountClient = {
           'avatar',
           readAvatar,
         ),
-      {
-        async find() {
-          const shown = await avatarOf(agentId);
-          return deepEqual(shown, before) ? null : shown;
-        },
-      },
+      proof,
     );
   },
 

@@ -1,6 +1,5 @@
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
-import { isWithoutAnswer } from '@/model/failure/noAnswer';
-import { isUnconfirmed, UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
+import { isUnconfirmed } from '@/model/failure/unconfirmedChange';
 import type { Machine } from '@/model/machine/machine';
 import type {
   MachineGrant,
@@ -19,6 +18,7 @@ import type { Session } from '@/model/session/session';
 import type { SessionLaunchPayload } from '@/model/session/sessionLaunch';
 import { toMs } from '@/model/text/time';
 import { randomUUID } from '@/platform/crypto';
+import { comparedWith } from '@/service/change';
 import { apiPath } from '@/service/http/apiRequests';
 import { api, authApi, changeAccount } from '@/service/http/httpClient';
 import type { SendChange } from '@/service/http/serviceChanges';
@@ -52,16 +52,6 @@ async function revokeGrant(machineId: string, grantId: string): Promise<void> {
   });
 }
 
-/** Undefined if the service can't list the machines. It may accept a pairing code all the same. */
-async function readMachineIds(): Promise<Set<string> | undefined> {
-  try {
-    return new Set((await listMachines()).map(({ id }) => id));
-  } catch (error) {
-    if (isWithoutAnswer(error)) throw error;
-    return undefined;
-  }
-}
-
 /**
  * The pairing codes of which it is not known yet whether they have worked. For each, the ids of the machines that it has
  * not brought: those from before its first attempt, and those of other codes.
@@ -93,19 +83,20 @@ export const machineAccountClient = {
     if (pairToken.startsWith('auth-'))
       return changeAccount(claim, { uncheckable: 'device_sign_in' });
 
-    // The list in the store may be too old: it may lack a machine that another device has just paired.
-    const others = openClaims.get(pairToken) ?? (await readMachineIds());
-    if (others) openClaims.set(pairToken, others);
-    async function find(wasRefused: boolean) {
-      if (!others && wasRefused) return undefined;
-      if (!others) throw new UnconfirmedChangeError();
+    async function readOthers(): Promise<Set<string>> {
+      const others =
+        openClaims.get(pairToken) ?? new Set((await listMachines()).map(({ id }) => id));
+      openClaims.set(pairToken, others);
+      return others;
+    }
+    const proof = await comparedWith(readOthers, async (others) => {
       const found = (await listMachines()).find(
         ({ id, role }) => role !== 'granted' && !others.has(id),
       );
       return found && { machineId: found.id };
-    }
+    });
     try {
-      const { machineId } = await changeAccount(claim, { find });
+      const { machineId } = await changeAccount(claim, proof);
       openClaims.delete(pairToken);
       if (machineId) for (const known of openClaims.values()) known.add(machineId);
       return { machineId };

@@ -2,6 +2,7 @@ import type { ProfileAvatar } from '@/model/account/authUser';
 import { readMember } from '@/model/read/answers';
 import { readAvatar } from '@/model/read/readAvatar';
 import { deepEqual } from '@/model/value/deepEqual';
+import { comparedWith } from '@/service/change';
 import { avatarRequest } from '@/service/http/apiRequests';
 import { changeAccount } from '@/service/http/httpClient';
 import { getProfile, listDevices, revokeDevice, updateProfile } from '@/service/sign-in/profile';
@@ -14,8 +15,10 @@ export const profileAccountClient = {
   revokeDevice,
 
   async setAvatar(body: BodyInit, contentType: string): Promise<ProfileAvatar> {
-    // The stored profile may lack a picture from another device, which would then count as the new one.
-    const { avatar: before } = await getProfile();
+    const proof = await comparedWith(getProfile, async (before) => {
+      const { avatar } = await getProfile();
+      return deepEqual(avatar, before.avatar) ? null : avatar;
+    });
     return changeAccount(
       async (send) =>
         readMember(
@@ -23,12 +26,7 @@ export const profileAccountClient = {
           'avatar',
           readAvatar,
         ),
-      {
-        async find() {
-          const { avatar } = await getProfile();
-          return deepEqual(avatar, before) ? null : avatar;
-        },
-      },
+      proof,
     );
   },
 

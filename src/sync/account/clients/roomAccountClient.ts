@@ -48,6 +48,8 @@ import type {
 import { findOwnMembership, hasLeftRoom } from '@/model/room/roomMembership';
 import { isAfterRoomSequence } from '@/model/room/roomSequence';
 import { hasValues } from '@/model/value/hasValues';
+import { isRecord } from '@/model/value/isRecord';
+import { comparedWith } from '@/service/change';
 import { apiPath } from '@/service/http/apiRequests';
 import { authApi, changeAccount } from '@/service/http/httpClient';
 import { updateProfile } from '@/service/sign-in/profile';
@@ -84,12 +86,32 @@ const findListed = async (roomId: string): Promise<RoomListItem | undefined> =>
 /** The applicant's id for each request to join. After its review, the service doesn't list a request any more. */
 const applicants = new Map<string, string>();
 
+function isOver(binding: unknown): boolean {
+  if (!isRecord(binding)) return binding === null || binding === undefined;
+  const room = isRecord(binding.room) ? binding.room : {};
+  return binding.status === 'detached' || room.status === 'archived' || room.status === 'deleted';
+}
+
 /** Rooms at the service. The errors are those of `authApi`. */
 export const roomAccountClient = {
   /** The room in which the session's agent takes part, or null. */
   async getSessionBinding(sessionId: string): Promise<RoomSessionBinding | null> {
     const path = apiPath`/rooms/session/${sessionId}/binding`;
     return readMember(await authApi(path), 'binding', orNull(readSessionBinding));
+  },
+
+  /**
+   * Whether the session certainly belongs to no active room any more. A binding that this version of the app can't read
+   * is still a binding.
+   */
+  async isRoomless(sessionId: string): Promise<boolean> {
+    const path = apiPath`/rooms/session/${sessionId}/binding`;
+    try {
+      return readMember(await authApi(path), 'binding', isOver);
+    } catch (error) {
+      if (isRoomUnavailable(error)) return true;
+      throw error;
+    }
   },
 
   async listRooms(): Promise<ReadList<RoomListItem>> {
@@ -140,20 +162,20 @@ export const roomAccountClient = {
 
   /** Fails with 409 "profile_name_required" while the person has no nickname. */
   async createRoom(name: string): Promise<RoomListItem> {
+    const { listRooms } = roomAccountClient;
     // One of the person's earlier rooms may have the same name.
-    const earlierIds = (await roomAccountClient.listRooms()).map(({ id }) => id);
+    const proof = await comparedWith(listRooms, async (earlier) =>
+      (await listRooms()).find(
+        (room) =>
+          room.name === name &&
+          room.membershipRole === 'owner' &&
+          !earlier.some(({ id }) => id === room.id),
+      ),
+    );
     return changeAccount(
       async (send) =>
         readMember(await send('POST /rooms', {}, newRoom(name)), 'room', readRoomListItem),
-      {
-        find: async () =>
-          (await roomAccountClient.listRooms()).find(
-            (room) =>
-              room.name === name &&
-              room.membershipRole === 'owner' &&
-              !earlierIds.includes(room.id),
-          ),
-      },
+      proof,
     );
   },
 
@@ -280,7 +302,11 @@ export const roomAccountClient = {
 
   /** Returns a new link. The earlier one stops working. */
   async resetInviteLink(roomId: string): Promise<RoomInvitation> {
-    const earlier = await roomAccountClient.getInviteLink(roomId);
+    const read = () => roomAccountClient.getInviteLink(roomId);
+    const proof = await comparedWith(read, async (earlier) => {
+      const current = await read();
+      return current.url === earlier.url ? null : current;
+    });
     return changeAccount(
       async (send) =>
         readMember(
@@ -288,12 +314,7 @@ export const roomAccountClient = {
           'invite',
           readInviteLink,
         ),
-      {
-        async find() {
-          const current = await roomAccountClient.getInviteLink(roomId);
-          return current.url === earlier.url ? null : current;
-        },
-      },
+      proof,
     );
   },
 

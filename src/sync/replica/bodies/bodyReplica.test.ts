@@ -179,6 +179,8 @@ describe('pulls', () => {
     muteIndex(DELTA);
     await write('a');
 
+    control.failStreams(HOME.machineId);
+    await phone.idle();
     control.next(PULL, { type: 'refuse', error: 'disk_busy' });
     await expect(phone.app.syncVisiblePersonalSessionBody('a')).rejects.toThrow('disk_busy');
     await phone.app.syncVisiblePersonalSessionBody('a');

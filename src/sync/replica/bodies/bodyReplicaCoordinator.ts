@@ -109,7 +109,7 @@ export class PersonalBodyReplicaSyncCoordinator {
 
   /**
    * Fetches new messages at once, even during a pass, and even if the session's record names no new revision.
-   * Settles when all of them are stored, also those that another call fetches.
+   * Settles when all of them are stored, also those that another call fetches. Fails if some may be missing.
    */
   async syncVisibleSession(sessionId: string): Promise<void> {
     if (this.loop.stopped || !sessionId) return;
@@ -131,9 +131,17 @@ export class PersonalBodyReplicaSyncCoordinator {
       // A running pass may have relied on this call for the remaining pages, so another pass has to fetch
       // them.
       void this.loop.request();
-      throw error;
+      if (!(await this.hasAllAnnounced(session))) throw error;
+      return;
     }
     this.dispatch({ type: 'pulled', sessionId });
+  }
+
+  /** Whether the newest revision that the machine's stream has named is stored. */
+  private async hasAllAnnounced({ id, machineId }: Session): Promise<boolean> {
+    const announced = this.plan.highWater.get(id);
+    if (announced === undefined || !this.streams.get(machineId)?.isSubscribed()) return false;
+    return (await this.cachedRevision(id)) >= announced;
   }
 
   stop(): void {

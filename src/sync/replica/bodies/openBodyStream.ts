@@ -23,6 +23,8 @@ export interface BodyStreamOptions {
 
 export interface OpenBodyStream {
   readonly daemonInstallationId: string;
+  /** Whether the machine names each new revision as soon as it is written. */
+  isSubscribed(): boolean;
   /** If the stream is waiting for its next attempt, subscribes at once. */
   retry(): void;
   release(): void;
@@ -113,6 +115,7 @@ export function openBodyStream(
 
   return {
     daemonInstallationId,
+    isSubscribed: () => stream.stage === 'subscribed',
     retry: () => dispatch({ type: 'retry' }),
     release: () => dispatch({ type: 'release' }),
   };

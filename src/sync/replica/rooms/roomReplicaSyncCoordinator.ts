@@ -11,7 +11,6 @@ import { type RoomListSnapshot, withIncomingMessage } from '@/model/stores/roomL
 import { toMs } from '@/model/text/time';
 import { deepEqual } from '@/model/value/deepEqual';
 import type { db } from '@/storage/database/db';
-import { hasUnsentIn } from '@/storage/documents/unsentInRoom';
 import {
   isRoomAccountForbidden,
   type roomAccountClient,
@@ -120,7 +119,7 @@ export class RoomReplicaSyncCoordinator {
       const roomId = messages[0]?.roomId ?? '';
       let isKnownRoom = false;
       await store.saveRoomProgress(accountId, roomId, messages, ({ summary, window }) => {
-        isKnownRoom = true;
+        isKnownRoom = !summary.isHidden;
         const next = messages.reduce(
           (room, message) => withIncomingMessage(room, message, accountId) ?? room,
           summary,
@@ -242,6 +241,7 @@ export class RoomReplicaSyncCoordinator {
   }
 
   private async isRequested(room: RoomSummary, requested: RoomSyncWork[]): Promise<boolean> {
+    if (room.isHidden) return false;
     if (requested.some((work) => work.allRooms || work.roomId === room.id)) return true;
     if (!requested.some((work) => work.poll) || this.wasPolledFor(room)) return false;
     const window = await this.options.store.getRoomSyncState(this.options.accountId, room.id);
@@ -285,11 +285,12 @@ export class RoomReplicaSyncCoordinator {
 
   private async pollInventory(): Promise<void> {
     const { stored, listed } = await this.fetchInventory();
-    const isStored = ({ id }: RoomSummary) => stored.rooms.some((room) => room.id === id);
-    // If the service lists a room but refuses its messages, the room is removed. Without this filter each poll
-    // would add it again.
-    const rooms = listed.rooms.filter((room) => isStored(room) || !this.wasPolledFor(room));
-    await this.storeInventory({ ...listed, rooms }, stored);
+    const shown = stored.rooms.filter(({ isHidden }) => !isHidden);
+    const isShown = ({ id }: RoomSummary) => shown.some((room) => room.id === id);
+    // If the service lists a room but refuses its messages, the room is hidden. Without this filter each poll
+    // would show it again.
+    const rooms = listed.rooms.filter((room) => isShown(room) || !this.wasPolledFor(room));
+    await this.storeInventory({ ...listed, rooms }, { ...stored, rooms: shown });
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
     this.noteAnswer('answered');
   }
@@ -317,15 +318,16 @@ export class RoomReplicaSyncCoordinator {
       }
       unlisted.delete(room.id);
     }
-    // A list may be wrong, so a room counts as gone only if it is missing in two lists in a row. If the person
-    // has unsent text there, the room stays, because they could not read or delete the text otherwise.
-    const gone = [...unlisted.keys()].filter((roomId) => this.missing.has(roomId));
-    const removed = gone.filter((roomId) => !hasUnsentIn(accountId, roomId));
+    // A list may be wrong, so a room counts as gone only if it is missing in two lists in a row.
+    const gone = [...unlisted.values()].filter(
+      (room) => room.isHidden || this.missing.has(room.id),
+    );
     this.missing = new Set(unlisted.keys());
     if (gone.length < unlisted.size) this.scheduleRetry(FULL_ROOM_SYNC);
     await Promise.all([
-      store.replaceRoomSummaries(accountId, rooms, removed),
+      store.replaceRoomSummaries(accountId, rooms),
       store.replaceRoomJoinRequests(accountId, pendingRequests),
+      ...gone.map(({ id }) => hideForbiddenRoom(store, accountId, id)),
     ]);
     this.sendMissingReads(stored.rooms, rooms);
   }

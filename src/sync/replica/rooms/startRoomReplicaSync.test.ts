@@ -12,6 +12,7 @@ import {
   setRoomListSnapshot,
   subscribeRoomListSnapshots,
 } from '@/model/stores/roomListSnapshot';
+import { ApiError } from '@/service/http/apiError';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { getRoomDraft, saveRoomDraft } from '@/storage/documents/roomDrafts';
@@ -175,19 +176,24 @@ describe('the inventory', () => {
     expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
 
     rooms = [room('a', 3)];
+    listMessages.mockImplementation((id, query) =>
+      id === 'b' ? Promise.reject(new ApiError(404, 'gone')) : servePage(id, query),
+    );
     write('unsent');
     await syncAgain();
     await settle(5000);
-    expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b' }]);
+    expect(shown()).toMatchObject([{ id: 'a' }, { id: 'b', latestMessage: null }]);
+    expect(await sequences('b')).toEqual([]);
     expect(getRoomDraft('ada', 'b')).toMatchObject({ text: 'unsent' });
-    listRooms.mockClear();
+    await settle(5000);
+    for (const request of [listRooms, listMessages]) request.mockClear();
     await settle(60_000);
     expect(listRooms.mock.calls.length).toBeLessThan(3);
+    expect(listMessages).not.toHaveBeenCalled();
 
     write('');
     await syncAgain();
     expect(shown()).toMatchObject([{ id: 'a' }]);
-    expect(await sequences('b')).toEqual([]);
   });
 
   test('if the history now begins later, older messages are deleted and the room is fetched again, once', async () => {
