@@ -284,13 +284,13 @@ test('a message that has waited for a week is in the composer, which says why un
   const { page, control } = await openChat('sess_checkout', {
     stored: { 'vantorel:chatOutboundMessages:v2': messages },
   });
-  await at(page, 'chat-overdue').getByText('Not sent').waitFor();
+  await at(page, 'chat-returned').getByText('Not sent').waitFor();
   expect(await at(page, 'chat-input').inputValue()).toBe('Deploy');
   expect(control.requests('chat.enqueue')).toEqual([]);
   await page.reload();
-  await at(page, 'chat-overdue').waitFor();
+  await at(page, 'chat-returned').waitFor();
   await at(page, 'chat-send').click();
-  await at(page, 'chat-overdue').waitFor({ state: 'detached' });
+  await at(page, 'chat-returned').waitFor({ state: 'detached' });
 });
 
 test('the tasks of an agent in a room are changed, paused and deleted', async () => {

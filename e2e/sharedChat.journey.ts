@@ -50,6 +50,7 @@ async function openSharedChat(openApp: Stage['openApp']) {
   // The picture is outside the session's folder. The viewer may see it because a message links to it.
   await transcript(page).locator('img.attachment-thumb').waitFor();
   await at(page, 'chat-readonly-bar').getByText('Maya').waitFor();
+  await at(page, 'shared-machine').getByText('Lab · Shared by Maya').waitFor();
   return { ...app, before, filesOfOwner };
 }
 

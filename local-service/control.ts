@@ -159,7 +159,17 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     setUpgradeEnd: (id: string, end: UpgradeEnd): void => {
       machines.get(id).daemon.updater.end = end;
     },
-    /** Installs the daemon on the machine anew, and returns its new installation id. */
+    /**
+     * Installs the whole computer anew. Its conversations are gone, and it counts their revisions from 0 again. The
+     * service keeps the sessions' records.
+     */
+    reinstallComputer: (id: string): void =>
+      machines.replaceDisk(id, (daemon) => daemon.startAfresh()),
+    backUpComputer: (id: string): void => machines.get(id).daemon.backUp(),
+    /** The computer goes on from its last backup, with the daemon's installation of that time. */
+    restoreBackup: (id: string): void =>
+      machines.replaceDisk(id, (daemon) => daemon.restoreBackup()),
+    /** Installs only the daemon anew, which keeps the conversations. Returns its new installation id. */
     reinstallMachine: (id: string): string => {
       const { daemon } = machines.get(id);
       daemon.reinstall();
@@ -227,6 +237,9 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     /** The messages as the machine stores them. */
     messages: (sessionId: string) =>
       daemonOf(sessionId).openSession(sessionId).conversation.messages(),
+    /** The newest revision of the conversation on its machine. */
+    revision: (sessionId: string): number =>
+      daemonOf(sessionId).openSession(sessionId).conversation.revision,
     /** All messages that the agent has begun to answer, oldest first. */
     received: (sessionId: string) => daemonOf(sessionId).openSession(sessionId).agent.received,
     /** Sends a message to the agent, as another device would. */

@@ -103,8 +103,8 @@ const PIECE_LENGTH = 16;
  *                       running ── enqueue ──► the message waits in the queue
  */
 export class Agent {
-  /** All messages that the agent has begun to answer, oldest first. */
-  readonly received: Array<{ clientMessageId: string; text: string; runId: string }> = [];
+  /** All messages that the agent has begun to answer, oldest first, also those that the computer has lost. */
+  readonly received: Array<{ clientMessageId: string; text: string; runId: string }>;
   /** The session's status in the index. */
   status: 'active' | 'completed' = 'active';
   /** All questions that the agent has asked, oldest first. */
@@ -116,7 +116,13 @@ export class Agent {
   private run: Run | null = null;
   private lastTime = 0;
 
-  constructor(private readonly host: AgentHost) {}
+  /** `earlier` is the agent of this session before its computer was installed anew or restored from a backup. */
+  constructor(
+    private readonly host: AgentHost,
+    earlier?: Agent,
+  ) {
+    this.received = earlier?.received ?? [];
+  }
 
   get busy(): boolean {
     return this.run !== null;
@@ -200,6 +206,31 @@ export class Agent {
     this.stop();
   }
 
+  /** Ends the agent, because its computer is installed anew or restored. Its queue is lost too. */
+  end(): void {
+    this.loseRun();
+    this.run = null;
+    this.waiting = [];
+  }
+
+  /** The messages that the agent has got so far, as a backup keeps them. */
+  copyDeliveries(): Delivery[] {
+    return [...this.deliveries.values()].map((delivery) => ({ ...delivery }));
+  }
+
+  /** Takes over the messages of a backup. The agent doesn't go on with those that were not finished at that time. */
+  restore(deliveries: readonly Delivery[]): void {
+    for (const copy of deliveries) {
+      const delivery = { ...copy };
+      this.deliveries.set(delivery.clientMessageId, delivery);
+      const { deliveryState } = delivery;
+      if (deliveryState === 'queued') this.writeUserMessage(delivery, 'cancelled');
+      else if (deliveryState === 'committed' || deliveryState === 'executing')
+        this.writeUserMessage(delivery, 'failed');
+    }
+    if (deliveries.length > 0) this.host.report();
+  }
+
   decide(permissionId: string, optionId: string): void {
     const goOn = this.open.get(permissionId);
     if (!goOn) throw new MachineError('permission_not_found');
@@ -258,6 +289,7 @@ export class Agent {
         }
       }
     }
+    if (run.isLost) return;
     this.writeUserMessage(delivery, outcome);
     if (outcome === 'completed') this.status = 'completed';
     this.host.report(run.id);

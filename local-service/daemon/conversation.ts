@@ -39,7 +39,16 @@ export class Conversation {
   private readonly latest = new Map<string, BodyChange>();
   private lastSequence = 0;
 
-  constructor(readonly sessionId: string) {}
+  /** `restored` are the changes that a backup has kept. */
+  constructor(
+    readonly sessionId: string,
+    restored: readonly BodyChange[] = [],
+  ) {
+    for (const change of restored) {
+      this.store(change);
+      this.lastSequence = Math.max(this.lastSequence, change.sequence ?? 0);
+    }
+  }
 
   get revision(): number {
     return this.changes.length;
@@ -104,10 +113,14 @@ export class Conversation {
 
   private append(change: Omit<BodyChange, 'revision'>): BodyChange {
     const written = { revision: this.changes.length + 1, ...change };
-    this.changes.push(written);
-    if (written.mutation === 'tombstone') this.latest.delete(written.messageId);
-    else this.latest.set(written.messageId, written);
+    this.store(written);
     return written;
+  }
+
+  private store(change: BodyChange): void {
+    this.changes.push(change);
+    if (change.mutation === 'tombstone') this.latest.delete(change.messageId);
+    else this.latest.set(change.messageId, change);
   }
 }
 

@@ -9,7 +9,7 @@ import { MachineError } from '../errors';
 import { DATA_EPOCH, PROTOCOL_VERSION } from '../protocol';
 import type { BindRequest, RestartRequest } from '../state/roomBindings';
 import type { NewSession } from '../state/sessions';
-import { Agent, type AgentStep } from './agent';
+import { Agent, type AgentHost, type AgentStep, type Delivery } from './agent';
 import { type BodyChange, Conversation, type DeliveryState, type ToolDetail } from './conversation';
 import { DirectTransfers } from './directTransfers';
 import { Files } from './files';
@@ -58,6 +58,12 @@ interface OpenSession {
   agent: Agent;
 }
 
+/** What is on the computer's disk. */
+interface Backup {
+  installationId: string;
+  sessions: ReadonlyMap<string, { changes: BodyChange[]; deliveries: Delivery[] }>;
+}
+
 /** Simulates the daemon on a user's computer. The requests that the daemon answers are in `methods/`. */
 export class Daemon {
   installationId = newInstallationId();
@@ -94,6 +100,7 @@ export class Daemon {
   private readonly unreported = new Map<string, string | undefined>();
   /** What agents have begun or finished while the machine was offline. */
   private readonly unreportedActivities = new Map<string, SessionActivity | null>();
+  private backup: Backup | undefined;
   private readonly closing = new AbortController();
 
   constructor(
@@ -135,10 +142,12 @@ export class Daemon {
   }
 
   openSession(sessionId: string): OpenSession {
-    const known = this.openSessions.get(sessionId);
-    if (known) return known;
-    const conversation = new Conversation(sessionId);
-    const agent = new Agent({
+    return this.openSessions.get(sessionId) ?? this.addSession(new Conversation(sessionId));
+  }
+
+  private addSession(conversation: Conversation, earlier?: Agent): OpenSession {
+    const { sessionId } = conversation;
+    const host: AgentHost = {
       conversation,
       now: () => this.now(),
       beat: this.beat,
@@ -150,8 +159,8 @@ export class Daemon {
       report: (attention) => this.report(sessionId, attention),
       activityChanged: (activity) => this.reportActivity(sessionId, activity),
       queueChanged: () => this.service.queueChanged(sessionId, this.queueOf(sessionId)),
-    });
-    const opened = { conversation, agent };
+    };
+    const opened = { conversation, agent: new Agent(host, earlier) };
     this.openSessions.set(sessionId, opened);
     return opened;
   }
@@ -174,6 +183,37 @@ export class Daemon {
   reinstall(): void {
     this.installationId = newInstallationId();
     this.streams.closeAll();
+  }
+
+  backUp(): void {
+    const sessions = [...this.openSessions].map(([id, { conversation, agent }]) => {
+      const changes = conversation.since(0, conversation.revision);
+      return [id, { changes, deliveries: agent.copyDeliveries() }] as const;
+    });
+    this.backup = { installationId: this.installationId, sessions: new Map(sessions) };
+  }
+
+  /** The computer goes on from its last backup. */
+  restoreBackup(): void {
+    if (!this.backup) throw new MachineError('no_backup');
+    this.installationId = this.backup.installationId;
+    this.replaceSessions(this.backup.sessions);
+  }
+
+  /** The computer is installed anew, and all its conversations are gone. */
+  startAfresh(): void {
+    this.reinstall();
+    this.replaceSessions(new Map());
+  }
+
+  private replaceSessions(kept: Backup['sessions']): void {
+    this.unreported.clear();
+    this.unreportedActivities.clear();
+    for (const [id, { agent }] of this.openSessions) {
+      agent.end();
+      const { changes, deliveries } = kept.get(id) ?? { changes: [], deliveries: [] };
+      this.addSession(new Conversation(id, changes), agent).agent.restore(deliveries);
+    }
   }
 
   /** Ends all runs as a restart of the computer would, without a report to the service. */
@@ -205,7 +245,7 @@ export class Daemon {
   conversationsOf(caller: Caller): Conversation[] {
     return [...this.openSessions.values()]
       .map(({ conversation }) => conversation)
-      .filter(({ sessionId }) => this.belongsTo(sessionId, caller));
+      .filter(({ sessionId, revision }) => revision > 0 && this.belongsTo(sessionId, caller));
   }
 
   requireSession(sessionId: string, caller: Caller): void {

@@ -121,6 +121,14 @@ export class Machines {
     if (online) machine.daemon.reconnected();
   }
 
+  /** The machine is offline while its disk changes. */
+  replaceDisk(id: string, replace: (daemon: Daemon) => void): void {
+    const { daemon, record } = this.get(id);
+    if (record.online) this.setOnline(id, false);
+    replace(daemon);
+    this.setOnline(id, true);
+  }
+
   change(id: string, patch: Partial<Machine>): void {
     const machine = this.get(id);
     machine.record = { ...machine.record, ...patch };

@@ -1,6 +1,7 @@
 import type { ReactNode, RefObject } from 'react';
 import { StyleSheet, View } from 'react-native';
 import type { ChatWebViewHandle } from '@/chat-page/chatWebViewProps';
+import { SharedMachineLine } from '@/machines/SharedMachineLine';
 import { Toast, type ToastState } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { ConnectionLine } from './header/ConnectionLine';
@@ -23,10 +24,12 @@ interface ChatScreenColumnProps extends ChatTranscriptViewProps {
 export function ChatScreenColumn(props: ChatScreenColumnProps) {
   const { header, composer, toast, onToastHide, onOpenExternalChannel, ...transcript } = props;
   const { chat, chatWebViewRef } = props;
+  const machineId = useModelState(chat, (facts) => facts.machineId);
   const showScrollBtn = useModelState(chat.scroll, (scroll) => scroll.showScrollBtn);
   return (
     <View style={styles.fill}>
       {header || <ConnectionLine chat={chat} />}
+      <SharedMachineLine machineId={machineId} />
       <WeChatRpaDeliveryNotice
         chat={chat}
         onShowMessage={(id) => chatWebViewRef.current?.scrollToMessage(id)}

@@ -95,9 +95,13 @@ const OCCASIONS: Record<string, (world: World, round: number) => unknown> = {
     control.addMessage('chat', { id: `said${round}`, ts: Date.now(), payload: 'More' });
     control.setMachineOnline(machineId, true);
   },
-  'a new installation on the machine'({ control, addSession }, round) {
+  'a new installation on the machine'({ control }, round) {
     control.reinstallMachine(machineId);
-    addSession(`new${round}`);
+    control.addMessage('chat', { id: `said${round}`, ts: Date.now(), payload: 'More' });
+  },
+  'a computer was installed anew'({ control }, round) {
+    control.reinstallComputer(machineId);
+    control.addMessage('chat', { id: `said${round}`, ts: Date.now(), payload: 'More' });
   },
   'a read mark': ({ phone }, round) =>
     void phone.engine

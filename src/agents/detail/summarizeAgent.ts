@@ -1,11 +1,12 @@
 import type { TFunction } from 'i18next';
 import { managedAgentFileAccessKey } from '@/agents/permissionLabels';
+import { sharedBy } from '@/machines/sharedBy';
 import type { Agent } from '@/model/agent/agent';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { managedAgentExecutionMode } from '@/model/agent/permissionPolicy';
 import type { Machine } from '@/model/machine/machine';
 import { getProjectDirName } from '@/model/project/projectGroups';
-import type { Fact } from '@/model/text/joinFacts';
+import { type Fact, joinFacts } from '@/model/text/joinFacts';
 import { getMachineAgentModels, modelInUse } from '@/projects/launch/agentModels';
 
 /** Runtime, model, machine and folder of an agent. Machine and folder may be unknown. */
@@ -15,7 +16,7 @@ export function agentFacts(agent: Agent, machine: Machine | undefined, t: TFunct
   return {
     runtime: runtime ? getAgentDisplayName(runtime) : t('agents_unconfigured'),
     model: modelInUse(models, runtime && agent.modelId, t).modelLabel,
-    machine: agent.machineName || machine?.name,
+    machine: joinFacts(agent.machineName || machine?.name, sharedBy(machine, t)),
     folder: getProjectDirName(agent.workDir),
   };
 }

@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { runtimeChoices } from '@/agents/agentRuntimes';
 import { ManagedAgentPermissionSettings } from '@/agents/policy/ManagedAgentPermissionSettings';
+import { machineLabel } from '@/machines/sharedBy';
 import { useListAnswer } from '@/model/account/listAnswers';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { modelInUse } from '@/projects/launch/agentModels';
@@ -74,13 +75,13 @@ export function AgentWorkspaceForm({ form, busy, profileAccessory }: Props) {
         <Labelled required label={t('agents_machine')}>
           {available.machines.length === 0 && <Remark text={t(whyNoMachine)} />}
           <ChoiceGroup required label={t('agents_machine')}>
-            {available.machines.map(({ id, name }) => (
+            {available.machines.map((one) => (
               <ChoiceChip
-                key={id}
-                label={name || t('machine')}
-                selected={id === machineId}
-                onPress={() => form.choose({ type: 'machine', machineId: id })}
-                testID={`agent-machine-${id}`}
+                key={one.id}
+                label={machineLabel(one, t)}
+                selected={one.id === machineId}
+                onPress={() => form.choose({ type: 'machine', machineId: one.id })}
+                testID={`agent-machine-${one.id}`}
               />
             ))}
           </ChoiceGroup>

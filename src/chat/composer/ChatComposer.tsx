@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { StyleSheet, type TextInput, View } from 'react-native';
 import { UploadStrip, type UploadStripProps } from '@/chat/uploads/UploadStrip';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { ComposerInputCard } from './ComposerInputCard';
@@ -16,8 +17,8 @@ import { useDictatedInput } from './useDictatedInput';
 
 export interface ChatComposerProps extends ComposerPrimaryButtonProps, UploadStripProps {
   input: string;
-  /** Whether the input contains messages that could not be sent in time. */
-  isOverdue: boolean;
+  /** Why messages came back into the input. */
+  returnNotice?: PlainMessageKey;
   onInputChange(text: string): void;
   onInputFocus?(): void;
   textInputRef: RefObject<TextInput | null>;
@@ -49,9 +50,9 @@ export function ChatComposer(props: ChatComposerProps) {
         onPreviewUpload={onPreviewUpload}
       />
       <ErrorLine
-        text={props.isOverdue && t('composer_overdue')}
+        text={props.returnNotice && t(props.returnNotice)}
         style={styles.trouble}
-        testID="chat-overdue"
+        testID="chat-returned"
       />
       {dictated.isReadOnly && (
         <ErrorLine text={dictated.trouble} style={styles.trouble} testID="chat-voice-error" />

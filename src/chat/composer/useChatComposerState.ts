@@ -7,7 +7,7 @@ import { hasSendableComposerContent } from './composerText';
 /** Everything that a chat's composer shows. It changes with every key press. */
 export function useChatComposerState(chat: Chat) {
   const { text } = useModelState(chat.draft);
-  const isOverdue = useModelState(chat.draft.overdue);
+  const returnNotice = useModelState(chat.draft.returnNotice);
   const { uploadTasks } = useModelState(chat.uploads);
   const { isStopping } = useModelState(chat.agentStop);
   const isUnderWay = useModelState(chat.sender, (sender) => sender.isSending);
@@ -32,7 +32,7 @@ export function useChatComposerState(chat: Chat) {
     // The next message can be sent while the last one is still under way.
     isSending: isUnderWay && !canSend,
     input: text,
-    isOverdue,
+    returnNotice,
     canStop: session?.activity?.canStop,
   };
 }

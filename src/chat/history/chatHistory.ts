@@ -21,7 +21,11 @@ import type { accountRuntime } from '@/sync/account/accountRuntime';
 import { newestWatermark, type ReadWatermark } from '@/sync/engine/waitingChanges';
 import { advanceOutgoingMessage } from '@/sync/outbound/advanceOutgoingMessage';
 import { attemptsUnderWay } from '@/sync/outbound/attemptsUnderWay';
-import { idsOfOutgoingMessage, type OutgoingMessage } from '@/sync/outbound/outgoingMessage';
+import {
+  idsOfOutgoingMessage,
+  type OutgoingMessage,
+  replicatedAs,
+} from '@/sync/outbound/outgoingMessage';
 import type { BodyCatchUp, bodyCatchUps } from '@/sync/replica/bodies/bodyCatchUps';
 import { reportPersonalBodyReplicaFailure } from '@/sync/replica/bodies/reportFailure';
 import { shouldRecoverVisibleBodyAfterRun } from '@/sync/replica/bodyReplicaSignals';
@@ -158,11 +162,14 @@ export function createChatHistory(chat: ChatSession, ports: ChatHistoryPorts, vi
    * composer if they have failed.
    */
   function settleOutbound(replicated: readonly PersonalSessionMessage[]): void {
-    const ids = new Set([...loaded.keys(), ...replicated.map(({ id }) => id)]);
+    const event = replicatedAs([
+      ...replicated,
+      ...[...loaded.values()].map(({ stored }) => stored),
+    ]);
     const shown = new Set(conversation().messages.map(({ id }) => id));
     for (const { id } of getChatOutboundMessages(accountId, sessionId)) {
       const address = { accountId, sessionId, id };
-      advanceOutgoingMessage(address, { type: 'replicated', ids });
+      advanceOutgoingMessage(address, event);
       if (shown.has(id)) continue;
       const isUnderWay = attemptsUnderWay.has(id);
       advanceOutgoingMessage(address, { type: 'reopened', isUnderWay }, view.giveBack);

@@ -71,6 +71,7 @@ async function startRun(world: World) {
   await phone.idle();
   let chat = watch.open();
   await phone.idle();
+  control.backUpComputer(machineId);
   const open = () => control.questions('a').filter(({ isOpen }) => isOpen);
 
   return {
@@ -143,6 +144,13 @@ const STEPS: Record<string, (run: Run, pick: number) => unknown> = {
   network: ({ phone }, pick) => phone.setOnline(pick % 2 > 0),
   machine: ({ control }, pick) => control.setMachineOnline(machineId, pick % 2 > 0),
   restartMachine: ({ control }) => control.restartMachine(machineId),
+  reinstallComputer: ({ control }) => control.reinstallComputer(machineId),
+  backUpComputer: ({ control }) => control.backUpComputer(machineId),
+  /** The phone connects at once. If the agent wrote much before that, nothing would show that messages were lost. */
+  restoreBackup(run) {
+    run.control.restoreBackup(machineId);
+    return catchUp(run);
+  },
   sleep: ({ phone }) => phone.setActivity('background'),
   wake: ({ phone }) => phone.setActivity('active'),
   setClock: ({ phone }, pick) => TIME_STEPS.setClock(phone, pick),

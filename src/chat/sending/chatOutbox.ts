@@ -3,6 +3,8 @@ import type { ChatSession } from '@/chat/session/chatSession';
 import { filesUnderWay } from '@/chat/uploads/filesUnderWay';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { singleFlight } from '@/model/async/singleFlight';
+import { errorMessage } from '@/model/failure/errorMessage';
+import { isWithoutAnswer, tellsOfNoAnswer } from '@/model/failure/noAnswer';
 import { readable } from '@/model/screen/screenModel';
 import { endAll, whenever } from '@/model/screen/whenever';
 import { toMs } from '@/model/text/time';
@@ -36,7 +38,7 @@ import {
   shouldKeepPendingRunAfterAck,
 } from './chatSendRules';
 import { type ComposerContents, contentsOfMessage, joinContents } from './composerContents';
-import type { ComposerDraft } from './composerDraft';
+import type { ComposerDraft, ReturnReason } from './composerDraft';
 import { deliverMessage } from './deliverMessage';
 import { dropFromQueue } from './dropFromQueue';
 
@@ -47,6 +49,8 @@ export interface ChatOutboxPorts {
   runtime: Pick<typeof accountRuntime, 'markSessionRead'>;
   /** Sends any request to the service, since each answer tells the service's time. */
   askServiceTime(): Promise<unknown>;
+  /** Fetches new messages of the conversation. This also shows whether its machine has lost it. */
+  syncVisibleBody(sessionId: string): Promise<void>;
 }
 
 export interface ChatOutboxHooks {
@@ -124,14 +128,14 @@ export function createChatOutbox(
   const canReach = () => chat.getState().isReachable && !!chat.identity();
 
   /**
-   * Puts messages back into the composer, in order. Nothing is awaited here, so the draft and the outbound cache are
-   * written together.
+   * Puts messages back into the composer, in order. The composer says why, if there is a `reason`. Nothing is awaited
+   * here, so the draft and the outbound cache are written together.
    */
-  function giveBack(returning: readonly OutgoingMessage[], areOverdue?: true): void {
+  function giveBack(returning: readonly OutgoingMessage[], reason?: ReturnReason): void {
     // The person may just have deleted the message.
     if (returning.length === 0) return;
     const typed = returning.map((message) => typedAs.get(message.id) ?? contentsOfMessage(message));
-    draft.restore(joinContents(typed), areOverdue);
+    draft.restore(joinContents(typed), reason);
     for (const { id } of returning) {
       advance({ id }, { type: 'refused' });
       typedAs.delete(id);
@@ -139,8 +143,8 @@ export function createChatOutbox(
   }
 
   /** Gives back a message and the unsent messages after it, which were written to follow it. */
-  const giveBackFrom = ({ id }: Addressed, areOverdue?: true) =>
-    giveBack(unsentFrom(outbound(), id), areOverdue);
+  const giveBackFrom = ({ id }: Addressed, reason?: ReturnReason) =>
+    giveBack(unsentFrom(outbound(), id), reason);
 
   /**
    * Whether a message that may have reached the machine counts as refused after this error. To be called
@@ -162,7 +166,7 @@ export function createChatOutbox(
       drop(message);
       return;
     }
-    giveBackFrom(message);
+    giveBackFrom(message, reason instanceof MessageStatusRefusedError ? 'mayBeDone' : undefined);
     hooks.onRefused(reason);
   }
 
@@ -202,12 +206,13 @@ export function createChatOutbox(
       asksFirst: !isFirst,
       isRefusal: (error) => isRefusal(message, error),
       ensureSession: ports.ensureLocalSession,
-      markLeaving() {
+      markLeaving(to) {
         showOnItsWay();
         setFirstReadMark();
-        advance(message, { type: 'leaving' });
+        advance(message, { type: 'leaving', to });
         return flushChatOutboundStorage();
       },
+      requireNoLoss: (daemonInstallationId) => requireNoLoss(message, daemonInstallationId),
       isOverdue: () => isOverdue(message),
     });
     const isWithdrawn = !!find(message.id)?.withdrawn;
@@ -279,13 +284,34 @@ export function createChatOutbox(
     return hasWaited();
   }
 
+  async function requireNoLoss({ id }: Addressed, daemonInstallationId: string): Promise<void> {
+    await ports.syncVisibleBody(sessionId).catch((error) => {
+      // A machine that refuses to send the conversation may still take the message.
+      if (isWithoutAnswer(error) || tellsOfNoAnswer(errorMessage(error)))
+        throw new MessageStatusRefusedError(errorMessage(error));
+    });
+    const { sentTo = daemonInstallationId } = find(id) ?? {};
+    if (sentTo !== daemonInstallationId) advance({ id }, { type: 'lost' });
+    if (find(id)?.isLost) throw new Error('The machine has lost the message');
+  }
+
+  /**
+   * Puts a message that must not be sent any more back into the composer, unless the machine has it. All messages that
+   * the machine may have lost return together, in their order.
+   */
+  async function returnUnknown(message: OutgoingMessage): Promise<void> {
+    const together = message.isLost ? outbound().filter(({ isLost }) => isLost) : [message];
+    const returning: string[] = [];
+    for (const asked of together)
+      if (!asked.mayHaveArrived || (await isUnknownToMachine(asked))) returning.push(asked.id);
+    const reason = returning.some((id) => find(id)?.isLost) ? 'mayBeDone' : 'isOverdue';
+    giveBack(unsentFrom(outbound(), ...returning), reason);
+  }
+
   async function settle(message: OutgoingMessage): Promise<void> {
     const isFirst = !message.mayHaveArrived;
     if (message.withdrawn) return void (await takeBack(message, true));
-    if (await isOverdue(message)) {
-      if (isFirst || (await isUnknownToMachine(message))) giveBackFrom(message, true);
-      return;
-    }
+    if (await isOverdue(message)) return returnUnknown(message);
     if (!(await askConsent())) return giveBackFrom(message);
     // The person may have deleted the message before giving the consent.
     if (!find(message.id)) return;

@@ -2,6 +2,7 @@ import type { ChatSession } from '@/chat/session/chatSession';
 import type { ChatAddress } from '@/chat/session/chatSessionContext';
 import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import { isUnfinished } from '@/chat/uploads/uploadTask';
+import type { PlainMessageKey } from '@/i18n/keys';
 import { endAll } from '@/model/screen/whenever';
 import { deepEqual } from '@/model/value/deepEqual';
 import {
@@ -21,6 +22,9 @@ import {
 import { createComposerField } from './composerField';
 import { createDraftWhereabouts } from './draftWhereabouts';
 import { createLendableComposer } from './lendableComposer';
+
+/** The field of the draft that says why messages came back. */
+export type ReturnReason = 'isOverdue' | 'mayBeDone';
 
 const EMPTY: ChatDraft = { text: '', attachments: [] };
 
@@ -167,8 +171,15 @@ export function createComposerDraft(
     origin: whereabouts.origin,
     waitForFiles: uploads.waitForFiles,
 
-    /** Whether the draft contains messages that could not be sent in time. */
-    overdue: { getState: () => !!stored().isOverdue, subscribe: subscribeChatDrafts },
+    /** Why messages came back into the draft, if the person has to know it before sending them again. */
+    returnNotice: {
+      getState(): PlainMessageKey | undefined {
+        const { mayBeDone, isOverdue } = stored();
+        if (mayBeDone) return 'composer_may_be_done';
+        return isOverdue && 'composer_overdue';
+      },
+      subscribe: subscribeChatDrafts,
+    },
 
     /** The id that the draft will have as a message. */
     nextMessageId: () => stored().becomes ?? newMessageId(),
@@ -188,12 +199,13 @@ export function createComposerDraft(
     },
 
     /** Puts contents that could not be sent back into the composer, in front of what has been typed since. */
-    restore(failed: ComposerContents, isOverdue = stored().isOverdue): void {
+    restore(failed: ComposerContents, reason?: ReturnReason): void {
+      const fields = reason && { [reason]: true };
       if (end) {
         bringBack(returning, failed);
-        write(whole(), { isOverdue });
+        write(whole(), fields);
       } else {
-        write(mergeFailedSend(failed, contentsOfDraft(stored())), { isOverdue });
+        write(mergeFailedSend(failed, contentsOfDraft(stored())), fields);
       }
     },
 

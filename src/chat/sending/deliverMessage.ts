@@ -29,8 +29,13 @@ export interface Attempt {
   ensureSession(sessionId: string): Promise<void>;
   /** For a message that the machine may have: whether the message counts as refused after this error. */
   isRefusal(error: unknown): boolean;
-  /** Notes on disk that the request is about to be sent. */
-  markLeaving(): Promise<void>;
+  /** Notes on disk that the request is about to be sent to this installation of the daemon. */
+  markLeaving(daemonInstallationId: string): Promise<void>;
+  /**
+   * To be called when the machine doesn't know a message that was sent to it. Fails if the machine has lost it, because
+   * the agent may have carried it out before.
+   */
+  requireNoLoss(daemonInstallationId: string): Promise<void>;
   /** Whether the message has waited for too long. The device may fall asleep at any moment, also for days. */
   isOverdue(): Promise<boolean>;
 }
@@ -92,6 +97,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       requireWanted();
       enqueues += 1;
       const isFirstRequest = enqueues === 1 && !attempt.asksFirst;
+      if (!isFirstRequest) await attempt.requireNoLoss(identity.daemonInstallationId);
       wasTurnedAway = false;
       const answer = await sendUntilOverheard(chat, frame, message.content, isWanted);
       if (!answer && !isFirstRequest) throw new Error('The answer timed out');
@@ -100,7 +106,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     };
 
     requireWanted();
-    await attempt.markLeaving();
+    await attempt.markLeaving(identity.daemonInstallationId);
     mayHaveArrived = true;
     const deliver = attempt.asksFirst ? recoverOrRetryDurableSend : sendWithDurableRecovery;
     const expected = { ...identity, sessionId, clientMessageId: message.id };

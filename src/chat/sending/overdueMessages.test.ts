@@ -46,10 +46,13 @@ describe('a message that has waited for a week', () => {
 
       const chat = await restart();
       const all = ['Back up', 'Check the copy', 'Delete the data', 'Report', 'Thanks'];
-      expect([chat.text(), chat.draft.overdue.getState()]).toEqual([all.join('\n\n'), true]);
+      expect([chat.text(), chat.draft.returnNotice.getState()]).toEqual([
+        all.join('\n\n'),
+        'composer_overdue',
+      ]);
       void chat.actions.handleComposerSend();
       chat.draft.setText('And then');
-      expect(chat.draft.overdue.getState()).toBe(false);
+      expect(chat.draft.returnNotice.getState()).toBeUndefined();
     },
   );
 
@@ -144,7 +147,11 @@ describe('a message without an answer when the share of its machine ends', () =>
 
       await shareAgain();
       const all = 'Deploy\n\nTell the others';
-      expect([received('s'), gone.text(), gone.draft.overdue.getState()]).toEqual([[], all, true]);
+      expect([received('s'), gone.text(), gone.draft.returnNotice.getState()]).toEqual([
+        [],
+        all,
+        'composer_overdue',
+      ]);
     },
   );
 

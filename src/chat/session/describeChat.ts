@@ -1,5 +1,6 @@
 import type { TFunction } from 'i18next';
 import { isViewOnly } from '@/machines/presence/machineOwnership';
+import { sharedBy } from '@/machines/sharedBy';
 import type { Agent } from '@/model/agent/agent';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { Machine, MachineAgentModel } from '@/model/machine/machine';
@@ -76,7 +77,7 @@ export function describeChat(records: ChatRecords, t: TFunction) {
     isManager,
     workDir: session?.workDir ?? '',
     machineId: session?.machineId,
-    machineName: machine?.name || session?.machineName || '',
+    machineName: joinFacts(machine?.name || session?.machineName, sharedBy(machine, t)),
     daemonInstallationId: machine?.daemonInstallationId,
     models,
     ...model,

@@ -7,6 +7,7 @@ export const composer = {
   composer_files_full: '{{max}} files at most. The others were left out.',
   composer_unsent_words: 'Your unsent text',
   composer_overdue: 'Not sent, because the machine was out of reach. Send it if you still need it.',
+  composer_may_be_done: 'The agent may already have done this. Check before you send it again.',
   composer_more_actions: 'More context actions',
   attach_file: 'Attach File',
   pick_image: 'Photos & Videos',

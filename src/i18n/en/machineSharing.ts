@@ -55,6 +55,7 @@ export const machineSharing = {
   machine_invite_from: 'From {{name}}',
   machine_invite_accept: 'Accept Share',
   machine_invite_login_accept: 'Sign in and Accept',
+  machine_invite_other_account: 'Use another account',
   machine_invite_cancelled: 'This invite was cancelled',
   machine_invite_expired: 'This invite has expired',
   machine_invite_used: 'This invite has already been used',

@@ -8,6 +8,7 @@ export const roomGuest = {
   room_browser_logout: 'Log out of this group on web',
   room_browser_logout_failed: 'Could not sign out. Please retry.',
   room_browser_load_failed: 'Unable to load. Check your connection and retry.',
+  room_browser_signed_in_as: 'Signed in as {{name}}',
 
   // Approving the sign-in on the phone
   room_access_confirm_title: 'Sign in to enter the group',

@@ -36,6 +36,8 @@ export const rooms = {
   room_invite_unavailable_body:
     'It may have been revoked, expired, or fully used. Ask the inviter for a new link.',
   room_invite_login: 'Confirm phone number to continue',
+  room_invite_other_guest:
+    'The phone number ending in {{digits}} has just been confirmed in another window. Confirm yours again to send your request.',
   room_invite_name_required: 'Add the name you want to use in this group chat.',
   room_invite_name_hint: 'Other members will see this name. You can add a profile photo later.',
   room_invite_join: 'Join group chat',

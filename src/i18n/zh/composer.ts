@@ -7,6 +7,7 @@ export const composer = {
   composer_files_full: '最多 {{max}} 个文件，多出的没有添加。',
   composer_unsent_words: '你还没发出的内容',
   composer_overdue: '之前连不上机器，这些内容没有发出。如仍需要，请重新发送。',
+  composer_may_be_done: '这些内容可能已经执行过。请先确认，再决定是否重新发送。',
   composer_more_actions: '更多操作',
   attach_file: '附加文件',
   attach_selected: '添加所选文件',

@@ -79,6 +79,7 @@ export const machineSharing = {
   machine_invite_from: '来自 {{name}}',
   machine_invite_accept: '接受共享',
   machine_invite_login_accept: '登录并接受',
+  machine_invite_other_account: '换个账号接受',
   machine_invite_open_app: '在Vantorel App 中打开',
   machine_invite_download_app: '下载Vantorel App',
   machine_invite_cancelled: '这个邀请已被取消',

@@ -43,6 +43,8 @@ export const rooms = {
   room_invite_invited_to: '邀请你加入',
   room_invite_ready: '确认身份后即可加入群聊。',
   room_invite_login: '验证手机号后继续',
+  room_invite_other_guest:
+    '尾号 {{digits}} 的手机号刚刚在其他窗口完成了验证。请重新验证你的手机号，再提交申请。',
   room_invite_name_required: '请填写你在群聊中使用的昵称。',
   room_invite_name_hint: '其他成员会看到这个昵称，头像可以稍后再设置。',
   room_invite_application_message: '申请说明',

@@ -1,9 +1,11 @@
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
+import { sharedBy } from '@/machines/sharedBy';
 import { filterAvailableAgentTypes } from '@/model/agent/agentAvailability';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import type { Machine } from '@/model/machine/machine';
+import { visibleName } from '@/model/text/visibleText';
 import { Card } from '@/ui/list/Card';
 import { ErrorLine } from '@/ui/status/ErrorLine';
 import { Text } from '@/ui/Text';
@@ -20,6 +22,7 @@ interface Props {
 export function OfflineMachineCard({ machine, actions }: Props) {
   const styles = useStyles();
   const { t } = useTranslation();
+  const owner = sharedBy(machine, t);
   const agentTypes = filterAvailableAgentTypes(machine.agentList);
 
   return (
@@ -33,6 +36,11 @@ export function OfflineMachineCard({ machine, actions }: Props) {
           </Text>
         )}
       </View>
+      {owner !== '' && (
+        <Text step="metadata" tone="secondary" style={styles.owner}>
+          {visibleName(owner)}
+        </Text>
+      )}
       <ErrorLine text={actions.renameError} />
       {agentTypes.length > 0 && (
         <View style={styles.agents}>
@@ -55,6 +63,7 @@ const useStyles = themedStyles((colors) => ({
   dimmed: { opacity: 0.7 },
   header: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   dot: { width: 9, height: 9, borderRadius: 4.5, backgroundColor: colors.groupedSeparator },
+  owner: { marginTop: -8, paddingLeft: 17 },
   badge: { marginLeft: 'auto', flexShrink: 0 },
   agents: { flexDirection: 'row', flexWrap: 'wrap', gap: 6, opacity: 0.42 },
   chip: {

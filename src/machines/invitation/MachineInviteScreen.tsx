@@ -30,6 +30,8 @@ interface Props {
   openMachine?(machineId: string, from?: PairingOrigin): void;
   /** Shown in the upper right corner. */
   corner?: ReactNode;
+  /** Shown to signed-in people above the button that accepts the invitation. */
+  account?: ReactNode;
 }
 
 /**
@@ -43,7 +45,7 @@ function showMachine(machineId: string, from?: PairingOrigin): void {
 }
 
 /** Shows who shares which machine, and accepts the invitation. Signed-out people can open it too. */
-export function MachineInviteScreen({ openMachine = showMachine, corner }: Props) {
+export function MachineInviteScreen({ openMachine = showMachine, corner, account }: Props) {
   const { t } = useTranslation();
   const goBack = useGoBack();
   const { token = '', from } = useLocalSearchParams<{ token?: string; from?: PairingOrigin }>();
@@ -114,6 +116,7 @@ export function MachineInviteScreen({ openMachine = showMachine, corner }: Props
           <>
             {state.preview && <Preview {...state.preview} />}
             <StatusCard tone="warning" text={t('machine_share_risk')} />
+            {accountId && account}
             <Button
               label={t(accountId ? 'machine_invite_accept' : 'machine_invite_login_accept')}
               busy={state.step === 'accepting'}

@@ -3,8 +3,10 @@ import { useWindowDimensions, View } from 'react-native';
 import { MachineNameField } from '@/machines/card/MachineNameField';
 import type { MachineCardActions } from '@/machines/card/useMachineCardActions';
 import { getDirLabel } from '@/machines/launchLabels';
+import { sharedBy } from '@/machines/sharedBy';
 import { VersionBadge } from '@/machines/upgrade/VersionBadge';
 import type { Machine } from '@/model/machine/machine';
+import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
@@ -30,6 +32,7 @@ export function MachinePickerCard({ machine, actions, creation }: Props) {
   const { t } = useTranslation();
   const { directory, creating, failure } = useModelState(creation);
   const { width, fontScale } = useWindowDimensions();
+  const owner = sharedBy(machine, t);
   const isNarrow = fontScale > 1.4 || width / fontScale < 360;
 
   return (
@@ -44,6 +47,11 @@ export function MachinePickerCard({ machine, actions, creation }: Props) {
         </Text>
         <VersionBadge machine={machine} />
       </View>
+      {owner !== '' && (
+        <Text step="metadata" tone="secondary" style={styles.owner}>
+          {visibleName(owner)}
+        </Text>
+      )}
       <View style={isNarrow ? styles.stack : styles.row}>
         <AccessibleButton
           accessibilityLabel={directory}
@@ -84,6 +92,7 @@ const useStyles = themedStyles((colors) => ({
   card: { gap: 12, borderRadius: metrics.card.machineRadius },
   row: { flexDirection: 'row', alignItems: 'center', gap: 8 },
   facts: { flexWrap: 'wrap', rowGap: 4, marginTop: -8, paddingLeft: 17 },
+  owner: { marginTop: -8, paddingLeft: 17 },
   stack: { gap: 8 },
   fills: { flex: 1 },
   shrinks: { flexShrink: 1 },

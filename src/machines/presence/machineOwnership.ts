@@ -2,7 +2,10 @@ import type { Machine } from '@/model/machine/machine';
 
 type Owned = Pick<Machine, 'role'> | null | undefined;
 
-/** Until the service's list arrives, a stored machine has no role. It then counts as the user's own. */
+/**
+ * A machine that an earlier version of the app has stored has no role. It counts as the user's own until the service's
+ * list arrives.
+ */
 export const isMachineOwner = (machine: Owned): boolean => !!machine && machine.role !== 'granted';
 
 /** Whether the machine belongs to another account, and this account may change nothing on it. */

@@ -1,14 +1,17 @@
 import type { RoomMessage, RoomMessagePage, RoomSequence } from './room';
 import { compareRoomSequence } from './roomSequence';
+import { isAgentSilentNotice } from './roomSystemMessage';
 
 type MaybeMessage = RoomMessage | null | undefined;
 
 /**
- * Whether the list of rooms can show this message as a preview: it has contents and is no notice.
+ * Whether the list of rooms can show this message as a preview: it has contents, and is no notice of the service.
+ * Only the notice that an agent won't answer can be a preview.
  */
 export function isRoomPreviewMessage(message: MaybeMessage): boolean {
-  if (!message || message.kind === 'system' || message.source === 'system') return false;
-  return !message.deletedAt && (!!message.text.trim() || message.attachments.length > 0);
+  if (!message || message.deletedAt) return false;
+  if (message.kind === 'system' || message.source === 'system') return isAgentSilentNotice(message);
+  return !!message.text.trim() || message.attachments.length > 0;
 }
 
 /** Finds the newest message that can be a preview, by loading older pages. */

@@ -1,5 +1,6 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { machineLabel } from '@/machines/sharedBy';
 import type { Machine } from '@/model/machine/machine';
 import { useMachineById } from '@/model/stores/machinesStore';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
@@ -60,8 +61,7 @@ function ProjectLaunchContent({ machine, context, onClose }: ContentProps) {
       <Section>
         <Row
           icon="desktop-outline"
-          title={machine.name || t('machine')}
-          titleLines={1}
+          title={machineLabel(machine, t)}
           detail={state.workDir}
           detailLines={1}
         />

@@ -1,4 +1,5 @@
 import { expect, test, vi } from 'vitest';
+import type { AuthUser } from '@/model/account/authUser';
 
 const KEYS = ['vantorel:lastLaunch', 'vantorel:recentLaunchModels'];
 
@@ -33,6 +34,21 @@ test('a choice is merged into the last one on its machine, and each agent keeps 
   expect(memory.getLastPreferredModel('studio', 'codex')).toBe('m2');
   memory.saveLastLaunch('studio', { agentType: 'codex', modelId: null });
   expect(memory.getLastPreferredModel('studio', 'codex')).toBeNull();
+});
+
+test('a directory is suggested only to the account that has chosen it', async () => {
+  const first = await start();
+  const { useAuthStore } = await import('@/service/sign-in/authStore');
+  useAuthStore.setState({ user: { id: 'ann' } as AuthUser });
+  first.saveLastLaunch('desk', { workDir: '/home/ann' });
+  first.saveLastLaunch('desk', { agentType: 'codex' });
+  const memory = await first.restart();
+  const suggestion = async (id: string) => {
+    const store = (await import('@/service/sign-in/authStore')).useAuthStore;
+    store.setState({ user: { id } as AuthUser });
+    return memory.getLastWorkDir('desk');
+  };
+  expect([await suggestion('ben'), await suggestion('ann')]).toEqual(['~', '/home/ann']);
 });
 
 test('the three newest models are kept, and never the default one', async () => {

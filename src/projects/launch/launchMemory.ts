@@ -1,5 +1,6 @@
 import * as read from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { persistentMap } from '@/storage/documents/persistentMap';
 import type { SessionMode } from './launchPayload';
 
@@ -8,6 +9,8 @@ export interface LastLaunch {
   agentType?: string;
   /** As entered: may be "~" or begin with "~/". */
   workDir?: string;
+  /** The id of the account that has chosen the directory. Other accounts on this device don't see it. */
+  workDirOf?: string;
   /** Null: no particular model. */
   modelId?: string | null;
   sessionMode?: SessionMode;
@@ -38,6 +41,7 @@ const textOrNull = read.nullable(read.text);
 const readLastLaunch = read.record<LastLaunch>({
   agentType: read.text,
   workDir: read.text,
+  workDirOf: read.text,
   modelId: textOrNull,
   sessionMode: read.oneOf('standard', 'manager'),
   modelPreferences: mapOf(textOrNull),
@@ -61,13 +65,18 @@ export const subscribeLastLaunch = lastLaunches.subscribe;
 export const getLastLaunch = (machineId: string): LastLaunch | null =>
   lastLaunches.get()[machineId] ?? null;
 
+const signedInId = () => useAuthStore.getState().user?.id;
+
 /** The folder that is suggested for the next project or session. */
-export const getLastWorkDir = (machineId: string): string =>
-  getLastLaunch(machineId)?.workDir || '~';
+export function getLastWorkDir(machineId: string): string {
+  const { workDir, workDirOf } = getLastLaunch(machineId) ?? {};
+  return (workDirOf === signedInId() && workDir) || '~';
+}
 
 /** Changes only the fields that `update` contains. A field that `update` sets to undefined is removed. */
 export function saveLastLaunch(machineId: string, update: LastLaunch): void {
   const { agentType, modelId } = update;
+  const change = 'workDir' in update ? { ...update, workDirOf: signedInId() } : update;
   lastLaunches.update((all) => {
     const held = all[machineId];
     const modelPreferences = {
@@ -75,7 +84,7 @@ export function saveLastLaunch(machineId: string, update: LastLaunch): void {
       ...update.modelPreferences,
       ...(agentType && modelId !== undefined && { [agentType]: modelId }),
     };
-    return { ...all, [machineId]: { ...held, ...update, modelPreferences } };
+    return { ...all, [machineId]: { ...held, ...change, modelPreferences } };
   });
 }
 

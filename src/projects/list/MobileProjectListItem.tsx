@@ -3,6 +3,7 @@ import { memo } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
 import { machineStatusKey } from '@/machines/presence/machinePresentation';
+import { useSharedBy } from '@/machines/sharedBy';
 import { visibleName } from '@/model/text/visibleText';
 import { alert } from '@/platform/dialogs';
 import type { DialogButton } from '@/platform/dialogs/types';
@@ -30,6 +31,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
   const { t } = useTranslation();
   const row = useModelState(list, (state) => state.rows.get(projectKey));
   const isBeingRemoved = useIsBeingRemoved(projectKey);
+  const owner = useSharedBy(row?.machineId);
   if (!row) return null;
 
   const { title, dirName, isWorking, pinned } = row;
@@ -62,7 +64,7 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
   return (
     <SwipeRow
       id={row.key}
-      accessibilityLabel={spokenStatus ? `${title}, ${spokenStatus}` : title}
+      accessibilityLabel={[title, owner, spokenStatus].filter(Boolean).join(', ')}
       accessibilityHint={spokenUnread(t, row.unreadCount)}
       onPress={() => router.navigate(projectHref(row))}
       onLongPress={offerActions}
@@ -82,22 +84,29 @@ function ProjectListItem({ list, projectKey }: { list: ProjectList; projectKey: 
           tone={isWorking ? 'brand' : 'secondary'}
         />
       </View>
-      <View style={styles.title}>
-        {title !== dirName && (
-          <>
-            <Text
-              tone={nameTone}
-              numberOfLines={1}
-              style={row.machineName.length > 4 ? styles.longMachineName : styles.machineName}
-            >
-              {visibleName(row.machineName)}
-            </Text>
-            <Text tone={nameTone}>·</Text>
-          </>
+      <View style={styles.words}>
+        <View style={styles.title}>
+          {title !== dirName && (
+            <>
+              <Text
+                tone={nameTone}
+                numberOfLines={1}
+                style={row.machineName.length > 4 ? styles.longMachineName : styles.machineName}
+              >
+                {visibleName(row.machineName)}
+              </Text>
+              <Text tone={nameTone}>·</Text>
+            </>
+          )}
+          <MiddleEllipsisText tone={isWorking || status ? nameTone : 'primary'} style={styles.name}>
+            {dirName}
+          </MiddleEllipsisText>
+        </View>
+        {owner !== '' && (
+          <Text step="metadata" tone="muted" numberOfLines={1}>
+            {visibleName(owner)}
+          </Text>
         )}
-        <MiddleEllipsisText tone={isWorking || status ? nameTone : 'primary'} style={styles.name}>
-          {dirName}
-        </MiddleEllipsisText>
       </View>
       {status ? (
         <Text step="metadata" tone="muted">
@@ -129,7 +138,8 @@ const useStyles = themedStyles((colors) => ({
   },
   pinnedTile: { backgroundColor: colors.bg },
   workingTile: { backgroundColor: colors.brandLight },
-  title: { flex: 1, flexDirection: 'row', gap: 5 },
+  words: { flex: 1 },
+  title: { flexDirection: 'row', gap: 5 },
   // In a narrow row the machine's name is cut first, because the folder's name tells the rows apart. But a
   // machine's name of up to four letters is never cut.
   machineName: { flexShrink: 0 },

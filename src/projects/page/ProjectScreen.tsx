@@ -5,6 +5,7 @@ import { StyleSheet, View } from 'react-native';
 import { accountChatPorts } from '@/chat/accountChatPorts';
 import { describeFailure } from '@/i18n/describeFailure';
 import { useMachinePresentationState } from '@/machines/presence/useMachinePresentationState';
+import { SharedMachineLine } from '@/machines/SharedMachineLine';
 import { useListAnswer } from '@/model/account/listAnswers';
 import type { ProjectGroup } from '@/model/project/projectGroups';
 import { textOrEmpty } from '@/model/read/fields';
@@ -122,12 +123,17 @@ export function ProjectScreen({ onNewChat }: Props) {
   return (
     <Screen
       header={
-        <ProjectHeader
-          page={state}
-          machineState={machineState}
-          newChat={!group || surface === 'forbidden' ? 'hidden' : isAlias ? 'disabled' : 'offered'}
-          onNewChat={startChat}
-        />
+        <>
+          <ProjectHeader
+            page={state}
+            machineState={machineState}
+            newChat={
+              !group || surface === 'forbidden' ? 'hidden' : isAlias ? 'disabled' : 'offered'
+            }
+            onNewChat={startChat}
+          />
+          <SharedMachineLine machineId={machineId} />
+        </>
       }
       avoidsKeyboard={false}
       testID="project-screen"

@@ -10,6 +10,9 @@ test.each([
   ['ab', 'a@b', false],
   ['a@b', 'a@', false],
   ['ab', 'a@', false],
+  ['da jia hao', '大家好@', true],
+  ['大家好b', '大家好@', false],
+  ['大家@好', '大家@', false],
 ])('from "%s" to "%s" the picker opens: %s', (previous, next, opens) => {
   expect(shouldOpenMentionPicker(previous, next)).toBe(opens);
 });

@@ -10,11 +10,20 @@ export interface TextSelection {
 const TRAILING_QUERY = /@([^\s@]*)$/;
 
 /**
+ * Whether the last change has replaced letters by Chinese ones, and added an "@". An input method does so in one step:
+ * "da jia hao" becomes "大家好@".
+ */
+const isConverted = (previous: string, next: string): boolean =>
+  /\P{ASCII}@$/u.test(next) && !previous.startsWith(next.slice(0, -1));
+
+/**
  * Whether the person has just typed an "@" at the end of the text. Elsewhere, an "@" doesn't open
  * the picker.
  */
 export const shouldOpenMentionPicker = (previous: string, next: string): boolean =>
-  next.length > previous.length && next.endsWith('@') && !previous.endsWith('@');
+  next.endsWith('@') &&
+  !previous.endsWith('@') &&
+  (next.length > previous.length || isConverted(previous, next));
 
 /**
  * Chinese keyboards may type a full-width "＠". It becomes a plain "@", so that it opens the picker
@@ -92,6 +101,27 @@ export const mentionsWithin = (
 const withName = (members: readonly RoomMember[], name: string): RoomMember[] =>
   members.filter(({ displayAlias }) => displayAlias === name);
 
+/** A mention of this member, whose "@" stands at `start`. */
+export const mentionOf = (member: RoomMember, start: number): RoomDraftMention => ({
+  id: member.id,
+  name: member.displayAlias,
+  start,
+  ...(member.principalType === 'agent'
+    ? { agentIdentityId: member.agentIdentityId }
+    : { ownerUserId: member.ownerUserId }),
+});
+
+const isSame = (a: string | undefined, b: string | undefined) => !!a && a === b;
+
+/** The picked member. Somebody who was removed from the room and added again has another membership. */
+const pickedMember = (mention: RoomDraftMention, members: readonly RoomMember[]) =>
+  members.find(({ id }) => id === mention.id) ??
+  members.find(({ principalType, agentIdentityId, ownerUserId }) =>
+    principalType === 'agent'
+      ? isSame(agentIdentityId, mention.agentIdentityId)
+      : isSame(ownerUserId, mention.ownerUserId),
+  );
+
 /**
  * Whom the text mentions: at the place of each mention, the member whose name stands there. If the person has
  * changed the name, this is another member than the picked one. Among members with equal names, only the picked
@@ -107,7 +137,9 @@ export function mentionsInText(
   }
   const names = [...members.map(({ displayAlias }) => displayAlias), ...mentions.map(nameOf)];
   return findMentions(text, names).flatMap(({ start, name }) => {
-    const pickedHere = mentions.filter((mention) => mention.start === start);
+    const pickedHere = mentions
+      .filter((mention) => mention.start === start)
+      .map((mention) => ({ ...mention, id: pickedMember(mention, members)?.id }));
     const namesakes = withName(members, name);
     const picked =
       pickedHere.find((mention) => mention.name === name) ??
@@ -115,11 +147,11 @@ export function mentionsInText(
     // A draft without names is from an earlier version. It mentions only the members whose ids it has.
     const mayBeAnother = namesakes.length === 1 && pickedHere.some(nameOf);
     const another = mayBeAnother ? namesakes[0] : undefined;
-    const id = (picked ?? another)?.id;
-    return id && members.some((member) => member.id === id) ? { id, name, start } : [];
+    const member = members.find(({ id }) => id === (picked ?? another)?.id);
+    return member ? { ...mentionOf(member, start), name } : [];
   });
 }
-const nameOf = ({ name }: RoomDraftMention): string => name;
+const nameOf = ({ name }: Pick<RoomDraftMention, 'name'>): string => name;
 
 /**
  * A name that is followed by a sign and a letter is part of an address or a command, such as "me@lisa.com" and
@@ -138,5 +170,5 @@ export function typedMention(
   const rest = found && text.slice(start + found.end);
   if (!rest || GOES_ON.test(rest)) return;
   const [member, another] = withName(members, found.name);
-  return member && !another ? { id: member.id, name: found.name, start } : undefined;
+  return member && !another ? mentionOf(member, start) : undefined;
 }

@@ -181,6 +181,31 @@ describe('mentions', () => {
   });
 
   test.each([
+    ['Claude', 'agent', { agentIdentityId: 'claude' }, { agentIdentityId: 'another' }],
+    ['Lisa', 'human', { ownerUserId: 'lisa' }, { ownerUserId: 'another' }],
+  ])(
+    '%s stays mentioned after a removal from the room and a return',
+    async (name, type, who, other) => {
+      const picked = { ...member(name, type), ...who };
+      const composer = open();
+      composer.mention(picked);
+      composer.stop();
+      closeRoomWritings();
+      const namesake = { ...picked, ...other, id: 'namesake' };
+      situation.members = [namesake];
+      await open().submit();
+      situation.members = [namesake, { ...picked, id: 'returned' }];
+      const again = open();
+      again.mention(picked);
+      await again.submit();
+      expect(sent().map(({ mentionMembershipIds }) => mentionMembershipIds)).toEqual([
+        [],
+        ['returned'],
+      ]);
+    },
+  );
+
+  test.each([
     ['@Lisa please look', ['Lisa']],
     ['Ask @Lisa', ['Lisa']],
     ['(@Lisa, please)', ['Lisa']],

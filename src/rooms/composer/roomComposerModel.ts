@@ -13,6 +13,7 @@ import {
   createMentionInsertion,
   cursorAtEnd,
   getMentionQuery,
+  mentionOf,
   mentionsInText,
   moveMentions,
   shouldOpenMentionPicker,
@@ -132,10 +133,12 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   };
 
   /** `replaceQuery`: the name replaces the text typed after the "@". */
-  function mention({ id, displayAlias: name }: RoomMember, { replaceQuery = false } = {}): void {
+  function mention(member: RoomMember, { replaceQuery = false } = {}): void {
+    const name = member.displayAlias;
     const { text, selection } = createMentionInsertion(getState().text, name, replaceQuery);
     const start = text.length - `@${name} `.length;
-    write(text, { mentions: withMention({ id, name, start }), selection, pickerOpen: false });
+    const mentions = withMention(mentionOf(member, start));
+    write(text, { mentions, selection, pickerOpen: false });
   }
 
   const typedIn = (text: string) => typedMention(text, ports.situation().members);

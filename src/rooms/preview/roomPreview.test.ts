@@ -29,6 +29,19 @@ test('a message is no markdown', () => {
 });
 
 test.each([
+  ['Bo paused work. Reason: quota', 'Bo 已暂停工作：quota'],
+  ["Bo's machine is offline and cannot respond to this message.", /^Bo 所在机器不在线/],
+  ['Bo is paused and will not respond to this message.', /^Bo 已暂停工作，不会回复/],
+  ['Bo is recovering and cannot respond to this message yet.', /^Bo 正在恢复中/],
+  ['Bo is temporarily unable to respond to this message.', /^Bo 暂时无法回复/],
+  ['Bo changed work mode to paused.', '暂无消息'],
+  ['Bo joined the Room with work paused.', '暂无消息'],
+])('of the notices, only those of a silent agent are previews: "%s"', (text, preview) => {
+  const message = said(1, { kind: 'system', source: 'system', text });
+  expect(formatRoomPreview(message, i18n.getFixedT('zh'))).toMatch(preview);
+});
+
+test.each([
   ['', []],
   ['321', ['1', '23']],
   ['54321', ['12', '34']],

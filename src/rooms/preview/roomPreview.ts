@@ -2,6 +2,7 @@ import type { TFunction } from 'i18next';
 import { formatSessionPreviewForDisplay } from '@/model/message/messagePreview';
 import { isRoomPreviewMessage } from '@/model/room/previewMessage';
 import type { RoomMessage } from '@/model/room/room';
+import { formatRoomSystemMessage } from '@/model/room/roomSystemMessage';
 
 function describeAttachments({ attachments }: RoomMessage, t: TFunction): string {
   const has = (kind: string) => attachments.some(({ mediaKind }) => mediaKind === kind);
@@ -34,6 +35,7 @@ export function formatRoomPreview(
 ): string {
   if (message === undefined) return BLANK;
   if (!message || !isRoomPreviewMessage(message)) return t('spaces_latest_message_empty');
+  if (message.kind === 'system') return formatRoomSystemMessage(message, t);
   const body = message.text.trim() || describeAttachments(message, t);
   const sender = message.author.displayName;
   return t('spaces_latest_message_preview', { sender, message: tidy(body, t) || body });

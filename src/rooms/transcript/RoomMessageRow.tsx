@@ -3,6 +3,7 @@ import { useTranslation } from 'react-i18next';
 import { Pressable, View } from 'react-native';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
+import { formatRoomSystemMessage } from '@/model/room/roomSystemMessage';
 import { visibleName } from '@/model/text/visibleText';
 import { copyText } from '@/platform/clipboard';
 import { alert } from '@/platform/dialogs';
@@ -14,7 +15,6 @@ import { RoomIdentityAvatar } from '@/ui/picture/Avatar';
 import { Text } from '@/ui/Text';
 import { themedStyles } from '@/ui/theme/themedStyles';
 import { describeRoomMessage, type RoomMessageFacts } from './describeRoomMessage';
-import { formatRoomSystemMessage } from './roomSystemMessage';
 
 const LONG_PRESS_MS = 350;
 const AVATAR_SIZE = 32;

@@ -1,10 +1,10 @@
 import { expect, test } from 'vitest';
 import { i18n } from '@/i18n/setup';
 import type { RoomMember, RoomMessage, RoomMessageAttachment } from '@/model/room/room';
+import { formatRoomSystemMessage, isHiddenRoomSystemMessage } from '@/model/room/roomSystemMessage';
 import { roomImageGallery } from '@/rooms/attachments/roomImageGallery';
 import { describeRoomMessage } from './describeRoomMessage';
 import { formatMessageTime, shouldShowRoomTimeSeparator } from './roomMessageTime';
-import { formatRoomSystemMessage, isHiddenRoomSystemMessage } from './roomSystemMessage';
 
 const notice = (text: string) => ({ kind: 'system', text });
 const reading = (language: string, text: string) =>

@@ -3,8 +3,8 @@ import { spokenText } from '@/model/message/spokenText';
 import { isRoomPreviewMessage } from '@/model/room/previewMessage';
 import type { RoomMessage } from '@/model/room/room';
 import { isAfterRoomSequence as isAfter } from '@/model/room/roomSequence';
+import { formatRoomSystemMessage } from '@/model/room/roomSystemMessage';
 import { formatRoomPreview } from '@/rooms/preview/roomPreview';
-import { formatRoomSystemMessage } from './roomSystemMessage';
 
 /** The first new message waits this long for others, to be announced with them. */
 const TOGETHER_MS = 1000;

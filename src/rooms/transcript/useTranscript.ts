@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { RoomMember, RoomMessage } from '@/model/room/room';
+import { isHiddenRoomSystemMessage } from '@/model/room/roomSystemMessage';
 import { announce } from '@/platform/screenReader';
 import { useLatest } from '@/ui/useLatest';
 import { isOwnRoomMessage, speakerOfRoomMessage } from './describeRoomMessage';
 import { createRoomNews, describeRoomNews } from './roomNews';
-import { isHiddenRoomSystemMessage } from './roomSystemMessage';
 
 interface Inputs {
   messages: readonly RoomMessage[];

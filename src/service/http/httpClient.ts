@@ -7,6 +7,7 @@ import {
   SESSION_SYNC_PROTOCOL_VERSION,
 } from '@/model/session/sessionSync';
 import { toMs } from '@/model/text/time';
+import { inOneTab } from '@/platform/otherTabs';
 import { uncached } from '@/platform/requests';
 import { createChange } from '@/service/change';
 import { ApiError } from '@/service/http/apiError';
@@ -57,6 +58,8 @@ interface AuthBinding {
   noteServed?(userId: string): void;
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   logout(): Promise<void>;
+  /** See `AuthState`. */
+  followOtherTabs?(): Promise<void>;
 }
 
 export interface ApiClientOptions {
@@ -81,8 +84,8 @@ interface Answer {
 /** One refresh of the access token, shared by all requests that wait for it. */
 interface Renewal {
   /**
-   * The refresh token that was sent, and later also the one that replaces it. While the signed-in person
-   * has one of these tokens, nobody has signed out or in since the refresh began.
+   * The refresh tokens that the person has had since the refresh began. While the signed-in person has one of
+   * these tokens, nobody has signed out or in.
    */
   refreshTokens: string[];
   token: Promise<string>;
@@ -127,20 +130,27 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
    * Requests a new access token. If the person has signed out or changed the account meanwhile, the result
    * is ignored.
    */
-  function startRenewal(account: AuthBinding, refreshToken: string): Renewal {
-    const refreshTokens = [refreshToken];
+  function startRenewal(account: AuthBinding, firstRefreshToken: string): Renewal {
+    const refreshTokens = [firstRefreshToken];
     const isCurrent = () => hasOneOf(account, refreshTokens);
 
-    async function refresh(): Promise<RefreshAnswer> {
+    async function refresh(refreshToken: string): Promise<RefreshAnswer> {
       if (refreshAccessToken) return refreshAccessToken();
       const answer = await requestRefresh(refreshToken);
       if (answer.status !== 401 && answer.status !== 403) return parseAnswer(answer);
-      if (isCurrent()) await account.logout();
+      await endRefused(account, refreshTokens);
       throw sessionExpired();
     }
 
     async function renew(): Promise<string> {
-      const answer = await refresh();
+      if (!isCurrent()) throw sessionExpired();
+      const userId = account.getUser()?.id;
+      await account.followOtherTabs?.();
+      const refreshToken = account.getRefreshToken();
+      if (!refreshToken || account.getUser()?.id !== userId) throw sessionExpired();
+      refreshTokens.push(refreshToken);
+
+      const answer = await refresh(refreshToken);
       if (!answer.token) throw new Error('The refresh answer has no token');
       if (!isCurrent()) throw sessionExpired();
 
@@ -151,7 +161,7 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
       return answer.token;
     }
 
-    const token = renew().finally(() => {
+    const token = inOneTab('renewal', renew).finally(() => {
       if (renewal === started) renewal = null;
     });
     const started: Renewal = { refreshTokens, token };
@@ -185,7 +195,7 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     if (!hasOneOf(auth, refreshTokens)) throw sessionExpired();
 
     const repeated = await send(path, request, newToken);
-    if (repeated.status === 401 && hasOneOf(auth, refreshTokens)) await auth.logout();
+    if (repeated.status === 401) await endRefused(auth, refreshTokens);
     return parseAnswer(repeated);
   }
 
@@ -193,6 +203,12 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     api: async (path, request) => parseAnswer(await send(path, request)),
     authApi,
   };
+}
+
+/** Signs the person out after the service has refused these tokens, unless there are other ones by now. */
+async function endRefused(auth: AuthBinding, refreshTokens: readonly string[]): Promise<void> {
+  await auth.followOtherTabs?.();
+  if (hasOneOf(auth, refreshTokens)) await auth.logout();
 }
 
 function hasOneOf(auth: AuthBinding, refreshTokens: readonly string[]): boolean {
@@ -272,6 +288,7 @@ const serviceClient = createApiClient({
     getUser: () => useAuthStore.getState().user,
     noteServed: noteAccountExists,
     login: (...signIn) => useAuthStore.getState().login(...signIn),
+    followOtherTabs: () => useAuthStore.getState().followOtherTabs(),
     // The client signs out because the service has refused the tokens. The sign-in screen then tells the
     // person why.
     logout() {

@@ -2,6 +2,7 @@ import { create } from 'zustand';
 import type { AuthUser } from '@/model/account/authUser';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { readAuthUser } from '@/model/read/readAuthUser';
+import { hasPage } from '@/platform/browserPage';
 import type { KeyValueStore } from '@/platform/keyValue/types';
 import { retryStorage } from '@/service/http/retryStorage';
 import {
@@ -33,12 +34,20 @@ export interface AuthState extends AuthSession {
   login(token: string, refreshToken: string, user: AuthUser): Promise<void>;
   /** Changes the state at once, and then removes the stored record. Never rejects. */
   logout(): Promise<void>;
+  /**
+   * Call this before the tokens are renewed, and after a refused renewal. In a browser, another tab may have
+   * changed the stored sign-in. If it has newer tokens of the same person, they are taken over. If it is gone or
+   * somebody else's, this tab signs out. `login` with renewed tokens and `logout` do the same before they write.
+   */
+  followOtherTabs(): Promise<void>;
   /** Resolves when all writes that have begun are finished. Never rejects. */
   flushStorage(): Promise<void>;
   loadFromStorage(): Promise<void>;
 }
 
 export interface AuthStoreOptions {
+  /** True in a browser, whose tabs all use the same stored record. */
+  isShared?: boolean;
   /**
    * False: the state contains a placeholder instead of the refresh token, which is only in the stored
    * record.
@@ -60,16 +69,44 @@ const SIGNED_OUT: AuthSession = {
 
 export function createAuthStore(storage: KeyValueStore, options: AuthStoreOptions = {}) {
   const {
+    isShared = false,
     retainRefreshTokenInMemory = true,
     refreshTokenPlaceholder = '__main_process_managed__',
     report = () => {},
   } = options;
-  const inMemory = (refreshToken: string | null) =>
-    retainRefreshTokenInMemory ? refreshToken : refreshTokenPlaceholder;
+  const shown = (session: StoredSession): AuthSession => ({
+    ...session,
+    refreshToken: retainRefreshTokenInMemory ? session.refreshToken : refreshTokenPlaceholder,
+    isAuthenticated: true,
+  });
   // One write at a time, so that the last change is also the last one on the disk.
   const writes = keyedQueue();
   const enqueue = (write: () => Promise<void>) => writes.run(STORAGE_KEY, write);
   let newest = async () => {};
+  /** The record as this tab has last read or written it. A different one was stored by another tab. */
+  let known: string | null = null;
+
+  async function save(session: StoredSession): Promise<void> {
+    const record = JSON.stringify(session);
+    await retryStorage(() => storage.setItem(STORAGE_KEY, record), RETRY_PAUSES_MS);
+    known = record;
+  }
+
+  /**
+   * Returns this tab's session with the newest tokens. Returns null, and signs out this tab, if another tab has
+   * signed out or has signed in somebody else.
+   */
+  async function follow(own: StoredSession): Promise<StoredSession | null> {
+    const record = await storage.getItem(STORAGE_KEY).catch(() => known);
+    if (record === known) return own;
+    const [, stored] = parseRecord(record);
+    const isSamePerson = stored && stored.user?.id === own.user?.id;
+    const current = isSamePerson ? { ...stored, user: own.user } : null;
+    if (current) known = record;
+    // The person may have signed out, or in again, while the record was read.
+    if (store.getState().token === own.token) store.setState(current ? shown(current) : SIGNED_OUT);
+    return current;
+  }
 
   /**
    * Runs a write, and throws if it fails. With `mayWait`, a failed write is also tried again later, unless
@@ -90,7 +127,7 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
     }
   }
 
-  return create<AuthState>()((set, get) => ({
+  const store = create<AuthState>()((set, get) => ({
     ...SIGNED_OUT,
 
     async login(token, refreshToken, user) {
@@ -100,12 +137,15 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
         user: oldUser,
         isAuthenticated,
       } = get();
-      const session = { token, refreshToken: inMemory(refreshToken), user, isAuthenticated: true };
+      const own: StoredSession = { token, refreshToken, user };
+      const session = shown(own);
       set(session);
-      const record = JSON.stringify({ token, refreshToken, user });
-      const write = () => retryStorage(() => storage.setItem(STORAGE_KEY, record), RETRY_PAUSES_MS);
       const oldWrite = newest;
       const isRenewal = isAuthenticated && oldUser?.id === user.id;
+      const write = async () => {
+        const current = isShared && isRenewal ? await follow(own) : own;
+        if (current) await save(current);
+      };
       try {
         await keep(write, isRenewal);
         // This status also means that nothing is wrong.
@@ -124,9 +164,23 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
     },
 
     async logout() {
+      const { token, refreshToken, user } = get();
       set(SIGNED_OUT);
       report('missing');
-      await keep(() => forget(storage), true).catch(() => {});
+      const remove = async () => {
+        if (isShared && !(await follow({ token, refreshToken, user }))) return;
+        await forget(storage);
+        known = null;
+      };
+      await keep(remove, true).catch(() => {});
+    },
+
+    async followOtherTabs() {
+      const { token, refreshToken, user } = get();
+      if (!isShared || !user) return;
+      await enqueue(async () => {
+        await follow({ token, refreshToken, user });
+      });
     },
 
     async flushStorage() {
@@ -136,14 +190,18 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
     async loadFromStorage() {
       await get().flushStorage();
       const before = get();
-      const [status, record] = await readRecord(storage);
+      const read = () => storage.getItem(STORAGE_KEY);
+      const record = await retryStorage(read, RETRY_PAUSES_MS).catch(() => undefined);
       // If somebody has signed in or out meanwhile, the record is out of date.
       if (get() !== before) return;
+      if (record === undefined) return report('unavailable');
+      known = record;
+      const [status, session] = parseRecord(record);
       report(status);
-      if (!record) return;
-      set({ ...record, refreshToken: inMemory(record.refreshToken), isAuthenticated: true });
+      if (session) set(shown(session));
     },
   }));
+  return store;
 }
 
 /**
@@ -161,13 +219,7 @@ async function forget(storage: KeyValueStore): Promise<void> {
 
 type StoredSession = Omit<AuthSession, 'isAuthenticated'>;
 
-async function readRecord(
-  storage: KeyValueStore,
-): Promise<[DesktopCredentialStatus, StoredSession?]> {
-  const text = await retryStorage(() => storage.getItem(STORAGE_KEY), RETRY_PAUSES_MS).catch(
-    () => undefined,
-  );
-  if (text === undefined) return ['unavailable'];
+function parseRecord(text: string | null): [DesktopCredentialStatus, StoredSession?] {
   try {
     const record: Partial<AuthSession> | null = text ? JSON.parse(text) : null;
     const user = readAuthUser(record?.user);
@@ -179,4 +231,7 @@ async function readRecord(
   }
 }
 
-export const useAuthStore = createAuthStore(authStorage, { report: setDesktopAuthRecoveryStatus });
+export const useAuthStore = createAuthStore(authStorage, {
+  isShared: hasPage,
+  report: setDesktopAuthRecoveryStatus,
+});

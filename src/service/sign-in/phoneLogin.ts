@@ -1,4 +1,5 @@
 import type { AuthUser } from '@/model/account/authUser';
+import { isDenied } from '@/model/failure/apiErrorStatus';
 import { readSignIn } from '@/model/read/readAuthUser';
 import { ApiError } from '@/service/http/apiError';
 import { api, changePublicly } from '@/service/http/httpClient';
@@ -13,6 +14,7 @@ import {
   requestDesktopPhoneCode,
 } from '@/service/sign-in/desktopCredentials';
 import { getAuthDeviceMetadata } from '@/service/sign-in/installation';
+import { noteGuest } from '@/service/sign-in/latestGuest';
 import type { GuestNicknameSetup } from '@/service/sign-in/nicknameSetup';
 
 export interface AuthPublicConfig {
@@ -171,7 +173,7 @@ export function verifyScopedRoom(
     message: options.scopedJoinMessage?.trim() || undefined,
   };
   const cookies = { credentials: 'include' } as const;
-  return repeatPublicly((send): Promise<GuestRoomAnswer> => {
+  const verified = repeatPublicly((send): Promise<GuestRoomAnswer> => {
     if (scopedRoomId) {
       const ids = { roomId: scopedRoomId };
       return send('POST /room-browser/:roomId/scoped/verify-phone', ids, body, cookies);
@@ -180,6 +182,12 @@ export function verifyScopedRoom(
       ? send('POST /room-invites/scoped/verify-phone', {}, body, cookies)
       : send('POST /room-invites/scoped/verify-phone-and-join', {}, body, cookies);
   });
+  // Without a whole answer, the browser may still have got the cookies.
+  verified.then(
+    () => noteGuest(phone),
+    (error) => isDenied(error) || noteGuest(phone),
+  );
+  return verified;
 }
 
 const SEND_FAILURES = {

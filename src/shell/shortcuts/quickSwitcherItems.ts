@@ -1,4 +1,5 @@
 import type { TFunction } from 'i18next';
+import { sharedBy } from '@/machines/sharedBy';
 import type { Machine } from '@/model/machine/machine';
 import type { Project } from '@/model/project/project';
 import {
@@ -23,7 +24,7 @@ const MOST = { sessions: 30, projects: 20, machines: 20, shown: 24 };
 interface Account {
   sessions: readonly Session[];
   projects: readonly Project[];
-  machines: readonly Pick<Machine, 'id' | 'name' | 'online'>[];
+  machines: readonly Pick<Machine, 'id' | 'name' | 'online' | 'role' | 'ownerName'>[];
 }
 
 /** Sessions, then projects by their latest activity, then machines. */
@@ -32,6 +33,7 @@ export function listQuickSwitcherItems(
   search: string,
   t: TFunction,
 ): QuickSwitcherItem[] {
+  const owners = new Map(account.machines.map((machine) => [machine.id, sharedBy(machine, t)]));
   const machineNames = new Map(account.machines.map(({ id, name }) => [id, name]));
   const sessions = filterProjectSessions(account.sessions);
   const projects = sortProjects(groupSessionsIntoProjects(sessions, account.projects));
@@ -43,6 +45,7 @@ export function listQuickSwitcherItems(
       title: listedName(session, t),
       subtitle: joinFacts(
         machineNames.get(session.machineId) || session.machineName,
+        owners.get(session.machineId),
         session.workDir,
       ),
     })),
@@ -51,13 +54,16 @@ export function listQuickSwitcherItems(
       machineId: project.machineId,
       workDir: project.workDir,
       title: getProjectDisplayName(project),
-      subtitle: project.machineName || machineNames.get(project.machineId) || texts.project,
+      subtitle: joinFacts(
+        project.machineName || machineNames.get(project.machineId) || texts.project,
+        owners.get(project.machineId),
+      ),
     })),
     ...account.machines.slice(0, MOST.machines).map(({ id, name, online }) => ({
       kind: 'machine' as const,
       id,
       title: name || t('machine'),
-      subtitle: online ? texts.machineOnline : texts.machineOffline,
+      subtitle: joinFacts(online ? texts.machineOnline : texts.machineOffline, owners.get(id)),
     })),
   ];
 

@@ -8,6 +8,7 @@ import { confirm } from '@/platform/dialogs';
 import { surface } from '@/platform/surface';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { endSignIn } from '@/service/sign-in/endSignIn';
+import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { displayDeviceName } from '@/settings/devices/deviceDisplay';
 import {
   createSignedInDevices,
@@ -63,9 +64,11 @@ function Devices({ accountClient, links, accountName }: Props & { accountName: s
   );
 
   const signOut = async () => {
+    // Another tab may sign in somebody else meanwhile, who must stay signed in.
+    const isSameAccount = whileSameAccount();
     if (!(await ask(t('account_security_logout_confirm'), accountName))) return;
-    await endSignIn(devices);
-    await useAuthStore.getState().logout();
+    if (isSameAccount()) await endSignIn(devices);
+    if (isSameAccount()) await useAuthStore.getState().logout();
   };
 
   return (

@@ -32,8 +32,8 @@ export interface PhoneLoginOptions extends GuestRoomVerification {
   verifyScopedRoom?: boolean;
   /** Called after every attempt to open a room, whether it worked or not. */
   onScopedAttempt?(): void;
-  /** Called with the service's answer for a room. If it returns true, the form opens no page. */
-  onScopedResult?(answer: GuestRoomAnswer): boolean | undefined;
+  /** Called with the service's answer for a room, and the confirmed number. If it returns true, the form opens no page. */
+  onScopedResult?(answer: GuestRoomAnswer, phone: string): boolean | undefined;
   /** Called with the error if a room could not be opened. May return the key of the text to show. */
   onScopedFailure?(error: unknown): PlainMessageKey | undefined;
 }
@@ -74,7 +74,7 @@ async function submitCode(
   if (options.verifyScopedRoom) {
     const answer = await verifyScopedRoom(phone, code, options);
     await offerScopedNicknameSetup(answer.nicknameSetup);
-    if (options.onScopedResult?.(answer)) return null;
+    if (options.onScopedResult?.(answer, phone)) return null;
     if (answer.scopedPath) return answer.scopedPath;
     return scopedRoomId ? `/spaces/${encodeURIComponent(scopedRoomId)}` : redirectTo;
   }

@@ -6,6 +6,7 @@ import {
 } from '@/storage/bodies/bodyRevision';
 import {
   deleteBody,
+  EMPTY_BODY,
   type PersonalSessionBodyState,
   readState,
   writeState,
@@ -53,13 +54,9 @@ export function createBodyRemoval(
           );
         }
         const next: PersonalSessionBodyState = {
+          ...EMPTY_BODY,
           accountId,
           sessionId,
-          cachedBodyRevision: 0,
-          firstCachedSeq: null,
-          lastCachedSeq: null,
-          hasOlder: false,
-          lastSyncedAt: null,
           lastAccessedAt: new Date().toISOString(),
           deletionRevision,
           deleted: false,
@@ -83,12 +80,10 @@ export function createBodyRemoval(
         if (state && state.deletionRevision > deletionRevision) return;
         await deleteBody(statements, accountId, sessionId);
         await writeState(statements, {
+          ...EMPTY_BODY,
           accountId,
           sessionId,
           cachedBodyRevision: state?.cachedBodyRevision ?? 0,
-          firstCachedSeq: null,
-          lastCachedSeq: null,
-          hasOlder: false,
           lastSyncedAt: state?.lastSyncedAt ?? null,
           lastAccessedAt: new Date().toISOString(),
           deletionRevision,

@@ -12,10 +12,13 @@ import {
 } from '@/storage/bodies/bodyRevision';
 import {
   applyMutations,
+  cancelWaiting,
   clearWindow,
   deleteBody,
+  followStoredPart,
   type PersonalSessionBodyState,
   readBounds,
+  readNextNumber,
   readState,
   requireWritableState,
   upsertMessages,
@@ -118,6 +121,8 @@ export function createBodyUpdates(
           ...bounds,
           hasOlder: stillHasOlder(snapshot, bounds.firstCachedSeq),
           deletionRevision: state?.deletionRevision ?? 0,
+          daemonInstallationId: snapshot.daemonInstallationId,
+          base: 0,
         });
       });
     },
@@ -164,7 +169,10 @@ export function createBodyUpdates(
       return changeAndNotify(async (statements) => {
         const state = await requireWritableState(statements, accountId, sessionId);
         validateBodyDelta(state?.cachedBodyRevision ?? 0, delta);
-        await applyMutations(statements, accountId, delta);
+        const mutations = state?.base
+          ? await followStoredPart(statements, state, delta.mutations)
+          : delta.mutations;
+        await applyMutations(statements, accountId, { sessionId, mutations });
         return markSynced(statements, {
           accountId,
           sessionId,
@@ -172,6 +180,8 @@ export function createBodyUpdates(
           ...(await readBounds(statements, accountId, sessionId)),
           hasOlder: state?.hasOlder ?? false,
           deletionRevision: state?.deletionRevision ?? 0,
+          daemonInstallationId: delta.daemonInstallationId,
+          base: state?.base ?? 0,
         });
       });
     },
@@ -185,6 +195,34 @@ export function createBodyUpdates(
         const state = await requireWritableState(statements, accountId, sessionId);
         if (state) await writeState(statements, { ...state, cachedBodyRevision: 0 });
       });
+    },
+
+    /**
+     * To be called when the machine has lost the conversation, and counts its revisions from 0 again. The stored
+     * messages stay, and what the machine sends from now on follows them. Messages that waited for the agent are marked
+     * as cancelled. Those in `returnedIds` are removed, because their text returns to the composer.
+     */
+    async startOver(
+      accountId: string,
+      sessionId: string,
+      daemonInstallationId: string,
+      returnedIds: readonly string[] = [],
+    ): Promise<void> {
+      const begun = await withWriteTransaction(await provider(), async (statements) => {
+        const state = await requireWritableState(statements, accountId, sessionId);
+        if (!state) return null;
+        await cancelWaiting(statements, accountId, sessionId, returnedIds);
+        const next = {
+          ...state,
+          ...(await readBounds(statements, accountId, sessionId)),
+          cachedBodyRevision: 0,
+          daemonInstallationId,
+          base: await readNextNumber(statements, accountId, sessionId),
+        };
+        await writeState(statements, next);
+        return next;
+      });
+      if (begun) notify(begun);
     },
   };
 }

@@ -26,7 +26,25 @@ export interface PersonalSessionBodyState {
   deletionRevision: number;
   /** Whether the conversation was deleted. Until it is restored, all data for it is refused. */
   deleted: boolean;
+  /** The daemon that has sent the newest revision. Null if an earlier version of the app has stored it. */
+  daemonInstallationId: string | null;
+  /**
+   * When a machine loses the conversation, it counts revisions and sequences from 0 again. `base` is added to those of
+   * the stored messages, so that new messages follow the old ones. `cachedBodyRevision` is as the machine counts.
+   */
+  base: number;
 }
+
+/** The state of a conversation of which nothing is stored. */
+export const EMPTY_BODY = {
+  cachedBodyRevision: 0,
+  firstCachedSeq: null,
+  lastCachedSeq: null,
+  hasOlder: false,
+  lastSyncedAt: null,
+  daemonInstallationId: null,
+  base: 0,
+} satisfies Partial<PersonalSessionBodyState>;
 
 export interface PersonalSessionMessage extends MessageEnvelope {
   localSequence: number;
@@ -52,6 +70,8 @@ const STATE_COLUMNS = [
   'lastAccessedAt',
   'deletionRevision',
   'deleted',
+  'daemonInstallationId',
+  'base',
 ] as const;
 export const SELECT_STATE = `SELECT ${STATE_COLUMNS.join(', ')} FROM personal_session_body_state`;
 
@@ -132,6 +152,43 @@ export async function readBounds(
   return bounds ?? { firstCachedSeq: null, lastCachedSeq: null };
 }
 
+/** A number above all revisions and sequences that are stored for the conversation. */
+export async function readNextNumber(
+  statements: Statements,
+  accountId: string,
+  sessionId: string,
+): Promise<number> {
+  const row = await statements.get<{ highest: number | null }>(
+    `SELECT max(number) AS highest FROM (
+       SELECT max(sequence, revision) AS number FROM personal_session_messages
+       WHERE accountId = ? AND sessionId = ?
+       UNION ALL
+       SELECT revision FROM personal_session_message_tombstones
+       WHERE accountId = ? AND sessionId = ?)`,
+    [accountId, sessionId, accountId, sessionId],
+  );
+  return (row?.highest ?? 0) + 1;
+}
+
+/** Removes the messages with these ids that wait for the agent, and marks all others that wait as cancelled. */
+export async function cancelWaiting(
+  statements: Statements,
+  accountId: string,
+  sessionId: string,
+  removedIds: readonly string[],
+): Promise<void> {
+  const waiting = `accountId = ? AND sessionId = ? AND deliveryState = 'queued'`;
+  await statements.run(
+    `DELETE FROM personal_session_messages
+     WHERE ${waiting} AND messageId IN (SELECT value FROM json_each(?))`,
+    [accountId, sessionId, JSON.stringify(removedIds)],
+  );
+  await statements.run(
+    `UPDATE personal_session_messages SET deliveryState = 'cancelled' WHERE ${waiting}`,
+    [accountId, sessionId],
+  );
+}
+
 /**
  * Writes the messages in the given order. Skips a message if a later revision has already removed or
  * changed it.
@@ -200,13 +257,44 @@ async function removeMessages(
   );
 }
 
+/**
+ * Gives the changes of a machine that has lost the conversation new numbers, so that they follow what was stored before.
+ * A message that is already stored keeps its place. Every other one is shown after the stored messages, even if the
+ * machine's clock is wrong now.
+ */
+export async function followStoredPart(
+  statements: Statements,
+  { accountId, sessionId, base }: PersonalSessionBodyState,
+  mutations: readonly PersonalBodyMutation[],
+): Promise<PersonalBodyMutation[]> {
+  const stored = `FROM personal_session_messages WHERE accountId = ? AND sessionId = ? AND sequence < ?`;
+  const scope = [accountId, sessionId, base];
+  const known = await statements.all<{ id: string; sequence: number }>(
+    `SELECT messageId AS id, sequence ${stored} AND messageId IN (SELECT value FROM json_each(?))`,
+    [...scope, JSON.stringify(mutations.map(({ message }) => message?.id))],
+  );
+  const places = new Map(known.map(({ id, sequence }) => [id, sequence]));
+  const last = await statements.get<{ ts: number }>(
+    `SELECT ts ${stored} ORDER BY sequence DESC LIMIT 1`,
+    scope,
+  );
+  return mutations.map((mutation) => {
+    const { message, sequence = Number.NaN } = mutation;
+    const revision = base + mutation.revision;
+    if (!message) return { ...mutation, revision };
+    const place = places.get(message.id);
+    if (place !== undefined) return { ...mutation, revision, sequence: place };
+    const ts = Math.max(message.ts, last?.ts ?? 0);
+    return { ...mutation, revision, sequence: base + sequence, message: { ...message, ts } };
+  });
+}
+
 /** Applies the mutations in their order. Successive mutations of the same kind are written together. */
 export async function applyMutations(
   statements: Statements,
   accountId: string,
-  delta: PersonalBodyDelta,
+  { mutations, sessionId }: Pick<PersonalBodyDelta, 'mutations' | 'sessionId'>,
 ): Promise<void> {
-  const { mutations, sessionId } = delta;
   const isTombstone = (index: number) => mutations[index]?.mutation === 'tombstone';
   for (let start = 0, end = 0; start < mutations.length; start = end) {
     while (end < mutations.length && isTombstone(end) === isTombstone(start)) end += 1;

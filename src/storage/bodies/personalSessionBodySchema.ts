@@ -15,6 +15,8 @@ export const personalSessionBodySchema: Schema = {
         lastAccessedAt: 'TEXT NOT NULL',
         deletionRevision: 'INTEGER NOT NULL DEFAULT 0',
         deleted: 'INTEGER NOT NULL DEFAULT 0',
+        daemonInstallationId: 'TEXT',
+        base: 'INTEGER NOT NULL DEFAULT 0',
       },
       keys: ['PRIMARY KEY (accountId, sessionId)'],
     },

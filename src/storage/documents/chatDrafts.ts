@@ -45,6 +45,11 @@ export interface ChatDraft extends ComposedDraft {
    * says so until the draft is sent or emptied.
    */
   isOverdue?: true;
+  /**
+   * Like `isOverdue`, but the agent may have carried out the messages: the machine has lost the conversation since they
+   * were sent, or does not say whether it has them.
+   */
+  mayBeDone?: true;
 }
 
 function parseAttachment(value: unknown): StoredAttachment | null {
@@ -81,6 +86,7 @@ const drafts = draftCache<ChatDraft>(
       ...(origin && { origin }),
       ...(fields.isOrphan === true && { isOrphan: true }),
       ...(fields.isOverdue === true && hasContents && { isOverdue: true }),
+      ...(fields.mayBeDone === true && hasContents && { mayBeDone: true }),
     };
   },
   // An empty draft is removed. With `leaving`, it may contain the only copy of a sent message.

@@ -83,9 +83,29 @@ export interface OutboundChatMessage {
    * has rebuilt the synced data. The app doesn't send the message again by itself.
    */
   abandoned?: true;
+  /**
+   * Only together with `abandoned`: the machine has lost the conversation since the message was sent. So the agent may
+   * have carried out the message, although the machine doesn't know it.
+   */
+  isLost?: true;
+  /**
+   * Whether the replica has the message, and the agent has not begun with it. Such a message is kept only because the
+   * machine may lose its queue. `getChatOutboundMessages` leaves it out.
+   */
+  waitsThere?: true;
+  /** Only together with `mayHaveArrived`: the installation of the daemon to which the message was sent first. */
+  sentTo?: string;
 }
 
-const FLAGS = ['mayHaveArrived', 'withdrawn', 'stopped', 'awaitsFiles', 'abandoned'] as const;
+const FLAGS = [
+  'mayHaveArrived',
+  'withdrawn',
+  'stopped',
+  'awaitsFiles',
+  'abandoned',
+  'isLost',
+  'waitsThere',
+] as const;
 type Flags = Pick<OutboundChatMessage, (typeof FLAGS)[number]>;
 
 const flagsOf = (entry: Flags): Flags =>
@@ -101,7 +121,10 @@ export type OutboundChatMessageInput = Pick<
   ChatMessage,
   'id' | 'role' | 'ts' | 'content' | 'status' | 'queueMessageId' | 'attachments'
 > &
-  Pick<OutboundChatMessage, 'writtenAt' | 'stoppedUntil' | 'origin' | 'choice' | 'place'> &
+  Pick<
+    OutboundChatMessage,
+    'writtenAt' | 'stoppedUntil' | 'origin' | 'choice' | 'place' | 'sentTo'
+  > &
   Flags;
 
 const isOnMachine = (deliveryState: OutboundDeliveryState): boolean =>
@@ -149,6 +172,7 @@ function parseMessage(value: unknown): OutboundChatMessage | null {
         ? lastAttemptAt
         : new Date(ts).toISOString(),
     ...(typeof queueMessageId === 'string' && { queueMessageId }),
+    ...(typeof entry.sentTo === 'string' && { sentTo: entry.sentTo }),
     ...(origin && { origin }),
     ...(choice && { choice }),
     ...(place && { place }),
@@ -213,6 +237,10 @@ export const getChatOutboundMessages = (
   accountId: string,
   sessionId: string,
 ): OutboundChatMessage[] =>
+  getKeptChatMessages(accountId, sessionId).filter(({ waitsThere }) => !waitsThere);
+
+/** Like `getChatOutboundMessages`, with the messages that wait on the machine. */
+export const getKeptChatMessages = (accountId: string, sessionId: string): OutboundChatMessage[] =>
   messagesOf(outbound.get(), accountId, sessionId).map((message) => ({
     ...message,
     ...(message.attachments && { attachments: [...message.attachments] }),

@@ -25,6 +25,10 @@ export interface RoomDraftMention {
   name: string;
   /** The place of the "@" in the text. */
   start: number;
+  /** The picked agent. The agent has another membership once it was removed from the room and added again. */
+  agentIdentityId?: string;
+  /** The picked person, who may also get another membership. */
+  ownerUserId?: string;
 }
 
 interface Contents {
@@ -80,9 +84,16 @@ function parseAttachment(value: unknown): RoomDraftAttachment | null {
 }
 
 function parseMention(value: unknown): RoomDraftMention | null {
-  const { id, name, start } = (value ?? {}) as Partial<RoomDraftMention>;
+  const { id, name, start, agentIdentityId, ownerUserId } = (value ??
+    {}) as Partial<RoomDraftMention>;
   if (!isText(id) || typeof name !== 'string' || !Number.isSafeInteger(start)) return null;
-  return { id, name, start: Number(start) };
+  return {
+    id,
+    name,
+    start: Number(start),
+    ...(isText(agentIdentityId) && { agentIdentityId }),
+    ...(isText(ownerUserId) && { ownerUserId }),
+  };
 }
 
 function parseContents(fields: Record<string, unknown>): Contents {

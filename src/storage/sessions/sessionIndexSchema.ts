@@ -67,6 +67,9 @@ export const machineColumns = {
   paired: 'INTEGER NOT NULL DEFAULT 0',
   online: 'INTEGER NOT NULL DEFAULT 0',
   lastSeen: 'TEXT NOT NULL',
+  role: 'TEXT',
+  permission: 'TEXT',
+  ownerName: 'TEXT',
   ...machineStatusColumns,
 } as const;
 

@@ -33,6 +33,7 @@ function start(answer: () => Promise<DurableMessageStatus>) {
     store,
     isActive: () => app.isActive,
     isCatchingUp: () => false,
+    syncBody: async () => {},
     queryStatus() {
       app.askedAt.push((Date.now() - startedAt) / 1000);
       return answer();

@@ -1,8 +1,8 @@
 import { backoff } from '@/model/async/backoff';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import {
-  getChatOutboundMessages,
   getChatOutboundSessionIds,
+  getKeptChatMessages,
   type OutboundChatMessage,
   subscribeChatOutboundMessages,
 } from '@/storage/documents/chatOutbound';
@@ -10,7 +10,7 @@ import { type ReplicaLoop, replicaLoop } from '@/sync/replica/replicaLoop';
 import { advanceOutgoingMessage } from './advanceOutgoingMessage';
 import { attemptsUnderWay } from './attemptsUnderWay';
 import { type DurableMessageStatus, isTerminalDeliveryState } from './durableSend';
-import { idsOfOutgoingMessage, type OutgoingMessageEvent } from './outgoingMessage';
+import { idsOfOutgoingMessage, type OutgoingMessageEvent, replicatedAs } from './outgoingMessage';
 
 export interface ChatOutboundReconcilerOptions {
   accountId: string;
@@ -20,6 +20,8 @@ export interface ChatOutboundReconcilerOptions {
   /** Whether newer messages of the session are still being fetched, so that the chat can't show them yet. */
   isCatchingUp(sessionId: string): boolean;
   queryStatus(sessionId: string, message: OutboundChatMessage): Promise<DurableMessageStatus>;
+  /** Fetches new messages of the conversation. This also shows whether its machine has lost it. */
+  syncBody(sessionId: string): Promise<void>;
 }
 
 const TICK_MS = 15_000;
@@ -108,8 +110,8 @@ export class ChatOutboundReconciler {
       const found = await store.getMessages(accountId, sessionId, { messageIds });
       // The chat does not show the replica's copies of these messages yet, so the cached ones stay.
       if (this.options.isCatchingUp(sessionId)) return;
-      const ids = new Set(found.filter(({ role }) => role === 'user').map(({ id }) => id));
-      for (const message of slice) this.advance(sessionId, message, { type: 'replicated', ids });
+      const event = replicatedAs(found.filter(({ role }) => role === 'user'));
+      for (const message of slice) this.advance(sessionId, message, event);
     }
   }
 
@@ -120,9 +122,21 @@ export class ChatOutboundReconciler {
       // The message may have changed while the machine was asked about earlier ones.
       const asked = this.messagesOf(sessionId).find((message) => message.id === id);
       if (!asked || !isUnsettled(asked) || !this.takeTurn(keyOf(sessionId, asked))) continue;
-      const status = await this.options.queryStatus(sessionId, asked).catch(() => null);
-      if (status) this.advance(sessionId, asked, { type: 'statusAnswered', asked, status });
+      const status = await this.askAbout(sessionId, asked).catch(() => null);
+      if (!status) continue;
+      this.advance(sessionId, asked, { type: 'statusAnswered', asked, status });
+      // The replica tells when the agent begins with a waiting message. Only the loss of the queue would go unnoticed,
+      // and the machine can't lose it without a new connection.
+      if (asked.waitsThere) this.pauses.set(keyOf(sessionId, asked), { attempts: 0, at: Infinity });
     }
+  }
+
+  private async askAbout(sessionId: string, message: OutboundChatMessage) {
+    const status = await this.options.queryStatus(sessionId, message);
+    // The machine has confirmed the message before, so it may have lost the whole conversation.
+    const wasKnown = message.messageId || message.waitsThere;
+    if (status.state === 'not_found' && wasKnown) await this.options.syncBody(sessionId);
+    return status;
   }
 
   /** Returns false during a pause. Otherwise starts the next pause, and the caller may send its request. */
@@ -140,7 +154,7 @@ export class ChatOutboundReconciler {
   }
 
   private messagesOf(sessionId: string): OutboundChatMessage[] {
-    return getChatOutboundMessages(this.options.accountId, sessionId);
+    return getKeptChatMessages(this.options.accountId, sessionId);
   }
 
   private isWorking(): boolean {

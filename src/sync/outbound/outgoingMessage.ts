@@ -25,6 +25,7 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  *
  *   sending, unconfirmed ── unreached ──▶ local_pending
  *   sending, local_pending ── abandoned, unless the message was never sent ──▶ unconfirmed
+ *   any ── lost, unless the message was never sent, has failed or was cancelled ──▶ unconfirmed
  *   sending, local_pending, unconfirmed ── refused ──▶ null, and the text returns to the composer
  *   any ── withdrawn ──▶ null                  any ── replicated ──▶ null
  *
@@ -37,6 +38,10 @@ import type { DurableMessageStatus, DurableSendAck } from './durableSend';
  * that the machine has not answered by then are marked as `abandoned`. The app doesn't send them again. When the
  * conversation is back, the app asks the machine about them. If the machine doesn't have a message, its text returns
  * to the composer. The same happens if an update rebuilds the synced data.
+ *
+ * A machine may also lose its conversations, because the computer was installed anew or restored from a backup. Then all
+ * messages that it may have had are marked as `abandoned` and `isLost`, also those that waited in its queue. For this,
+ * a message stays in the cache with `waitsThere` while the replica's copy is queued.
  *
  * Four parts of the app send events: sending, the panel of waiting messages (queue control), the reconciler
  * and the history. Events may arrive late, so the more reliable source counts: first the replica, then the
@@ -57,7 +62,7 @@ export type OutgoingMessageEvent =
   /** `message` is the copy in the conversation, because a failed message may not be in the cache any more. */
   | { type: 'resent'; message: Written }
   /** The message is about to be sent. From now on the machine may have it. */
-  | { type: 'leaving' }
+  | { type: 'leaving'; to?: string }
   | { type: 'acknowledged'; ack: DurableSendAck; queueMessageId?: string }
   /** Sending has failed, and nobody knows whether the machine has the message. */
   | { type: 'unanswered' }
@@ -67,6 +72,8 @@ export type OutgoingMessageEvent =
   | { type: 'refused' }
   /** The conversation is gone for this person, or an update rebuilds the synced data. */
   | { type: 'abandoned' }
+  /** The machine has lost the conversation. */
+  | { type: 'lost' }
   /** The session was opened. `isUnderWay`: whether an earlier attempt to send the message still runs. */
   | { type: 'reopened'; isUnderWay?: boolean }
   // Queue control
@@ -79,8 +86,8 @@ export type OutgoingMessageEvent =
   | { type: 'withdrawn' }
   // Reconciler. `asked` is the message as it was when the machine was asked about it.
   | { type: 'statusAnswered'; asked: OutgoingMessage; status: DurableMessageStatus }
-  // Reconciler and history. The replica has messages with these ids.
-  | { type: 'replicated'; ids: ReadonlySet<string> };
+  // Reconciler and history. The replica has messages with these ids. Those in `queued` wait for the agent.
+  | { type: 'replicated'; ids: ReadonlySet<string>; queued?: ReadonlySet<string> };
 
 export type OutgoingMessageEffect =
   /** Show the message in the conversation, or replace the one that is shown. */
@@ -119,15 +126,15 @@ export const isUnacknowledged = ({ deliveryState: state }: OutgoingMessage): boo
 export const isOwed = (message: OutgoingMessage): boolean =>
   isUnacknowledged(message) || !!message.withdrawn;
 
-/** Returns this message and the unsent messages after it, because they must not be sent before it. */
+/** Returns these messages and the unsent messages after them, because they must not be sent before them. */
 export function unsentFrom<Message extends OutgoingMessage>(
   cached: Message[],
-  id: string,
+  ...ids: string[]
 ): Message[] {
-  const from = cached.findIndex((message) => message.id === id);
+  const from = cached.findIndex(({ id }) => ids.includes(id));
   return cached.filter(
     (message, at) =>
-      at === from ||
+      ids.includes(message.id) ||
       (from >= 0 && at > from && isUnacknowledged(message) && !message.mayHaveArrived),
   );
 }
@@ -165,12 +172,14 @@ export function stepOutgoingMessage(
   }
   if (!cached) return unchanged;
 
+  if (cached.waitsThere) return stepWaiting(cached, event);
+
   const state = cached.deliveryState;
 
   switch (event.type) {
     case 'leaving':
       if (cached.mayHaveArrived) return unchanged;
-      return { message: { ...cached, mayHaveArrived: true }, effects: [] };
+      return { message: { ...cached, mayHaveArrived: true, sentTo: event.to }, effects: [] };
 
     case 'completed': {
       const { awaitsFiles: _, ...complete } = cached;
@@ -178,6 +187,8 @@ export function stepOutgoingMessage(
     }
 
     case 'acknowledged':
+      // This answer may be from before the machine has lost the message. The machine will be asked again.
+      if (cached.abandoned) return unchanged;
       return acknowledge(cached, event.ack, event.queueMessageId);
 
     case 'unanswered':
@@ -187,7 +198,7 @@ export function stepOutgoingMessage(
     case 'unreached': {
       if (!isUnacknowledged(cached)) return unchanged;
       if (cached.withdrawn) return GONE;
-      const { mayHaveArrived: _, abandoned: __, ...waiting } = cached;
+      const { mayHaveArrived: _, sentTo: __, ...waiting } = kept(cached);
       return enter('local_pending', { ...waiting, lastAttemptAt });
     }
 
@@ -199,6 +210,11 @@ export function stepOutgoingMessage(
       // A message that was never sent goes on waiting.
       if (!isUnacknowledged(cached) || !cached.mayHaveArrived || cached.abandoned) return unchanged;
       return enter('unconfirmed', { ...cached, abandoned: true });
+
+    case 'lost': {
+      const isOver = state === 'failed' || state === 'cancelled';
+      return cached.mayHaveArrived && !cached.withdrawn && !isOver ? lose(cached) : unchanged;
+    }
 
     case 'reopened': {
       // The machine has never given the failed message an id, so the machine does not have it.
@@ -238,18 +254,72 @@ export function stepOutgoingMessage(
       if (hasChangedSince) return unchanged;
       if (status.state !== 'not_found') return acknowledge(cached, status);
       if (cached.withdrawn) return GONE;
+      if (cached.sentTo && cached.sentTo !== status.daemonInstallationId) return lose(cached);
       // With a `messageId`, the machine has confirmed the message before. This counts more than "not found".
       return cached.messageId || state === 'local_pending'
         ? unchanged
         : enter('unconfirmed', cached);
     }
 
-    case 'replicated':
-      if (cached.withdrawn || !idsOfOutgoingMessage(cached).some((id) => event.ids.has(id)))
-        return unchanged;
+    case 'replicated': {
+      if (cached.withdrawn || !isAmong(event.ids, cached)) return unchanged;
+      const isQueued = isAmong(event.queued, cached);
+      // The replica's copy may be from before the machine has lost its queue.
+      if (isQueued && cached.isLost) return unchanged;
+      const waiting = { ...cached, deliveryState: 'queued', waitsThere: true } as const;
       // If the replica's copy has another id, both copies would be shown, so the old one is hidden.
-      return { message: null, effects: event.ids.has(cached.id) ? [] : [{ type: 'hide' }] };
+      const effects = event.ids.has(cached.id) ? [] : [{ type: 'hide' } as const];
+      return { message: isQueued ? waiting : null, effects };
+    }
   }
+}
+
+/** For a message that waits in the machine's queue. The replica's copy is shown in its place. */
+function stepWaiting(cached: OutgoingMessage, event: OutgoingMessageEvent): OutgoingMessageStep {
+  const unchanged = { message: cached, effects: [] };
+  const gone = { message: null, effects: [] };
+  switch (event.type) {
+    case 'replicated':
+      return isAmong(event.ids, cached) && !isAmong(event.queued, cached) ? gone : unchanged;
+    case 'statusAnswered':
+      if (!event.asked.waitsThere) return unchanged;
+      if (event.status.state === 'not_found') return lose(cached);
+      return event.status.state === 'queued' ? unchanged : gone;
+    case 'edited': {
+      const { content, attachments } = event;
+      return { message: { ...cached, content, attachments }, effects: [] };
+    }
+    case 'lost':
+      return lose(cached);
+    case 'withdrawn':
+      return gone;
+    default:
+      return unchanged;
+  }
+}
+
+/** The event that the replica has these messages. */
+export const replicatedAs = (
+  copies: readonly { id: string; deliveryState?: string }[],
+): OutgoingMessageEvent => ({
+  type: 'replicated',
+  ids: new Set(copies.map(({ id }) => id)),
+  queued: new Set(
+    copies.flatMap(({ id, deliveryState }) => (deliveryState === 'queued' ? id : [])),
+  ),
+});
+
+const isAmong = (ids: ReadonlySet<string> | undefined, message: OutgoingMessage): boolean =>
+  idsOfOutgoingMessage(message).some((id) => ids?.has(id));
+
+/** The message without the marks of an abandoned one. */
+function kept({ abandoned: _, isLost: __, ...message }: OutgoingMessage): OutgoingMessage {
+  return message;
+}
+
+function lose({ waitsThere: _, queueMessageId: __, ...message }: OutgoingMessage) {
+  const marks = { messageId: null, bodyRevision: null, abandoned: true, isLost: true } as const;
+  return enter('unconfirmed', { ...message, ...marks });
 }
 
 function fresh(written: Written): OutgoingMessage {
@@ -279,7 +349,13 @@ function acknowledge(
   queueMessageId = cached.queueMessageId,
 ): OutgoingMessageStep {
   if ((cached.bodyRevision ?? 0) > bodyRevision) return { message: cached, effects: [] };
-  const acknowledged = { ...cached, clientMessageId, messageId, bodyRevision, queueMessageId };
+  const acknowledged = {
+    ...kept(cached),
+    clientMessageId,
+    messageId,
+    bodyRevision,
+    queueMessageId,
+  };
   if (!cached.withdrawn || deliveryState === 'queued') return enter(deliveryState, acknowledged);
   if (deliveryState === 'cancelled') return GONE;
   const { withdrawn: _, stopped: __, stoppedUntil: ___, ...running } = acknowledged;

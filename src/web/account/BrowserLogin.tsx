@@ -18,7 +18,9 @@ export function BrowserLogin() {
 
 function Login() {
   const isAuthenticated = useAuthStore((state) => state.isAuthenticated);
-  const { redirect } = useLocalSearchParams();
-  if (isAuthenticated) return <Redirect href={sanitizeAuthRedirect(redirect, HOME)} />;
+  const { redirect, otherAccount } = useLocalSearchParams();
+  // A person who wants to use another account stays signed in until the other one has signed in.
+  if (isAuthenticated && !otherAccount)
+    return <Redirect href={sanitizeAuthRedirect(redirect, HOME)} />;
   return <LoginScreen defaultRedirect={HOME} corner={<LanguageButton />} />;
 }

@@ -1,8 +1,8 @@
-import { useEffect, useState } from 'react';
+import { useCallback, useEffect, useReducer } from 'react';
 import { textOrEmpty } from '@/model/read/fields';
 import { useRouteParams } from '@/ui/frame/useRouteParams';
 import { RoomAccessGate } from './access/RoomAccessGate';
-import { forgetGuestDraft } from './composer/guestDrafts';
+import { forgetGuestDrafts } from './composer/guestDrafts';
 import { ScopedRoomConversationScreen } from './conversation/ScopedRoomConversationScreen';
 
 /**
@@ -13,15 +13,19 @@ export function GuestRoomScreen() {
   const roomId = textOrEmpty(useRouteParams().roomId);
   // A conversation that has become unavailable can't be used again. Counting up changes the `key`, which
   // creates a new conversation.
-  const [visit, setVisit] = useState(0);
-  useEffect(() => () => forgetGuestDraft(roomId), [roomId]);
+  const [{ visit, isOtherGuest }, openAgain] = useReducer(
+    (last, isOtherGuest: boolean) => ({ visit: last.visit + 1, isOtherGuest }),
+    { visit: 0, isOtherGuest: false },
+  );
+  const welcomeOtherGuest = useCallback(() => openAgain(true), []);
+  useEffect(() => () => forgetGuestDrafts(roomId), [roomId]);
   return (
     <ScopedRoomConversationScreen
       key={`${visit} ${roomId}`}
       roomId={roomId}
-      unavailableFallback={
-        <RoomAccessGate roomId={roomId} onReopen={() => setVisit((count) => count + 1)} />
-      }
+      namesGuest={isOtherGuest}
+      onOtherGuest={welcomeOtherGuest}
+      unavailableFallback={<RoomAccessGate roomId={roomId} onReopen={() => openAgain(false)} />}
     />
   );
 }

@@ -64,8 +64,8 @@ export function DesktopChatComposer({ chat, placeholder, onPreviewUpload, ...vie
         onPreviewUpload={onPreviewUpload}
       />
       <ErrorLine
-        text={composer.isOverdue && !isEditingQueued && t('composer_overdue')}
-        testID="chat-overdue"
+        text={composer.returnNotice && !isEditingQueued && t(composer.returnNotice)}
+        testID="chat-returned"
       />
       {dictated.isReadOnly && <ErrorLine text={dictated.trouble} testID="chat-voice-error" />}
       <ComposerInputCard

@@ -2,6 +2,7 @@ import { useTranslation } from 'react-i18next';
 import { useShownMachineState } from '@/desktop/machines/useShownMachineState';
 import { groupInstalledAgents } from '@/machines/agents/installedAgents';
 import { getMachineOsLabel } from '@/machines/machineOsLabel';
+import { machineLabel, sharedBy } from '@/machines/sharedBy';
 import type { Machine } from '@/model/machine/machine';
 import { joinFacts } from '@/model/text/joinFacts';
 import { Row } from '@/ui/list/Row';
@@ -26,6 +27,7 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
     ? 'desktop_machine_local'
     : 'desktop_machine_this_computer';
   const facts = [
+    sharedBy(machine, t),
     getMachineOsLabel(os),
     cliVersion ? `v${cliVersion.replace(/^v/i, '')}` : t('machine_version_unknown'),
     t('machine_agents_count_short', { count: groupInstalledAgents(machine).all.length }),
@@ -38,7 +40,7 @@ export function DesktopMachineOverviewRow({ machine, local, projectCount, onPres
       title={name}
       detail={joinFacts(...facts)}
       value={t(local ? localLabel : 'desktop_machine_remote')}
-      accessibilityLabel={`${name}, ${status}`}
+      accessibilityLabel={`${machineLabel(machine, t)}, ${status}`}
       onPress={onPress}
       testID={`desktop-machine-${machine.id}`}
     />

@@ -1,5 +1,7 @@
 import { useTranslation } from 'react-i18next';
+import { sharedBy } from '@/machines/sharedBy';
 import type { Machine } from '@/model/machine/machine';
+import { joinFacts } from '@/model/text/joinFacts';
 import { visibleName } from '@/model/text/visibleText';
 import { DesktopLabelled } from '@/ui/desktop/DesktopLabelled';
 import { desktopTypography } from '@/ui/desktop/desktopTokens';
@@ -44,9 +46,9 @@ export function MachineSelector({ machines, selected, disabled, onSelect }: Prop
           borderRadius: metrics.field.radius,
         }}
       >
-        {machines.map(({ id, name }) => (
-          <option key={id} value={id}>
-            {visibleName(name) || id}
+        {machines.map((machine) => (
+          <option key={machine.id} value={machine.id}>
+            {visibleName(joinFacts(machine.name || machine.id, sharedBy(machine, t)))}
           </option>
         ))}
       </select>

@@ -14,6 +14,7 @@ import { createDesktopLaunchSheetLifetime } from '@/desktop/projects/launchSheet
 import { isAccountReady, isClientMissing } from '@/desktop/projects/machineReadiness';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
 import { isMachineReachable } from '@/machines/presence/isMachineReachable';
+import { machineLabel } from '@/machines/sharedBy';
 import type { Machine } from '@/model/machine/machine';
 import { type ProjectLaunchContext, useSheetsStore } from '@/model/stores/sheetsStore';
 import { getMachineAgentLabel, getMachineAgentModels } from '@/projects/launch/agentModels';
@@ -137,7 +138,7 @@ function LaunchContent({ machine, context, accountId, surface, onClose }: Conten
   return (
     <View style={styles.content} testID="desktop-project-launch">
       <Section>
-        <Row icon="desktop-outline" title={machine.name || t('machine')} detail={context.workDir} />
+        <Row icon="desktop-outline" title={machineLabel(machine, t)} detail={context.workDir} />
       </Section>
       {agentList.length > 0 && (
         <>

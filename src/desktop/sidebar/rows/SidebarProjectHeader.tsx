@@ -2,6 +2,7 @@ import { useRef, useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import type { SidebarProjectBranch } from '@/desktop/sidebar/sidebarTree';
+import { useSharedBy } from '@/machines/sharedBy';
 import { visibleName } from '@/model/text/visibleText';
 import { Pressable } from '@/platform/pressable';
 import { confirmProjectRemoval, useIsBeingRemoved } from '@/projects/list/projectRemoval';
@@ -36,6 +37,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
   const [isMenuOpen, setIsMenuOpen] = useState(false);
   const menuButton = useRef<View>(null);
   const isBeingRemoved = useIsBeingRemoved(branch.project.key);
+  const owner = useSharedBy(branch.project.machineId);
   const showsButtons = (isHovered || hasFocus || isMenuOpen) && !isBeingRemoved;
   const status = isBeingRemoved ? t('deleting') : offline && t('machine_offline');
 
@@ -48,7 +50,7 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
       >
         <Pressable
           role="button"
-          accessibilityLabel={status ? `${title}, ${status}` : title}
+          accessibilityLabel={[title, owner, status].filter(Boolean).join(', ')}
           accessibilityHint={spokenUnread(t, unreadCount)}
           aria-expanded={expanded}
           aria-busy={isBeingRemoved}
@@ -61,9 +63,16 @@ export function SidebarProjectHeader({ branch, ...actions }: Props) {
             size={desktopControlMetrics.compactIconGlyphSize}
             tone="secondary"
           />
-          <MiddleEllipsisText step="desktop.sidebarItem" tone={offline ? 'muted' : 'primary'}>
-            {visibleName(title)}
-          </MiddleEllipsisText>
+          <View style={styles.words}>
+            <MiddleEllipsisText step="desktop.sidebarItem" tone={offline ? 'muted' : 'primary'}>
+              {visibleName(title)}
+            </MiddleEllipsisText>
+            {owner !== '' && (
+              <Text step="desktop.caption" tone="muted" numberOfLines={1}>
+                {visibleName(owner)}
+              </Text>
+            )}
+          </View>
           {status && !showsButtons && (
             <Text step="desktop.caption" tone="muted" style={styles.status}>
               {status}
@@ -181,6 +190,7 @@ const useStyles = themedStyles((colors, isDark) => ({
     outlineColor: colors.brand,
     outlineOffset: -1,
   },
+  words: { flexShrink: 1, minWidth: 0, paddingVertical: 4 },
   status: { flexShrink: 0 },
   unread: { marginLeft: 'auto' },
   buttons: { flexDirection: 'row' },

@@ -1,7 +1,9 @@
 import { useTranslation } from 'react-i18next';
 import { StyleSheet, View } from 'react-native';
+import { useSharedBy } from '@/machines/sharedBy';
 import { getAgentDisplayName } from '@/model/agent/agentDisplay';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { joinFacts } from '@/model/text/joinFacts';
 import { getMachineAgentModels, modelInUse } from '@/projects/launch/agentModels';
 import { Text } from '@/ui/Text';
 import { type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
@@ -9,6 +11,7 @@ import { type RoomAgentSnapshot, roomAgentRuntime } from './roomAgentSnapshot';
 export function RuntimeFacts({ data }: { data: RoomAgentSnapshot }) {
   const { t } = useTranslation();
   const { machineId, agentType, workDir, sessionMode } = data.session;
+  const owner = useSharedBy(machineId);
   const models = useMachinesStore(({ machines }) =>
     getMachineAgentModels(
       machines.find(({ id }) => id === machineId),
@@ -25,7 +28,7 @@ export function RuntimeFacts({ data }: { data: RoomAgentSnapshot }) {
         {`${getAgentDisplayName(agentType)} · ${modelLabel}`}
       </Text>
       <Text selectable step="secondary">
-        {workDir}
+        {joinFacts(workDir, owner)}
       </Text>
       <Text step="secondary">
         {t(sessionMode === 'manager' ? 'session_mode_manager' : 'session_mode_standard')}

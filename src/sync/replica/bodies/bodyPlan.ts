@@ -62,6 +62,8 @@ export type BodyPlanEvent =
   /** A stream has named these revisions. */
   | { type: 'announced'; marks: readonly HighWatermark[] }
   | { type: 'pulled'; sessionId: string }
+  /** The machine has lost the conversation, and counts its revisions from 0 again. */
+  | { type: 'lost'; sessionId: string }
   | { type: 'pullFailed'; candidate: BodyReplicaCandidate }
   | { type: 'machineBack'; machineId: string }
   | { type: 'passEnded' };
@@ -87,6 +89,12 @@ export function stepBodyPlan(plan: BodyPlan, event: BodyPlanEvent, now: number):
       for (const { sessionId, bodyRevision } of event.marks) {
         highWater.set(sessionId, Math.max(highWater.get(sessionId) ?? 0, bodyRevision));
       }
+      return { plan: { ...plan, highWater }, effects: [] };
+    }
+
+    case 'lost': {
+      const highWater = new Map(plan.highWater);
+      highWater.delete(event.sessionId);
       return { plan: { ...plan, highWater }, effects: [] };
     }
 

@@ -310,6 +310,31 @@ describe('streams', () => {
     expect(await revision('a')).toBe(2);
   });
 
+  it('does not take late answers for a sign that the machine has lost messages', async () => {
+    const { control, phone, write, muteIndex, revision } = await streaming();
+    const { personalSessionBodyStore: store, syncVisiblePersonalSessionBody: sync } = phone.app;
+    muteIndex();
+    const releasePage = phone.hold('received', 'res');
+    void sync('a');
+    await phone.idle();
+    await write('a');
+    releasePage();
+    await phone.idle();
+    expect(await revision('a')).toBe(2);
+
+    control.failStreams(HOME.machineId);
+    const releaseMarks = phone.hold('received', 'res');
+    await phone.pass(5100);
+    await write('a');
+    await sync('a');
+    releaseMarks();
+    await phone.idle();
+    expect(await store.getState(HOME.userId, 'a')).toMatchObject({
+      cachedBodyRevision: 3,
+      base: 0,
+    });
+  });
+
   it('after an outage of the socket, fetches the messages that the stream has missed', async () => {
     const { control, phone, write, muteIndex, revision } = await streaming();
     muteIndex('GET /sessions');

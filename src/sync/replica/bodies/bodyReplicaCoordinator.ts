@@ -16,6 +16,7 @@ import {
   PersonalBodyRevisionError,
   validateBodyDelta,
 } from '@/storage/bodies/bodyRevision';
+import type { PersonalSessionBodyState } from '@/storage/bodies/personalSessionBodyRows';
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { RelayTimeoutError } from '@/sync/relay/connection/relayRequests';
 import type { RelayManager } from '@/sync/relay/relayManager';
@@ -24,6 +25,7 @@ import { type BodyCatchUp, bodyCatchUps } from './bodyCatchUps';
 import {
   type BodyPlanEvent,
   type BodyReplicaCandidate,
+  type HighWatermark,
   initialBodyPlan,
   stepBodyPlan,
 } from './bodyPlan';
@@ -37,7 +39,7 @@ export interface PersonalBodyReplicaOptions {
   appInstallationId: string;
   store: Pick<
     PersonalSessionBodyStore,
-    'getState' | 'getStates' | 'applyDelta' | 'rewind' | 'restoreSession'
+    'getState' | 'getStates' | 'applyDelta' | 'rewind' | 'restoreSession' | 'startOver'
   >;
   getRelayManager(): RelayManager | null;
   /** Also returns sessions that lists don't show. */
@@ -52,6 +54,31 @@ export interface PersonalBodyReplicaOptions {
   getCurrentSessionId(): string | null;
   /** Called when messages of a session were stored. */
   onSessionCommitted?(sessionId: string): Promise<void>;
+  /**
+   * Called when a machine has lost a conversation, before this is stored. Returns the ids of the user's messages that
+   * this device keeps.
+   */
+  onConversationLost?(sessionId: string): Promise<string[]>;
+}
+
+/** What is stored of a conversation. */
+interface StoredPart {
+  /** The newest revision, as the machine counts it now. */
+  revision: number;
+  /** See `PersonalSessionBodyState`. It changes only when a machine loses the conversation. */
+  base: number;
+  /** Whether another installation of the daemon has sent it. */
+  isFromOther: boolean;
+}
+
+/** `daemonInstallationId` is the installation that the machine has now. */
+function storedPart(
+  body: PersonalSessionBodyState | null,
+  daemonInstallationId: string | undefined,
+): StoredPart {
+  const { cachedBodyRevision = 0, base = 0, daemonInstallationId: source } = body ?? {};
+  const isFromOther = !!source && !!daemonInstallationId && source !== daemonInstallationId;
+  return { revision: isFromOther ? 0 : cachedBodyRevision, base, isFromOther };
 }
 
 const CONNECT_WAIT_MS = 5000;
@@ -84,6 +111,8 @@ export class PersonalBodyReplicaSyncCoordinator {
   private readonly rewound = new Set<string>();
   /** The sessions for which the machine did not answer in time. */
   private readonly unanswered = new Set<string>();
+  /** For each machine: the conversations of which something was stored since its stream was last requested. */
+  private readonly storedSince = new Map<string, Set<string>>();
   /** When the machine last changed each session. Used to measure how long the replica takes. */
   private targetCommittedAt = new Map<string, number>();
   private readonly loop = replicaLoop({
@@ -141,7 +170,8 @@ export class PersonalBodyReplicaSyncCoordinator {
   private async hasAllAnnounced({ id, machineId }: Session): Promise<boolean> {
     const announced = this.plan.highWater.get(id);
     if (announced === undefined || !this.streams.get(machineId)?.isSubscribed()) return false;
-    return (await this.cachedRevision(id)) >= announced;
+    const body = await this.options.store.getState(this.options.accountId, id);
+    return (body?.cachedBodyRevision ?? 0) >= announced;
   }
 
   stop(): void {
@@ -252,33 +282,41 @@ export class PersonalBodyReplicaSyncCoordinator {
      */
     let newest: number | undefined;
     let catchUp: BodyCatchUp | undefined;
-    let revision = await this.withRevision(session.id, (cached) => cached);
+    const readPart = () =>
+      this.withPart(session.id, this.servingMachine(session)?.daemonInstallationId, (part) => part);
+    let stored = await readPart();
     try {
-      while (revision < target && !this.loop.stopped) {
-        const asked = revision;
-        const page = await this.fetchPage(session, asked);
+      while (stored.revision < target && !this.loop.stopped) {
+        const asked = stored;
+        const page = await this.fetchPage(session, asked.revision);
         newest ??= page.targetRevision;
         const isLast = page.toRevision >= newest;
-        revision = await this.withRevision(session.id, async (cached) => {
-          const isSkipped = judgeSyncPage(page, { asked, cached }) === 'skip';
+        stored = await this.withPart(session.id, page.daemonInstallationId, async (found) => {
+          // The loss of the conversation was noticed while this page was on its way.
+          if (found.base !== asked.base) return found;
+          const isLost = found.isFromOther || page.targetRevision < asked.revision;
+          const part = isLost ? await this.startOver(page) : found;
+          const cached = part.revision;
+          const isSkipped = judgeSyncPage(page, { asked: asked.revision, cached }) === 'skip';
           // The catch-up begins before the page is stored. Otherwise the open chat would show the page's last
           // message as the newest one.
           if (!isSkipped && !isLast) catchUp = (await this.beginCatchUp(session)) ?? catchUp;
           const reached = isSkipped ? cached : await this.commitPage(page);
-          // If `reached === asked`, the machine has no more messages, and the revision that its stream has
+          // If nothing was reached, the machine has no more messages, and the revision that its stream has
           // named does not exist.
-          const isGapClosed = reached >= (this.missed.get(session.id) ?? 0) || reached === asked;
+          const isGapClosed =
+            reached >= (this.missed.get(session.id) ?? 0) || reached === asked.revision;
           if (isGapClosed) this.missed.delete(session.id);
-          return reached;
+          return { ...part, revision: reached };
         });
-        if (catchUp && revision >= newest) bodyCatchUps.end(catchUp);
+        if (catchUp && stored.revision >= newest) bodyCatchUps.end(catchUp);
         target = Math.max(page.targetRevision, this.missed.get(session.id) ?? 0);
         // If another call is fetching the remaining pages, this call doesn't, so that no page is fetched twice.
         const other = bodyCatchUps.of(session.id);
         if (!other || other === catchUp) continue;
         if (!waitsForOthers) return;
         await bodyCatchUps.whenEnded(other);
-        revision = await this.withRevision(session.id, (cached) => cached);
+        stored = await readPart();
       }
     } finally {
       if (catchUp) bodyCatchUps.end(catchUp);
@@ -341,8 +379,12 @@ export class PersonalBodyReplicaSyncCoordinator {
     return openBodyStream(machine, {
       appInstallationId: this.options.appInstallationId,
       getRelayManager: this.options.getRelayManager,
-      onSubscribed: (marks) => {
+      onSubscribe: () => void this.storedSince.set(machine.id, new Set()),
+      onSubscribed: async (marks) => {
         this.dispatch({ type: 'machineBack', machineId: machine.id });
+        await this.noticeLosses(machine, marks).catch((error) =>
+          reportPersonalBodyReplicaFailure('stream_event', { machineId: machine.id, error }),
+        );
         this.dispatch({ type: 'announced', marks });
         void this.loop.request();
       },
@@ -350,13 +392,52 @@ export class PersonalBodyReplicaSyncCoordinator {
     });
   }
 
+  /**
+   * Finds the conversations that a machine has lost: another installation of its daemon has sent them, or its newest
+   * revision is older than the one that was stored when the machine was asked.
+   */
+  private async noticeLosses(
+    { id: machineId, daemonInstallationId }: ServingMachine,
+    marks: readonly HighWatermark[],
+  ): Promise<void> {
+    const newest = new Map(marks.map((mark) => [mark.sessionId, mark.bodyRevision]));
+    const bodies = await this.options.store.getStates(this.options.accountId, [...newest.keys()]);
+    const isLost = (sessionId: string, { isFromOther, revision }: StoredPart) =>
+      isFromOther ||
+      (revision > (newest.get(sessionId) ?? 0) && !this.storedSince.get(machineId)?.has(sessionId));
+    for (const body of bodies) {
+      const { sessionId, deleted } = body;
+      if (deleted || !isLost(sessionId, storedPart(body, daemonInstallationId))) continue;
+      await this.withPart(sessionId, daemonInstallationId, async (part) => {
+        if (isLost(sessionId, part)) await this.startOver({ sessionId, daemonInstallationId });
+      });
+    }
+  }
+
+  /**
+   * Keeps what is stored of a conversation that its machine has lost. What the machine sends from now on is stored after
+   * it.
+   */
+  private async startOver({
+    sessionId,
+    daemonInstallationId,
+  }: Pick<PersonalBodyDelta, 'sessionId' | 'daemonInstallationId'>): Promise<StoredPart> {
+    const { accountId, store } = this.options;
+    const returnedIds = await this.options.onConversationLost?.(sessionId);
+    await store.startOver(accountId, sessionId, daemonInstallationId, returnedIds);
+    this.missed.delete(sessionId);
+    this.dispatch({ type: 'lost', sessionId });
+    return storedPart(await store.getState(accountId, sessionId), daemonInstallationId);
+  }
+
   private async applyStreamed(machineId: string, delta: PersonalBodyDelta): Promise<void> {
     const { sessionId, fromRevision, toRevision } = delta;
-    this.dispatch({ type: 'announced', marks: [{ sessionId, bodyRevision: toRevision }] });
     this.arrived.add(delta);
     try {
-      await this.sessionQueue.run(sessionId, async () => {
+      await this.withPart(sessionId, delta.daemonInstallationId, async (found) => {
         if (!this.arrived.delete(delta)) return;
+        const { revision: cached } = found.isFromOther ? await this.startOver(delta) : found;
+        this.dispatch({ type: 'announced', marks: [{ sessionId, bodyRevision: toRevision }] });
         const missed = this.missed.get(sessionId);
         if (missed !== undefined) {
           // Earlier revisions are missing, so the delta can't be stored. The next pass fetches all of them.
@@ -364,7 +445,6 @@ export class PersonalBodyReplicaSyncCoordinator {
           void this.loop.request();
           return;
         }
-        const cached = await this.cachedRevision(sessionId);
         if (cached >= toRevision) return;
         if (fromRevision > cached) this.missed.set(sessionId, toRevision);
         // Checks the delta here, because the store's own check would first wait for the busy database.
@@ -402,19 +482,19 @@ export class PersonalBodyReplicaSyncCoordinator {
     return { ...first, toRevision, mutations: batches.flatMap(({ mutations }) => mutations) };
   }
 
-  private async cachedRevision(sessionId: string): Promise<number> {
-    const body = await this.options.store.getState(this.options.accountId, sessionId);
-    return body?.cachedBodyRevision ?? 0;
-  }
-
-  private withRevision<Result>(
+  private withPart<Result>(
     sessionId: string,
-    step: (cached: number) => Result | Promise<Result>,
+    daemonInstallationId: string | undefined,
+    step: (part: StoredPart) => Result | Promise<Result>,
   ): Promise<Result> {
-    return this.sessionQueue.run(sessionId, async () => step(await this.cachedRevision(sessionId)));
+    const { accountId, store } = this.options;
+    return this.sessionQueue.run(sessionId, async () =>
+      step(storedPart(await store.getState(accountId, sessionId), daemonInstallationId)),
+    );
   }
 
   private async commit(delta: PersonalBodyDelta, source: 'pages' | 'stream_batches') {
+    for (const sessionIds of this.storedSince.values()) sessionIds.add(delta.sessionId);
     await this.options.store.applyDelta(this.options.accountId, delta);
     await this.options.onSessionCommitted?.(delta.sessionId);
     if (!isRuntimeMetricsEnabled()) return;

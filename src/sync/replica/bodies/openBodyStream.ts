@@ -17,6 +17,8 @@ import { reportPersonalBodyReplicaFailure } from './reportFailure';
 export interface BodyStreamOptions {
   appInstallationId: string;
   getRelayManager(): RelayManager | null;
+  /** Called when the machine is about to be asked for its newest revisions. */
+  onSubscribe(): void;
   onSubscribed(marks: HighWatermark[]): void;
   onDelta(delta: PersonalBodyDelta): void;
 }
@@ -75,6 +77,7 @@ export function openBodyStream(
     switch (effect.type) {
       case 'subscribe': {
         const { generation } = effect;
+        options.onSubscribe();
         return ask('session.body.replica.subscribe', generation, SUBSCRIBE_WAIT_MS).then(
           (response) => dispatch({ type: 'answered', generation, response }),
           (error) => dispatch({ type: 'unanswered', generation, error }),

@@ -7,6 +7,7 @@ import { hydrateInstallationId } from '@/service/sign-in/installation';
 import { personalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { db } from '@/storage/database/db';
 import { ChatOutboundReconciler } from '@/sync/outbound/chatOutboundReconciler';
+import { keepLostMessages } from '@/sync/outbound/keepLostMessages';
 import { queryMessageStatus } from '@/sync/outbound/queryMessageStatus';
 import { getRelayManager, subscribeRelayConnectivity } from '@/sync/relay/relayRegistry';
 import {
@@ -51,8 +52,13 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     store: personalSessionBodyStore,
     isActive,
     isCatchingUp: (sessionId) => !!bodyCatchUps.of(sessionId),
-    queryStatus: (sessionId, { clientMessageId }) =>
-      queryMessageStatus(sessionId, clientMessageId, isActive),
+    async queryStatus(sessionId, { clientMessageId, waitsThere }) {
+      // Nobody waits for this answer, so the question must not open a connection.
+      if (waitsThere && getRelayManager()?.getUserConnectionState() !== 'connected')
+        throw new Error('Not connected');
+      return queryMessageStatus(sessionId, clientMessageId, isActive);
+    },
+    syncBody: (sessionId) => coordinator.syncVisibleSession(sessionId),
   });
   const coordinator = new PersonalBodyReplicaSyncCoordinator({
     accountId,
@@ -65,6 +71,8 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
     getMachines: () => useMachinesStore.getState().machines,
     getCurrentSessionId: () => useChatStore.getState().sessionId,
     onSessionCommitted: createCommitPublisher(),
+    onConversationLost: (sessionId) =>
+      keepLostMessages(personalSessionBodyStore, accountId, sessionId),
   });
   current = coordinator;
 

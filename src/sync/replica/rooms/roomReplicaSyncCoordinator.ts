@@ -230,7 +230,8 @@ export class RoomReplicaSyncCoordinator {
 
   /**
    * Marks a room as read if all its unread messages are notices of the service, such as "Li joined the group chat".
-   * So the room does not count as unread, on this device and on others.
+   * So the room does not count as unread, on this device and on others. The notice that an agent won't answer stays
+   * unread.
    */
   private async readNotices(room: RoomSummary) {
     const { id, unreadCount, lastReadSequence, latestMessage: latest } = room;

@@ -83,7 +83,7 @@ test('a slow list of rooms does not overwrite a message that has arrived during 
   ]);
 });
 
-test('a room in which only notices of the service are unread becomes read on all devices', async () => {
+test('notices of the service are marked as read on all devices, unless an agent will not answer', async () => {
   const { phone, control, service } = await startWorld({ manualClock: true });
   control.addRoom(userId, { id: 'silent', name: 'Silent' });
   const join = () => control.addRoomMessage('silent', 'Ben', 'Ben joined', { kind: 'system' });
@@ -120,4 +120,11 @@ test('a room in which only notices of the service are unread becomes read on all
   join();
   await phone.idle();
   expect(room()).toMatchObject({ lastSequence: '5', unreadCount: 0 });
+
+  const silence = "Builder's machine is offline and cannot respond to this message.";
+  control.addRoomMessage('silent', 'Ben', silence, { kind: 'system' });
+  join();
+  await phone.pass(60_000);
+  expect(room()).toMatchObject({ lastSequence: '7', unreadCount: 1 });
+  expect(control.rooms(userId)).toMatchObject([{ lastReadSequence: '5' }]);
 });

@@ -194,7 +194,7 @@ export const ROOM_CHANGES = {
   'POST /room-invites/scoped/join': asInvited(async ({ phone }) => {
     const options = { scopedInviteRoomId: 'r', deferScopedInviteJoin: true };
     await phone.app.verifyScopedRoom(NEWCOMER, CODE, options);
-    await phone.app.roomAccessClient.apply('r', 'Hello');
+    await phone.app.roomAccessClient.apply('r', 'Hello', () => true);
   }, 'approval'),
   'POST /room-invites/scoped/verify-phone': asInvited(({ phone }) =>
     phone.app.verifyScopedRoom(NEWCOMER, CODE, {

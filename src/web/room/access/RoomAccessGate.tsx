@@ -59,8 +59,10 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
     scopedInviteRoomId: roomId,
     scopedRoomId: isGuest ? roomId : undefined,
     deferScopedInviteJoin: true,
-    onScopedResult(answer) {
-      const refusal = access.handleOutcome(answer.outcome);
+    onScopedResult(answer, phone) {
+      const refusal = access.handleOutcome(answer.outcome, phone);
+      // A code works only once.
+      login.setCode('');
       if (!refusal) enter(answer.scopedPath);
       else if (isGuest && refusal !== 'pending') {
         login.setError(refusal === 'closed' ? 'room_invite_closed' : 'spaces_no_permission');
@@ -124,7 +126,9 @@ export function RoomAccessGate({ roomId, onReopen }: Props) {
           {phase === 'invited' && (
             <>
               <Text step="secondary" tone="secondary">
-                {t('room_invite_login')}
+                {state.otherGuest
+                  ? t('room_invite_other_guest', { digits: state.otherGuest })
+                  : t('room_invite_login')}
               </Text>
               <PhoneLoginSection login={login} />
             </>

@@ -3,6 +3,7 @@ import { currentOnly } from '@/model/async/currentOnly';
 import { apiErrorStatus } from '@/model/failure/apiErrorStatus';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
+import { latestGuest, noteGuest } from '@/service/sign-in/latestGuest';
 import type { RoomAccessClient, RoomInviteBootstrap } from './roomAccessClient';
 
 export interface RoomAccessState {
@@ -23,6 +24,11 @@ export interface RoomAccessState {
   roomName: string;
   /** The text of the application to join. */
   message: string;
+  /**
+   * The last digits of the phone number that somebody else has confirmed in another tab. An application would be sent
+   * as that person, so the applicant must first confirm their own number again. Empty if nobody has.
+   */
+  otherGuest: string;
   sending: boolean;
   error: 'room_invite_message_required' | 'room_invite_join_failed' | 'failure_unconfirmed' | null;
 }
@@ -40,6 +46,7 @@ const START: RoomAccessState = {
   hasDeadInvitation: false,
   roomName: '',
   message: '',
+  otherGuest: '',
   sending: false,
   error: null,
 };
@@ -59,6 +66,18 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
    * whether its answer is still wanted.
    */
   let isOpen = () => false;
+  /** The phone number of the person who applies here, and has written the text. */
+  let applicant = '';
+  let stopFollowing = () => {};
+
+  /** Returns whether an application would be sent as this person. If not, they must confirm their number again. */
+  function checkApplicant(): boolean {
+    const { phone } = latestGuest.getState();
+    if (phone === applicant) return true;
+    if (getState().phase === 'applying')
+      setState({ phase: 'invited', otherGuest: phone?.slice(-4) });
+    return false;
+  }
 
   async function loadRoomName(): Promise<void> {
     const isWanted = isOpen;
@@ -107,18 +126,30 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
 
   return {
     ...readable(store),
-    start: load,
-    stop: () => visits.cancel(),
+    start(): Promise<void> {
+      stopFollowing();
+      stopFollowing = latestGuest.subscribe(checkApplicant);
+      return load();
+    },
+    stop(): void {
+      stopFollowing();
+      visits.cancel();
+    },
 
     /**
-     * Call this after the phone number was verified. Returns why the browser has no access yet, or
+     * Call this after a phone number was verified. Returns why the browser has no access yet, or
      * null if it has access.
      */
-    handleOutcome(outcome: unknown): 'closed' | 'applying' | 'pending' | null {
+    handleOutcome(outcome: unknown, phone: string): 'closed' | 'applying' | 'pending' | null {
       const next = OUTCOMES.get(outcome) ?? null;
+      const message = phone === applicant ? getState().message : '';
+      applicant = phone;
+      setState({ message, otherGuest: '', error: null });
       // Without an invitation, nobody can apply. The phase then stays the same, so that the person can try
       // another phone number, which may belong to a member.
       if (next && (next === 'pending' || getState().invitation)) setState({ phase: next });
+      // Somebody else may have confirmed a number while this person chose a nickname.
+      checkApplicant();
       return next;
     },
 
@@ -137,10 +168,12 @@ export function createRoomAccess({ roomId, client, onAdmitted }: RoomAccessPorts
       const isWanted = isOpen;
       setState({ sending: true, error: null });
       try {
-        const { outcome, scopedPath } = await client.apply(roomId, message);
+        const { outcome, scopedPath } = await client.apply(roomId, message, checkApplicant);
+        const isAdmitted = outcome !== 'pending_approval';
+        if (isAdmitted) noteGuest(applicant);
         if (!isWanted()) return;
-        if (outcome === 'pending_approval') setState({ phase: 'pending' });
-        else onAdmitted(scopedPath);
+        if (isAdmitted) onAdmitted(scopedPath);
+        else setState({ phase: 'pending' });
       } catch (error) {
         if (isWanted() && !handleFailure(error)) {
           setState({ error: failureKey(error, 'room_invite_join_failed') });

@@ -1,5 +1,6 @@
 import { readMember } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
+import { ApiError } from '@/service/http/apiError';
 import { api } from '@/service/http/httpClient';
 import { repeatPublicly } from '@/service/http/repeatPublicly';
 import { changeRoomAsGuest } from '@/service/scopedRoomApi';
@@ -39,9 +40,17 @@ export const roomAccessClient = {
     return readMember(answer, 'room', readInvitedRoom);
   },
 
-  /** Whoever applies again gets the state of their first application. */
-  apply: (roomId: string, message: string): Promise<ScopedRoomJoinResult> =>
+  /**
+   * Whoever applies again gets the state of their first application. `isApplicant`: whether the browser's cookies still
+   * belong to the person who applies.
+   */
+  apply: (
+    roomId: string,
+    message: string,
+    isApplicant: () => boolean,
+  ): Promise<ScopedRoomJoinResult> =>
     repeatPublicly(async (send) => {
+      if (!isApplicant()) throw new ApiError(401, 'Another guest has signed in');
       const cookies = { credentials: 'include' } as const;
       const application = { roomId, message };
       const answer = await send('POST /room-invites/scoped/join', {}, application, cookies);

@@ -1,24 +1,20 @@
 import type { RoomDraftStore } from '@/rooms/composer/roomDraftStore';
 import type { RoomDraft } from '@/storage/documents/roomDrafts';
 
-let current: { roomId: string; guestId: string; draft: RoomDraft | null } | undefined;
+/** By room and guest. */
+const drafts = new Map<string, Map<string, RoomDraft>>();
 
-/** A guest's unsent text, kept in the page's memory until another guest signs in. */
+/** A guest's unsent text. Several guests may share the page, and each gets only their own text. */
 export function guestDraftStore(roomId: string, guestId: string): RoomDraftStore {
-  if (current?.roomId !== roomId || current.guestId !== guestId)
-    current = { roomId, guestId, draft: null };
-  const own = current;
+  const ofRoom = drafts.get(roomId) ?? new Map<string, RoomDraft>();
+  drafts.set(roomId, ofRoom);
   return {
-    get: () => own.draft,
-    save(draft) {
-      own.draft = draft;
-    },
+    get: () => ofRoom.get(guestId) ?? null,
+    save: (draft) => void ofRoom.set(guestId, draft),
     written: async () => {},
     subscribe: () => () => {},
   };
 }
 
-/** Call this when the guest leaves the room's page. */
-export function forgetGuestDraft(roomId: string): void {
-  if (current?.roomId === roomId) current = undefined;
-}
+/** Call this when the room's page closes. */
+export const forgetGuestDrafts = (roomId: string): void => void drafts.delete(roomId);

@@ -4,6 +4,7 @@ import { StyleSheet, View } from 'react-native';
 import { usesDesktopScopedRoomTypography } from '@/chat-page/font/chatFont';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { PageFileDrops } from '@/files/panel/PageFileDrops';
+import { visibleName } from '@/model/text/visibleText';
 import { hasFinePointer } from '@/platform/browserPage';
 import { dismissDialogs } from '@/platform/dialogs/drawnDialogs';
 import { runtimePlatform } from '@/platform/os';
@@ -12,6 +13,7 @@ import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { HeaderIconButton } from '@/ui/frame/HeaderIconButton';
 import { Screen } from '@/ui/frame/Screen';
 import { ErrorLine } from '@/ui/status/ErrorLine';
+import { Text } from '@/ui/Text';
 import { GuestRoomComposer } from '@/web/room/composer/GuestRoomComposer';
 import type { GuestRoomAccess } from '@/web/room/guestRoomClient';
 import { GuestRoomMenu } from '@/web/room/menu/GuestRoomMenu';
@@ -23,10 +25,11 @@ interface LiveRoomProps {
   access: GuestRoomAccess;
   state: GuestRoomState;
   conversation: GuestRoomConversation;
+  namesGuest: boolean;
 }
 
 /** The room, shown while the browser has access to it. */
-export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps) {
+export function LiveRoom({ roomId, access, state, conversation, namesGuest }: LiveRoomProps) {
   const { room, currentUser, members } = access;
   const { t } = useTranslation();
   const [desktopDensity] = useState(() =>
@@ -69,6 +72,11 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
         onOpenAttachment={conversation.openAttachment}
       />
       <View>
+        {namesGuest && (
+          <Text role="status" step="secondary" tone="secondary" centred testID="room-guest">
+            {t('room_browser_signed_in_as', { name: visibleName(currentUser.name) })}
+          </Text>
+        )}
         <PageFileDrops>
           <GuestRoomComposer
             roomId={roomId}
@@ -91,6 +99,7 @@ export function LiveRoom({ roomId, access, state, conversation }: LiveRoomProps)
         <GuestRoomMenu
           access={access}
           onJoinPolicy={conversation.setJoinPolicy}
+          onLoggedOut={conversation.end}
           onClose={() => setMenuOpen(false)}
         />
       )}

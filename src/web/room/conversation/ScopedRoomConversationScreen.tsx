@@ -1,10 +1,9 @@
 import type { ReactNode } from 'react';
 import { useTranslation } from 'react-i18next';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
-import { reloadAt } from '@/platform/browserPage';
 import { openUrl } from '@/platform/openUrl';
-import { roomPath } from '@/rooms/roomNavigation';
 import { scopedRoomEventsUrl } from '@/service/scopedRoomApi';
+import { latestGuest } from '@/service/sign-in/latestGuest';
 import { openRelaySocket } from '@/sync/relay/connection/relaySocket';
 import { Button } from '@/ui/input/Button';
 import { LoadState } from '@/ui/status/LoadState';
@@ -18,9 +17,13 @@ interface Props {
   roomId: string;
   /** Shown instead of the notice that the access has ended. */
   unavailableFallback?: ReactNode;
+  /** True if another guest was here before. The page then says who is signed in now. */
+  namesGuest?: boolean;
+  /** Called when another guest has signed in from another tab. This screen must then be replaced. */
+  onOtherGuest(): void;
 }
 
-const openConversation = (roomId: string) =>
+const openConversation = (roomId: string, onOtherGuest: () => void) =>
   createGuestRoomConversation({
     roomId,
     client: createGuestRoomClient(roomId),
@@ -29,16 +32,27 @@ const openConversation = (roomId: string) =>
     isHidden: () => getAppActivity() === 'background',
     onVisibility: subscribeAppActivity,
     openFile: openGuestAttachment,
-    reload: () => reloadAt(roomPath(roomId)),
+    onSignIn: latestGuest.subscribe,
+    onOtherGuest,
   });
 
 /** One room, for a browser that has access to it. */
-export function ScopedRoomConversationScreen({ roomId, unavailableFallback }: Props) {
-  const [state, conversation] = useModel(() => openConversation(roomId), [roomId]);
+export function ScopedRoomConversationScreen(props: Props) {
+  const { roomId, unavailableFallback, namesGuest = false, onOtherGuest } = props;
+  const [state, conversation] = useModel(
+    () => openConversation(roomId, onOtherGuest),
+    [roomId, onOtherGuest],
+  );
   const { phase, access } = state;
   if (access) {
     return (
-      <LazyLiveRoom roomId={roomId} access={access} state={state} conversation={conversation} />
+      <LazyLiveRoom
+        roomId={roomId}
+        access={access}
+        state={state}
+        conversation={conversation}
+        namesGuest={namesGuest}
+      />
     );
   }
   if (phase === 'loading') return <LoadState state="loading" testID="room-loading" />;

@@ -36,8 +36,7 @@ interface Ports {
 
 /**
  * Keeps the data of a guest's room up to date, and detects when the guest's access ends. All tabs
- * of a browser share one access: while this page is hidden, another guest may sign in from another
- * tab.
+ * of a browser share one access, so another guest may sign in from another tab.
  */
 export function createGuestAccess(ports: Ports) {
   const refreshes = currentOnly();
@@ -45,7 +44,7 @@ export function createGuestAccess(ports: Ports) {
   let stopExpiry = () => {};
   /** Whether a refusal by the service is being checked. */
   let isChecking = false;
-  /** Whether the service has confirmed who the guest is since the page was last hidden. */
+  /** Whether the service has confirmed who the guest is since another one may have signed in. */
   let isConfirmed = false;
 
   function update(next: GuestRoomAccess): void {
@@ -113,10 +112,10 @@ export function createGuestAccess(ports: Ports) {
     refresh,
     checkRefusal,
     /**
-     * Call this when the page is visible again. From then on, only answers to new requests confirm who the
+     * Call this when another guest may have signed in. From then on, only answers to new requests confirm who the
      * guest is.
      */
-    onVisible(): void {
+    doubtGuest(): void {
       isConfirmed = false;
       refreshes.cancel();
     },

@@ -28,7 +28,8 @@ const newer = vi.fn<GuestRoomClient['newer']>();
 const older = vi.fn<GuestRoomClient['older']>();
 const send = vi.fn<GuestRoomClient['send']>();
 const reportRead = vi.fn<GuestRoomClient['reportRead']>();
-const reload = vi.fn();
+const onOtherGuest = vi.fn();
+let signInElsewhere: () => void;
 const opened: { stop(): void }[] = [];
 
 const answer = (): ScopedRoomBootstrap =>
@@ -80,7 +81,11 @@ async function open() {
       };
     },
     openFile: async () => {},
-    reload,
+    onSignIn(listener) {
+      signInElsewhere = listener;
+      return () => {};
+    },
+    onOtherGuest,
   });
   opened.push(conversation);
   await conversation.start();
@@ -249,6 +254,20 @@ test.each<[string, (room: Awaited<ReturnType<typeof open>>) => unknown]>([
   expect([sockets.sockets.length, bootstrap.mock.calls, newer.mock.calls]).toEqual([1, [], []]);
 });
 
+test('a visible page notices at once that another guest has signed in, and sends nothing as that guest', async () => {
+  const { getState, sendMessage } = await open();
+  signInElsewhere();
+  await vi.advanceTimersByTimeAsync(0);
+  expect(getState().phase).toBe('live');
+
+  room.guest = 'you';
+  signInElsewhere();
+  await expect(sendMessage({} as never)).rejects.toThrow();
+  expect(send).not.toHaveBeenCalled();
+  expect(onOtherGuest).toHaveBeenCalledOnce();
+  expect(getState()).toMatchObject({ access: null, messages: [] });
+});
+
 test.each([
   ['the page is still hidden', true],
   ['the page is seen again', false],
@@ -265,7 +284,7 @@ test.each([
     if (!isHidden) await setHidden(false);
     await expect(sendMessage({} as never)).rejects.toThrow();
     await expect(checkGuest()).rejects.toThrow();
-    expect([send, reload].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
+    expect([send, onOtherGuest].map(({ mock }) => mock.calls.length)).toEqual([1, 1]);
     expect(getState()).toMatchObject({ phase: 'loading', access: null, messages: [] });
   },
 );

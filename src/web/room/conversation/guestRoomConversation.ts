@@ -40,8 +40,13 @@ export interface GuestRoomPorts
   client: GuestRoomClient;
   /** Opens an attachment whose address is still being requested. */
   openFile(address: Promise<string>, attachment: RoomMessageAttachment): Promise<void>;
-  /** Reloads the page, so that no data of the former guest stays. */
-  reload(): void;
+  /** Calls the listener when a guest signs in from any tab. Returns the unsubscribe function. */
+  onSignIn(listener: () => void): () => void;
+  /**
+   * Called when the browser is now signed in as another guest. This conversation is empty then, and stays so. The new
+   * guest needs a new one.
+   */
+  onOtherGuest(): void;
 }
 
 const CLOSED: Omit<GuestRoomState, 'phase'> = {
@@ -98,7 +103,7 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     onEnd: () => close('unavailable'),
     onOtherGuest() {
       close('loading');
-      ports.reload();
+      ports.onOtherGuest();
     },
   });
 
@@ -153,10 +158,14 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     const catchUps = setInterval(messages.catchUp, CATCH_UP_MS);
     return endAll(
       () => clearInterval(catchUps),
+      ports.onSignIn(() => {
+        access.doubtGuest();
+        void access.refresh();
+      }),
       followRoomEvents({
         ...ports,
         onSeen() {
-          access.onVisible();
+          access.doubtGuest();
           loadOnOpening = recover;
           readReport.update();
           messages.catchUp();
@@ -197,6 +206,8 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
       stopFollowing = followRoom();
     },
     stop: () => close('loading'),
+    /** Call this when the guest has logged out. */
+    end: () => close('unavailable'),
 
     follow: messages.follow,
     loadOlder: messages.loadOlder,

@@ -2,7 +2,9 @@ import { useState } from 'react';
 import type { RoomJoinPolicy } from '@/model/room/room';
 import { ownAgentNames } from '@/rooms/roomMemberRules';
 import { roomAddress } from '@/rooms/roomNavigation';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { useModel } from '@/ui/useModel';
+import { useSignInRestored } from '@/web/account/useSignInRestored';
 import { createGuestRoomClient, type GuestRoomAccess } from '@/web/room/guestRoomClient';
 import { createRoomInvitation } from './roomInvitation';
 import { ScheduleDetailsModal } from './ScheduleDetailsModal';
@@ -12,18 +14,23 @@ interface Props {
   access: GuestRoomAccess;
   /** Called with the room's join policy, which the service sends with the invitation link. */
   onJoinPolicy(policy: RoomJoinPolicy): void;
+  onLoggedOut(): void;
   onClose(): void;
 }
 
 /** The room's menu. It is open while mounted. */
-export function GuestRoomMenu({ access, onJoinPolicy, onClose }: Props) {
+export function GuestRoomMenu({ access, onJoinPolicy, onLoggedOut, onClose }: Props) {
   const { room, members, currentUser } = access;
   const [showsSchedules, setShowsSchedules] = useState(false);
+  const isRestored = useSignInRestored();
+  const accountId = useAuthStore(({ user }) => user?.id);
+  // The app's account in this browser may be somebody else's, whose tasks the guest must not see.
+  const hasOwnAccount = isRestored && accountId === currentUser.id;
   const [{ url, loading }, invitation] = useModel(
     () => createRoomInvitation(createGuestRoomClient(room.id), onJoinPolicy),
     [room.id, onJoinPolicy],
   );
-  if (showsSchedules) {
+  if (showsSchedules && hasOwnAccount) {
     return (
       <ScheduleDetailsModal
         roomId={room.id}
@@ -42,8 +49,9 @@ export function GuestRoomMenu({ access, onJoinPolicy, onClose }: Props) {
       inviteUrl={url}
       inviteLoading={loading}
       browserLogoutAvailable={access.browserLogoutAvailable}
-      onOpenSchedules={() => setShowsSchedules(true)}
+      onOpenSchedules={hasOwnAccount ? () => setShowsSchedules(true) : undefined}
       onRetry={invitation.load}
+      onLoggedOut={onLoggedOut}
       onClose={onClose}
     />
   );

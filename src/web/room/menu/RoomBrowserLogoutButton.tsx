@@ -3,8 +3,6 @@ import { StyleSheet, View } from 'react-native';
 import { createStore } from 'zustand/vanilla';
 import { failureKeyOf } from '@/model/failure/unconfirmedChange';
 import { readable } from '@/model/screen/screenModel';
-import { reloadAt } from '@/platform/browserPage';
-import { roomPath } from '@/rooms/roomNavigation';
 import { Icon } from '@/ui/Icon';
 import { AccessibleButton } from '@/ui/input/AccessibleButton';
 import { Row } from '@/ui/list/Row';
@@ -36,6 +34,7 @@ function createBrowserLogout(logOut: () => Promise<void>, leave: () => void) {
 
 interface Props {
   roomId: string;
+  onLoggedOut(): void;
   variant?: 'icon' | 'menu';
 }
 
@@ -44,13 +43,12 @@ const bringIntoView = (line: View | null) =>
   (line as unknown as HTMLElement | null)?.scrollIntoView({ block: 'nearest' });
 
 /** Ends this browser's access to the room. */
-export function RoomBrowserLogoutButton({ roomId, variant = 'icon' }: Props) {
+export function RoomBrowserLogoutButton({ roomId, onLoggedOut, variant = 'icon' }: Props) {
   const { t } = useTranslation();
   const styles = useStyles();
   const [{ busy, failure }, logout] = useModel(
-    () =>
-      createBrowserLogout(createGuestRoomClient(roomId).logOut, () => reloadAt(roomPath(roomId))),
-    [roomId],
+    () => createBrowserLogout(createGuestRoomClient(roomId).logOut, onLoggedOut),
+    [roomId, onLoggedOut],
   );
   const error = failure && t(failure);
   if (variant === 'menu') {

@@ -1,5 +1,4 @@
 import { useTranslation } from 'react-i18next';
-import { SignInRestored } from '@/web/account/SignInRestored';
 import { lazyPage } from '@/web/frame/lazyPage';
 import { WebDialog } from '@/web/frame/WebDialog';
 
@@ -20,8 +19,8 @@ interface Props {
 }
 
 /**
- * The scheduled tasks of a room, or of one session in it. The service shows them to accounts only,
- * so a guest whose browser is not signed in to the app does not see them.
+ * The scheduled tasks of a room, or of one session in it. They belong to the account that is signed in to the
+ * app in this browser. Open this only if the account is the guest's own.
  */
 export function ScheduleDetailsModal({ onClose, ...tasks }: Props) {
   const { t } = useTranslation();
@@ -32,9 +31,7 @@ export function ScheduleDetailsModal({ onClose, ...tasks }: Props) {
       onClose={onClose}
       testID="room-schedules-dialog"
     >
-      <SignInRestored>
-        <ConversationSchedules {...tasks} showHeading={false} emptyText={t('schedules_empty')} />
-      </SignInRestored>
+      <ConversationSchedules {...tasks} showHeading={false} emptyText={t('schedules_empty')} />
     </WebDialog>
   );
 }

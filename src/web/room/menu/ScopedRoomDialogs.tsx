@@ -17,8 +17,10 @@ interface Props {
   inviteLoading: boolean;
   roomId: string;
   browserLogoutAvailable: boolean;
-  onOpenSchedules(): void;
+  /** Leave this out if the guest can't see the scheduled tasks. */
+  onOpenSchedules?(): void;
   onRetry(): void;
+  onLoggedOut(): void;
   onClose(): void;
 }
 
@@ -39,15 +41,25 @@ export function ScopedRoomDialogs({ visible, roomName, roomId, ...props }: Props
       <Card>
         <AppLinks />
       </Card>
-      <Section>
-        <Row
-          icon="calendar-outline"
-          title={t('schedules_title')}
-          onPress={props.onOpenSchedules}
-          testID="room-schedules"
-        />
-        {props.browserLogoutAvailable && <RoomBrowserLogoutButton roomId={roomId} variant="menu" />}
-      </Section>
+      {(props.onOpenSchedules || props.browserLogoutAvailable) && (
+        <Section>
+          {props.onOpenSchedules && (
+            <Row
+              icon="calendar-outline"
+              title={t('schedules_title')}
+              onPress={props.onOpenSchedules}
+              testID="room-schedules"
+            />
+          )}
+          {props.browserLogoutAvailable && (
+            <RoomBrowserLogoutButton
+              roomId={roomId}
+              onLoggedOut={props.onLoggedOut}
+              variant="menu"
+            />
+          )}
+        </Section>
+      )}
     </WebDialog>
   );
 }

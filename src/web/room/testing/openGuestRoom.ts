@@ -28,7 +28,8 @@ export async function openGuestRoom(phone: string, roomId: string) {
     isHidden: () => false,
     onVisibility: () => () => {},
     openFile: async () => {},
-    reload() {},
+    onSignIn: () => () => {},
+    onOtherGuest() {},
   });
   await conversation.start();
   const guestId = conversation.getState().access?.currentUser.id ?? '';

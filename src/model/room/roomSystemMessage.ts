@@ -1,4 +1,4 @@
-import type { RoomMessage } from '@/model/room/room';
+import type { RoomMessage } from './room';
 
 type Said = Pick<RoomMessage, 'kind' | 'text'>;
 
@@ -75,17 +75,27 @@ const ROOM_SYSTEM_HIDDEN_PATTERN = /^.*?\S\s+updated the space settings\.$/;
 export const isHiddenRoomSystemMessage = ({ kind, text }: Said): boolean =>
   kind === 'system' && ROOM_SYSTEM_HIDDEN_PATTERN.test(text.trim());
 
-/** A notice of the service in the reader's language. An unknown notice stays as it is. */
-export function formatRoomSystemMessage(message: Said, t: Translate): string {
-  const text = message.text.trim();
-  if (message.kind !== 'system') return text;
+function readNotice(text: string) {
   for (const key of Object.keys(ROOM_SYSTEM_MESSAGE_RULES) as RuleKey[]) {
     for (const pattern of ROOM_SYSTEM_MESSAGE_RULES[key]) {
       const [, who = '', rest = ''] = pattern.exec(text) ?? [];
       const name = who.trim();
       // The second group of a pattern is a reason or a room's new name.
-      if (name) return t(key, { name, reason: rest.trim(), roomName: rest });
+      if (name) return { key, values: { name, reason: rest.trim(), roomName: rest } };
     }
   }
-  return text;
+  return null;
 }
+
+/** A notice of the service in the reader's language. An unknown notice stays as it is. */
+export function formatRoomSystemMessage(message: Said, t: Translate): string {
+  const text = message.text.trim();
+  const notice = message.kind === 'system' ? readNotice(text) : null;
+  return notice ? t(notice.key, notice.values) : text;
+}
+
+const AGENT_SILENT = /^spaces_system_agent_(paused|unavailable.*)$/;
+
+/** Whether the service reports that an agent has stopped working or won't answer. People wait for that answer. */
+export const isAgentSilentNotice = ({ kind, text }: Said): boolean =>
+  kind === 'system' && AGENT_SILENT.test(readNotice(text.trim())?.key ?? '');
