@@ -41,7 +41,7 @@ export type LeftWork = readonly ('run' | 'schedules')[];
  * The question appears after this time, even if the number of scheduled tasks is not known yet. A longer wait looks as
  * if the press had done nothing.
  */
-export const QUESTION_DELAY_MS = 800;
+const QUESTION_DELAY_MS = 800;
 
 /** After this time, the deletion of the scheduled tasks counts as not confirmed. */
 const DELETION_MS = 10_000;
@@ -81,7 +81,7 @@ export async function findSchedules(
 }
 
 /** Returns the answer, or null if it fails or takes longer than the question can wait. */
-const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer | null> =>
+export const inTime = <Answer>(answer: Promise<Answer>): Promise<Answer | null> =>
   Promise.race([answer.catch(() => null), delay(QUESTION_DELAY_MS).then(() => null)]);
 
 /**

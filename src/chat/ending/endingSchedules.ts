@@ -2,12 +2,12 @@ import { askUntilAnswered } from '@/chat/session/askUntilAnswered';
 import { i18n } from '@/i18n/setup';
 import type { Agent } from '@/model/agent/agent';
 import { sessionById } from '@/model/stores/sessionsStore';
+import { alert } from '@/platform/dialogs';
 import { listedName } from '@/projects/session-row/untitled';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { whenNobodyTypes } from '@/ui/input/typing';
 import { findSchedules } from './conversationEnd';
-import { tellLeftWork } from './tellLeftWork';
 
 // The service ends the scheduled tasks of a deleted session itself. So the deletion is the only change that is sent, and
 // if it fails, the session still has its tasks. After a deletion, the app asks whether the tasks have ended.
@@ -23,7 +23,7 @@ export function tellLeftSchedules(name: string, sessionIds: readonly string[]): 
     async ({ tasks, unreadable }) => {
       if (tasks.length + unreadable === 0) return;
       await whenNobodyTypes();
-      if (isSignedIn()) tellLeftWork(name, ['schedules']);
+      if (isSignedIn()) alert(name, i18n.t('ending_left_schedules'));
     },
     () => {},
   );

@@ -1,4 +1,3 @@
-import { type ScheduleClient, scheduleClient } from '@/schedules/scheduleClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { db } from '@/storage/database/db';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -29,7 +28,6 @@ export interface RoomAgentPorts {
     | 'getConnectivitySnapshot'
     | 'subscribeConnectivity'
   >;
-  schedules: Pick<ScheduleClient, 'list' | 'mutate'>;
   local: Pick<typeof db, 'getAgent' | 'upsertAgent' | 'deleteSession'>;
 }
 
@@ -40,6 +38,5 @@ export const accountRoomAgentPorts = (accountId: string): RoomAgentPorts => ({
   agents: agentAccountClient,
   sessions: sessionAccountClient,
   runtime: accountRuntime,
-  schedules: scheduleClient,
   local: db,
 });

@@ -16,7 +16,6 @@ import {
 } from '@/storage/documents/roomExits';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
-import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
 import { connectionTime } from '@/sync/relay/status/connectivity';
@@ -91,11 +90,10 @@ async function endWork(
     tellLeftSchedules(exit.agentName, [sessionId]);
     return stored.remove();
   }
-  const ports = { runtime: accountRuntime, sessions: sessionAccountClient };
   const machinesBefore = onlineMachines();
   let isUnreachable = false;
   const left = await endOpenWork([sessionId], scheduleClient, async () => {
-    const end = await endAgentRun(ports, sessionId, async (texts) => {
+    const end = await endAgentRun(sessionId, async (texts) => {
       assertCurrent();
       stored.save({ ...exit, waiting: [...exit.waiting, ...texts] });
       await flushRoomExits().catch(() => {});

@@ -2,9 +2,7 @@ import { NO_OPEN_WORK, type OpenWork, readOpenWork } from '@/chat/ending/convers
 import type { RoomMember } from '@/model/room/room';
 import { getSessionLiveActivity } from '@/model/session/session';
 import { sessionById } from '@/model/stores/sessionsStore';
-import { type ScheduleClient, scheduleClient } from '@/schedules/scheduleClient';
-import { accountRuntime } from '@/sync/account/accountRuntime';
-import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
+import { scheduleClient } from '@/schedules/scheduleClient';
 import type { ParticipationAction } from './participation/actionTexts';
 import { askWhetherWorking } from './participation/agentRun';
 import { leaveRoomBy } from './roomExit';
@@ -12,7 +10,6 @@ import { leaveRoomBy } from './roomExit';
 // What the person's own agents do in a room, and what ends when they leave it.
 
 type Agent = Pick<RoomMember, 'ownBinding' | 'displayAlias'>;
-type Schedules = Pick<ScheduleClient, 'list' | 'mutate'>;
 
 /** The conversations of those members that are the person's own agents. */
 const conversationsOf = (members: readonly Agent[]) =>
@@ -28,33 +25,25 @@ const idsOf = (members: readonly Agent[]) =>
 /** Whether one of the agents works. The machines are asked only if the app does not know of any running task. */
 async function isAnyWorking(sessionIds: readonly string[]): Promise<boolean | null> {
   if (sessionIds.some((id) => getSessionLiveActivity(sessionById(id)))) return true;
-  const ports = { runtime: accountRuntime, sessions: sessionAccountClient };
   const answers = await Promise.all(
-    sessionIds.map((id) => askWhetherWorking(ports, id).catch(() => null)),
+    sessionIds.map((id) => askWhetherWorking(id).catch(() => null)),
   );
   return answers.includes(true) || (answers.includes(null) ? null : false);
 }
 
 /** What ends when these members leave the room. For members other than the person's own agents: nothing. */
-export async function readWorkInRoom(
-  members: readonly Agent[],
-  schedules: Schedules = scheduleClient,
-): Promise<OpenWork> {
+export async function readWorkInRoom(members: readonly Agent[]): Promise<OpenWork> {
   const sessionIds = idsOf(members);
   if (sessionIds.length === 0) return NO_OPEN_WORK;
-  return readOpenWork(sessionIds, schedules, isAnyWorking(sessionIds));
+  return readOpenWork(sessionIds, scheduleClient, isAnyWorking(sessionIds));
 }
 
 /** What an action on the agent ends besides the agent's conversation. */
-export async function workEndedBy(
-  action: ParticipationAction,
-  agent: Agent,
-  schedules: Schedules = scheduleClient,
-): Promise<OpenWork> {
+export async function workEndedBy(action: ParticipationAction, agent: Agent): Promise<OpenWork> {
   if (action === 'stop') return NO_OPEN_WORK;
-  if (action === 'remove') return readWorkInRoom([agent], schedules);
+  if (action === 'remove') return readWorkInRoom([agent]);
   // A restart is refused while a task runs, so it stops none.
-  return readOpenWork(idsOf([agent]), schedules);
+  return readOpenWork(idsOf([agent]), scheduleClient);
 }
 
 /**

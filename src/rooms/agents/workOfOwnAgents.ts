@@ -1,5 +1,4 @@
-import { type OpenWork, QUESTION_DELAY_MS } from '@/chat/ending/conversationEnd';
-import { delay } from '@/model/async/delay';
+import { inTime, type OpenWork } from '@/chat/ending/conversationEnd';
 import type { ReadList } from '@/model/read/answers';
 import type { RoomMember } from '@/model/room/room';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -16,10 +15,7 @@ const UNKNOWN_WORK: OpenWork = { isRunning: null, schedules: null, workers: null
 
 /** What ends when the person leaves or dissolves the room. Never fails. */
 export async function readWorkOfOwnAgents(loadMembers: LoadMembers): Promise<OpenWork> {
-  const members = await Promise.race([
-    loadMembers().catch(() => null),
-    delay(QUESTION_DELAY_MS).then(() => null),
-  ]);
+  const members = await inTime(loadMembers());
   return members && !members.dropped ? readWorkInRoom(members) : UNKNOWN_WORK;
 }
 

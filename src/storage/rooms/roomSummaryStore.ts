@@ -84,11 +84,17 @@ export function createRoomSummaryStore(opener: () => Promise<Database>) {
           accountId,
           roomId,
         ]);
-        const hidden = { latestMessage: null, unreadCount: 0, isHidden: true };
         await writeSummaries(
           statements,
           accountId,
-          kept.map((room) => ({ ...room, ...hidden })),
+          kept.map((room) => ({
+            ...room,
+            latestMessage: null,
+            unreadCount: 0,
+            isHidden: true,
+            // For an owner, the list would ask the service who wants to join the room.
+            membershipRole: 'member',
+          })),
         );
       });
     },

@@ -121,6 +121,27 @@ it.each(['while nobody looks at its conversation', 'while the app is closed'])(
   },
 );
 
+it('after a restart of the computer, its machine is asked once about each question, and the service about all together', async () => {
+  const { phone, control, addSession } = await start();
+  const ids = ['a', 'b', 'c', 'd', 'e', 'f'];
+  for (const id of ids.slice(1)) addSession(id);
+  await phone.signIn();
+  const updatedAt = new Date().toISOString();
+  for (const id of ids) {
+    control.setActivity(id, { runId: `run of ${id}`, runPhase: 'waiting_approval', updatedAt });
+  }
+  await phone.pass(1000);
+  control.restartMachine(HOME.machineId);
+  await phone.idle();
+  control.clearRequests();
+  phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 500 : 'pass');
+  control.setMachineOnline(HOME.machineId, true);
+  await phone.pass(2000);
+  expect(phone.listed.map(({ activity }) => activity)).toEqual(ids.map(() => null));
+  expect(control.requests('chat.queue.get')).toHaveLength(ids.length);
+  expect(control.requests('GET /sessions/activities')).toHaveLength(1);
+});
+
 it('a silent run stays live as long as its machine says that the agent is busy', async () => {
   const { phone, report, sayBusy, isLive } = await start();
   await phone.signIn();

@@ -1,3 +1,4 @@
+import { singleFlight } from '@/model/async/singleFlight';
 import type { ChatQueueSnapshot } from '@/model/message/chatMessage';
 import { readList } from '@/model/read/answers';
 import * as read from '@/model/read/fields';
@@ -132,8 +133,13 @@ export class SessionActivities {
     await this.saving.request(due.map(([id]) => id));
   }
 
-  /** Fetches all activities from the service. */
-  async refresh(): Promise<void> {
+  /** Fetches all activities from the service. Calls at the same time, for example after a reconnect, share a request. */
+  readonly refresh = singleFlight(
+    () => this.readAll(),
+    () => this.options.connectedAt(),
+  );
+
+  private async readAll(): Promise<void> {
     const { api, store, connectedAt } = this.options;
     const requestNumber = newReportNumber();
     const connection = connectedAt();

@@ -137,7 +137,7 @@ interface LoadStateProps {
 }
 
 /** Shown instead of a conversation that can't be loaded. While offline, there is no button to try again. */
-export function DesktopRoomPublicLoadState({ offline, ...props }: LoadStateProps) {
+function DesktopRoomPublicLoadState({ offline, ...props }: LoadStateProps) {
   const { t } = useTranslation();
   if (props.state !== 'failed' || !offline) return <RoomLoadState {...props} />;
   return (

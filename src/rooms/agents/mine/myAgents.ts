@@ -51,7 +51,7 @@ export function createMyAgents(
       if (isAsking || store.getState().removingId) return;
       isAsking = true;
       const sessionId = agent.ownBinding?.kivoSessionId;
-      const openWork = await readWorkInRoom([agent], ports.schedules);
+      const openWork = await readWorkInRoom([agent]);
       const isConfirmed = await dialogs.confirm(agent, openWork);
       isAsking = false;
       // The page may have closed while the question was open. The answer counts all the same.

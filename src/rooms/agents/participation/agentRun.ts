@@ -14,9 +14,9 @@ import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { useChatStore } from '@/model/stores/chatStore';
 import { machineById } from '@/model/stores/machinesStore';
 import { type SessionsStore, sessionById } from '@/model/stores/sessionsStore';
-import type { RoomAgentPorts } from '@/rooms/agents/roomAgentPorts';
-import type { AccountRuntime } from '@/sync/account/accountRuntime';
+import { type AccountRuntime, accountRuntime } from '@/sync/account/accountRuntime';
 import { askWhetherBusy, reachableDaemon } from '@/sync/account/askWhetherBusy';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import { accessTo } from '@/sync/account/machineAccess';
 import { ensureMachinesLoaded } from '@/sync/account/reloadMachines';
 import { requestChatAbort } from '@/sync/outbound/durableSend';
@@ -37,20 +37,15 @@ export const liveSession = (loaded: Session, store?: SessionsStore): Session =>
 export const shownRunId = (loaded: Session): string | undefined =>
   getSessionLiveActivity(liveSession(loaded))?.runId;
 
-type SessionAccess = Pick<RoomAgentPorts, 'runtime' | 'sessions'>;
-
-async function findSession({ sessions }: SessionAccess, sessionId: string): Promise<Session> {
+async function findSession(sessionId: string): Promise<Session> {
   await ensureMachinesLoaded();
-  return sessionById(sessionId) ?? sessions.getSession(sessionId);
+  return sessionById(sessionId) ?? sessionAccountClient.getSession(sessionId);
 }
 
 /** Whether the agent works in this session. Null if the machine does not say. Fails if the session can't be read. */
-export async function askWhetherWorking(
-  ports: SessionAccess,
-  sessionId: string,
-): Promise<boolean | null> {
-  const session = await findSession(ports, sessionId);
-  return !!shownRunId(session) || askWhetherBusy(session, ports.runtime);
+export async function askWhetherWorking(sessionId: string): Promise<boolean | null> {
+  const session = await findSession(sessionId);
+  return !!shownRunId(session) || askWhetherBusy(session, accountRuntime);
 }
 
 export async function isAgentRunning(
@@ -96,21 +91,23 @@ type RunEnd = 'stopped' | 'unreachable' | 'unconfirmed';
  * Never fails. Only "stopped" means that certainly nothing runs any more.
  */
 export async function endAgentRun(
-  ports: SessionAccess,
   sessionId: string,
   noteWaiting: (texts: string[]) => Promise<void>,
 ): Promise<RunEnd> {
-  const { runtime } = ports;
   const removed: string[] = [];
   try {
-    const session = await findSession(ports, sessionId);
+    const session = await findSession(sessionId);
     const { machineId, agentType, agentSessionId = null, workDir } = session;
     const daemonId = reachableDaemon(session);
     // An agent that did nothing when its machine went offline has not begun anything since.
-    if (!daemonId && !(await runtime.readActivity(sessionId))) return 'stopped';
+    if (!daemonId && !(await accountRuntime.readActivity(sessionId))) return 'stopped';
     if (!daemonId) return machineById(machineId) ? 'unreachable' : 'unconfirmed';
     const identity = personalSyncIdentity(daemonId);
-    const chat = { sessionId, identity: () => identity, ...accessTo(() => machineId, runtime) };
+    const chat = {
+      sessionId,
+      identity: () => identity,
+      ...accessTo(() => machineId, accountRuntime),
+    };
 
     for (let tries = 0; tries < STOP_TRIES; tries += 1) {
       const { pending, busy } = await readMachineQueue(chat);

@@ -104,7 +104,7 @@ export function createParticipationActions(
       if (!before || !canManage() || isAsking) return;
       isAsking = true;
       const runId = shownRunId(before.session);
-      const openWork = await workEndedBy(action, before.member, ports.schedules);
+      const openWork = await workEndedBy(action, before.member);
       const isConfirmed = await screen.confirm(action, { ...before, openWork });
       // Right after the app's start, the machines are not known yet. Without this wait, each would count as
       // offline.
