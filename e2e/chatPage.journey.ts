@@ -455,7 +455,9 @@ test('a page that has navigated away or was killed returns with its conversation
     const lost = await page.locator('iframe').elementHandle();
     await lose(await chatFrame(page));
     await page.waitForFunction((frame) => !frame?.isConnected, lost);
-    await expectAt(await chatFrame(page), reading);
+    const returned = await chatFrame(page);
+    // The rows are there for a moment before the page has scrolled to them.
+    await soon(() => topOf(returned, reading.id, '> *')).toBeCloseTo(reading.top, 0);
   }
   await comesBack((frame) => frame.evaluate(() => location.assign('/elsewhere')));
   expect(await callsOf(page, 'resend')).toEqual([]);
