@@ -13,7 +13,7 @@ const UNKNOWN_MACHINE = {
 } as const;
 
 /**
- * Decides what the sharing page shows. A machine from the local database has no role until the
+ * Decides what the sharing page shows. A machine that an earlier version of the app has stored has no role until the
  * service's list has arrived. Until then, it is unknown whether the person owns the machine.
  */
 export function resolveDesktopMachineSharingSurface(known: {

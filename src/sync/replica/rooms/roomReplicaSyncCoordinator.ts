@@ -294,6 +294,8 @@ export class RoomReplicaSyncCoordinator {
     await this.storeInventory({ ...listed, rooms }, { ...stored, rooms: shown });
     if (!deepEqual(await this.readInventory(), stored)) await this.publishInventory();
     this.noteAnswer('answered');
+    // Another device may have read all messages of a room but the last notices. `fill` marks these as read.
+    for (const { id, unreadCount } of rooms) if (unreadCount) void this.fillLoop.request(id);
   }
 
   private async fetchInventory(): Promise<Record<'stored' | 'listed', RoomListSnapshot>> {

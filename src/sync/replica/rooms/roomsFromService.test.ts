@@ -107,15 +107,17 @@ test('notices of the service are marked as read on all devices, unless an agent 
   await phone.idle();
   expect(room()).toMatchObject({ lastSequence: '4', unreadCount: 1 });
 
+  const readElsewhere = (lastReadSequence: string) =>
+    fetch(`${service.url}/rooms/silent/read-state`, {
+      method: 'POST',
+      headers: {
+        authorization: `Bearer ${control.signIn().token}`,
+        'content-type': 'application/json',
+      },
+      body: JSON.stringify({ lastReadSequence }),
+    });
   // The person reads the message on another device. After that, somebody else joins.
-  await fetch(`${service.url}/rooms/silent/read-state`, {
-    method: 'POST',
-    headers: {
-      authorization: `Bearer ${control.signIn().token}`,
-      'content-type': 'application/json',
-    },
-    body: JSON.stringify({ lastReadSequence: '4' }),
-  });
+  await readElsewhere('4');
   await phone.pass(60_000);
   join();
   await phone.idle();
@@ -127,4 +129,10 @@ test('notices of the service are marked as read on all devices, unless an agent 
   await phone.pass(60_000);
   expect(room()).toMatchObject({ lastSequence: '7', unreadCount: 1 });
   expect(control.rooms(userId)).toMatchObject([{ lastReadSequence: '5' }]);
+
+  // This time somebody joins before the phone knows that the notice was read.
+  await readElsewhere('7');
+  join();
+  await phone.pass(60_000);
+  expect(room()).toMatchObject({ lastSequence: '8', unreadCount: 0 });
 });
