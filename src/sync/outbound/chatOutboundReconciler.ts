@@ -22,6 +22,8 @@ export interface ChatOutboundReconcilerOptions {
   queryStatus(sessionId: string, message: OutboundChatMessage): Promise<DurableMessageStatus>;
   /** Fetches new messages of the conversation. This also shows whether its machine has lost it. */
   syncBody(sessionId: string): Promise<void>;
+  /** Called when the machine has lost a message of the conversation, and nothing else shows the loss. */
+  onLoss(sessionId: string): Promise<void>;
 }
 
 const TICK_MS = 15_000;
@@ -135,7 +137,12 @@ export class ChatOutboundReconciler {
     const status = await this.options.queryStatus(sessionId, message);
     // The machine has confirmed the message before, so it may have lost the whole conversation.
     const wasKnown = message.messageId || message.waitsThere;
-    if (status.state === 'not_found' && wasKnown) await this.options.syncBody(sessionId);
+    if (status.state !== 'not_found' || !wasKnown) return status;
+    await this.options.syncBody(sessionId);
+    await this.confirmLocal(sessionId);
+    const now = this.messagesOf(sessionId).find(({ id }) => id === message.id);
+    // The replica would show the message as waiting for ever.
+    if (now?.waitsThere) await this.options.onLoss(sessionId);
     return status;
   }
 
