@@ -72,6 +72,8 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
    * know that yet, since after a start it relies on the stored state.
    */
   let refusal: string | undefined;
+  /** Whether the machine itself has refused the last request, so that it has not taken the message. */
+  const hasRefused = () => refusal !== undefined && !tellsOfNoAnswer(refusal);
   /** A message that can't be stored must not wait, because it would be lost with the end of the app. */
   let isStored = false;
   const isWanted = () =>
@@ -98,9 +100,7 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       requireWanted();
       enqueues += 1;
       const isFirstRequest = enqueues === 1 && !attempt.asksFirst;
-      // A message that the machine has just refused was not carried out.
-      const wasRefused = refusal !== undefined && !tellsOfNoAnswer(refusal);
-      if (!isFirstRequest && !wasRefused)
+      if (!isFirstRequest && !hasRefused())
         await attempt.requireNoLoss(identity.daemonInstallationId);
       refusal = undefined;
       const answer = await sendUntilOverheard(chat, frame, message.content, isWanted);
@@ -126,11 +126,13 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     return { type: 'acknowledged', ack, queueMessageId: entry?.id ?? read.nonEmptyText(named) };
   } catch (error) {
     if (refusal === 'machine_offline') return { type: 'unreached' };
+    // The only request was refused, but the machine doesn't answer the question whether it has the message.
+    const wasTurnedAway = attempt.isFirst && hasRefused();
     const isRefused = mayHaveArrived
       ? attempt.isRefusal(error)
       : !isStored || shouldRestoreComposerAfterSendError(error);
     if (isRefused) return { type: 'refused', reason: error };
-    return { type: mayHaveArrived ? 'unanswered' : 'unreached' };
+    return { type: mayHaveArrived && !wasTurnedAway ? 'unanswered' : 'unreached' };
   }
 }
 
