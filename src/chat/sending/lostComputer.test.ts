@@ -144,6 +144,26 @@ it('a restored computer has written as much as before: its messages are shown, a
   expect([text(), contents.includes('Next')]).toEqual(['Next', false]);
 });
 
+it('a restored computer has answered a message before the phone could notice the loss', async () => {
+  const { control, phone, open, received, until, outbound } = await startChatWorld();
+  control.backUpComputer(machineId);
+  const chat = await open();
+  const isAnswered = (text: string) => received().includes(text) && !control.isBusy('a');
+  void chat.say('One');
+  await until(() => isAnswered('One'));
+  await phone.pass(5000);
+  phone.disturb = ({ kind }) => (kind === 'sent' ? 'pass' : 'drop');
+  control.restoreBackup(machineId);
+  void chat.say('Two');
+  await until(() => isAnswered('Two'));
+  phone.disturb = () => 'pass';
+  await phone.pass(60_000);
+  const stored = await phone.app.personalSessionBodyStore.getMessages(HOME.userId, 'a');
+  const ids = stored.map(({ id }) => id);
+  expect(ids).toEqual(expect.arrayContaining(control.messages('a').map(({ id }) => id)));
+  expect([outbound(), chat.text()]).toEqual([[], '']);
+});
+
 describe('without a loss, while the machine does not send the conversation', () => {
   async function start() {
     const world = await startChatWorld();
