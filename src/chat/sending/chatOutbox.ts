@@ -286,9 +286,10 @@ export function createChatOutbox(
 
   async function requireNoLoss({ id }: Addressed, daemonInstallationId: string): Promise<void> {
     await ports.syncVisibleBody(sessionId).catch((error) => {
-      // A machine that refuses to send the conversation may still take the message.
-      if (isWithoutAnswer(error) || tellsOfNoAnswer(errorMessage(error)))
-        throw new MessageStatusRefusedError(errorMessage(error));
+      // A machine that refuses to send the conversation, or never answers, may still take the message.
+      const isSilent = isWithoutAnswer(error) || tellsOfNoAnswer(errorMessage(error));
+      const isLastQuestion = (refusedQuestions.get(id) ?? 0) + 1 >= REFUSED_QUESTIONS;
+      if (isSilent && !isLastQuestion) throw new MessageStatusRefusedError(errorMessage(error));
     });
     const { sentTo = daemonInstallationId } = find(id) ?? {};
     if (sentTo !== daemonInstallationId) advance({ id }, { type: 'lost' });

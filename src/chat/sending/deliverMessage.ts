@@ -1,4 +1,5 @@
 import type { ChatSession } from '@/chat/session/chatSession';
+import { tellsOfNoAnswer } from '@/model/failure/noAnswer';
 import * as read from '@/model/read/fields';
 import type { RelayRequestFrame } from '@/model/relay/relayFrame';
 import { whenever } from '@/model/screen/whenever';
@@ -67,10 +68,12 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
   const { message } = attempt;
   let mayHaveArrived = !attempt.isFirst;
   /**
-   * Whether the relay has answered that the machine is offline. The app may not know that yet, since
-   * after a start it relies on the stored state.
+   * The error with which the last request was refused. If the machine is offline, the relay refuses it. The app may not
+   * know that yet, since after a start it relies on the stored state.
    */
-  let wasTurnedAway = false;
+  let refusal: string | undefined;
+  /** Whether the machine itself has refused the last request, so that it has not taken the message. */
+  const hasRefused = () => refusal !== undefined && !tellsOfNoAnswer(refusal);
   /** A message that can't be stored must not wait, because it would be lost with the end of the app. */
   let isStored = false;
   const isWanted = () =>
@@ -97,11 +100,12 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
       requireWanted();
       enqueues += 1;
       const isFirstRequest = enqueues === 1 && !attempt.asksFirst;
-      if (!isFirstRequest) await attempt.requireNoLoss(identity.daemonInstallationId);
-      wasTurnedAway = false;
+      if (!isFirstRequest && !hasRefused())
+        await attempt.requireNoLoss(identity.daemonInstallationId);
+      refusal = undefined;
       const answer = await sendUntilOverheard(chat, frame, message.content, isWanted);
       if (!answer && !isFirstRequest) throw new Error('The answer timed out');
-      wasTurnedAway = answer?.error === 'machine_offline';
+      refusal = answer?.error;
       return answer;
     };
 
@@ -121,12 +125,14 @@ export async function deliverMessage(chat: ChatSession, attempt: Attempt): Promi
     const named = ack.deliveryState === 'queued' && Reflect.get(ack, 'queueMessageId');
     return { type: 'acknowledged', ack, queueMessageId: entry?.id ?? read.nonEmptyText(named) };
   } catch (error) {
-    if (wasTurnedAway) return { type: 'unreached' };
+    if (refusal === 'machine_offline') return { type: 'unreached' };
+    // The only request was refused, but the machine doesn't answer the question whether it has the message.
+    const wasTurnedAway = attempt.isFirst && hasRefused();
     const isRefused = mayHaveArrived
       ? attempt.isRefusal(error)
       : !isStored || shouldRestoreComposerAfterSendError(error);
     if (isRefused) return { type: 'refused', reason: error };
-    return { type: mayHaveArrived ? 'unanswered' : 'unreached' };
+    return { type: mayHaveArrived && !wasTurnedAway ? 'unanswered' : 'unreached' };
   }
 }
 

@@ -34,6 +34,7 @@ function start(answer: () => Promise<DurableMessageStatus>) {
     isActive: () => app.isActive,
     isCatchingUp: () => false,
     syncBody: async () => {},
+    onLoss: async () => {},
     queryStatus() {
       app.askedAt.push((Date.now() - startedAt) / 1000);
       return answer();

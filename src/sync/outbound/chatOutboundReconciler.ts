@@ -14,7 +14,7 @@ import { idsOfOutgoingMessage, type OutgoingMessageEvent, replicatedAs } from '.
 
 export interface ChatOutboundReconcilerOptions {
   accountId: string;
-  store: Pick<PersonalSessionBodyStore, 'subscribe' | 'getMessages'>;
+  store: Pick<PersonalSessionBodyStore, 'subscribe' | 'getState' | 'getMessages'>;
   /** Whether the account is still signed in and the app is in front. */
   isActive(): boolean;
   /** Whether newer messages of the session are still being fetched, so that the chat can't show them yet. */
@@ -22,6 +22,8 @@ export interface ChatOutboundReconcilerOptions {
   queryStatus(sessionId: string, message: OutboundChatMessage): Promise<DurableMessageStatus>;
   /** Fetches new messages of the conversation. This also shows whether its machine has lost it. */
   syncBody(sessionId: string): Promise<void>;
+  /** Called when the machine has lost a message of the conversation, and nothing else shows the loss. */
+  onLoss(sessionId: string): Promise<void>;
 }
 
 const TICK_MS = 15_000;
@@ -55,6 +57,8 @@ export class ChatOutboundReconciler {
   private readonly bodySubscriptions = new Map<string, () => void>();
   /** How often a message was asked about, and the time before which it is not asked about again. */
   private readonly pauses = new Map<string, { attempts: number; at: number }>();
+  /** The messages that have shown a loss. */
+  private readonly missed = new Set<string>();
   private readonly tick = setInterval(() => void this.request(), TICK_MS);
   private readonly unsubscribe = subscribeChatOutboundMessages(() => {
     this.refreshSubscriptions();
@@ -104,6 +108,8 @@ export class ChatOutboundReconciler {
   private async confirmLocal(sessionId: string): Promise<void> {
     const { accountId, store } = this.options;
     const messages = this.messagesOf(sessionId);
+    const body = await store.getState(accountId, sessionId);
+    const revision = body && !body.deleted ? body.cachedBodyRevision : 0;
     for (let start = 0; start < messages.length; start += MESSAGES_PER_READ) {
       const slice = messages.slice(start, start + MESSAGES_PER_READ);
       const messageIds = slice.flatMap(idsOfOutgoingMessage);
@@ -112,7 +118,30 @@ export class ChatOutboundReconciler {
       if (this.options.isCatchingUp(sessionId)) return;
       const event = replicatedAs(found.filter(({ role }) => role === 'user'));
       for (const message of slice) this.advance(sessionId, message, event);
+      await this.findLoss(sessionId, revision, slice, new Set(found.map(({ id }) => id)));
     }
+  }
+
+  /**
+   * The machine has named the revision that contains a message. If the replica has this revision, but not the message,
+   * the replica's revisions are from before a loss.
+   */
+  private async findLoss(
+    sessionId: string,
+    revision: number,
+    messages: readonly OutboundChatMessage[],
+    found: ReadonlySet<string>,
+  ): Promise<void> {
+    const missing = messages.find(
+      (message) =>
+        message.status === 'sent' &&
+        (message.bodyRevision ?? Infinity) <= revision &&
+        !idsOfOutgoingMessage(message).some((id) => found.has(id)),
+    );
+    // If the message is missing even after the conversation was fetched again, that must not be repeated for ever.
+    if (!missing || this.missed.has(keyOf(sessionId, missing)) || !this.isWorking()) return;
+    this.missed.add(keyOf(sessionId, missing));
+    await this.options.onLoss(sessionId);
   }
 
   private async reconcileSession(sessionId: string): Promise<void> {
@@ -135,7 +164,12 @@ export class ChatOutboundReconciler {
     const status = await this.options.queryStatus(sessionId, message);
     // The machine has confirmed the message before, so it may have lost the whole conversation.
     const wasKnown = message.messageId || message.waitsThere;
-    if (status.state === 'not_found' && wasKnown) await this.options.syncBody(sessionId);
+    if (status.state !== 'not_found' || !wasKnown) return status;
+    await this.options.syncBody(sessionId);
+    await this.confirmLocal(sessionId);
+    const now = this.messagesOf(sessionId).find(({ id }) => id === message.id);
+    // The replica would show the message as waiting for ever.
+    if (now?.waitsThere) await this.options.onLoss(sessionId);
     return status;
   }
 

@@ -166,6 +166,18 @@ export class PersonalBodyReplicaSyncCoordinator {
     this.dispatch({ type: 'pulled', sessionId });
   }
 
+  /** To be called when the session's machine doesn't know a message that it has sent. */
+  async noteLoss(sessionId: string): Promise<void> {
+    const session = await this.options.getSession(sessionId);
+    const machine = session && this.servingMachine(session);
+    if (!machine) throw new Error('machine_offline');
+    const { daemonInstallationId } = machine;
+    await this.sessionQueue.run(sessionId, () =>
+      this.startOver({ sessionId, daemonInstallationId }),
+    );
+    void this.loop.request();
+  }
+
   /** Whether the newest revision that the machine's stream has named is stored. */
   private async hasAllAnnounced({ id, machineId }: Session): Promise<boolean> {
     const announced = this.plan.highWater.get(id);

@@ -59,6 +59,7 @@ function runReplicas(accountId: string, appInstallationId: string, isCurrent: ()
       return queryMessageStatus(sessionId, clientMessageId, isActive);
     },
     syncBody: (sessionId) => coordinator.syncVisibleSession(sessionId),
+    onLoss: (sessionId) => coordinator.noteLoss(sessionId),
   });
   const coordinator = new PersonalBodyReplicaSyncCoordinator({
     accountId,
