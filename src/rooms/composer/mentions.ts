@@ -14,7 +14,7 @@ const TRAILING_QUERY = /@([^\s@]*)$/;
  * "da jia hao" becomes "大家好@".
  */
 const isConverted = (previous: string, next: string): boolean =>
-  /\P{ASCII}@$/u.test(next) && !previous.startsWith(next.slice(0, -1));
+  /[^\p{ASCII}]@$/u.test(next) && !previous.startsWith(next.slice(0, -1));
 
 /**
  * Whether the person has just typed an "@" at the end of the text. Elsewhere, an "@" doesn't open
