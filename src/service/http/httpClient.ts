@@ -132,6 +132,7 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
    */
   function startRenewal(account: AuthBinding, firstRefreshToken: string): Renewal {
     const refreshTokens = [firstRefreshToken];
+    const userId = account.getUser()?.id;
     const isCurrent = () => hasOneOf(account, refreshTokens);
 
     async function refresh(refreshToken: string): Promise<RefreshAnswer> {
@@ -143,8 +144,6 @@ export function createApiClient(options: ApiClientOptions): { api: ApiCall; auth
     }
 
     async function renew(): Promise<string> {
-      if (!isCurrent()) throw sessionExpired();
-      const userId = account.getUser()?.id;
       await account.followOtherTabs?.();
       const refreshToken = account.getRefreshToken();
       if (!refreshToken || account.getUser()?.id !== userId) throw sessionExpired();

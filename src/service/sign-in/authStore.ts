@@ -83,13 +83,16 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
   const writes = keyedQueue();
   const enqueue = (write: () => Promise<void>) => writes.run(STORAGE_KEY, write);
   let newest = async () => {};
-  /** The record as this tab has last read or written it. A different one was stored by another tab. */
+  /**
+   * The access token in the stored record as this tab has last read or written it. A different one was stored by another
+   * tab. The rest of the record says nothing: another tab may store a new name of the person with old tokens.
+   */
   let known: string | null = null;
 
   async function save(session: StoredSession): Promise<void> {
     const record = JSON.stringify(session);
     await retryStorage(() => storage.setItem(STORAGE_KEY, record), RETRY_PAUSES_MS);
-    known = record;
+    known = session.token;
   }
 
   /**
@@ -97,12 +100,13 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
    * signed out or has signed in somebody else.
    */
   async function follow(own: StoredSession): Promise<StoredSession | null> {
-    const record = await storage.getItem(STORAGE_KEY).catch(() => known);
-    if (record === known) return own;
+    const record = await storage.getItem(STORAGE_KEY).catch(() => undefined);
+    if (record === undefined) return own;
     const [, stored] = parseRecord(record);
+    if ((stored?.token ?? null) === known) return own;
     const isSamePerson = stored && stored.user?.id === own.user?.id;
     const current = isSamePerson ? { ...stored, user: own.user } : null;
-    if (current) known = record;
+    if (current) known = current.token;
     // The person may have signed out, or in again, while the record was read.
     if (store.getState().token === own.token) store.setState(current ? shown(current) : SIGNED_OUT);
     return current;
@@ -143,7 +147,9 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       const oldWrite = newest;
       const isRenewal = isAuthenticated && oldUser?.id === user.id;
       const write = async () => {
-        const current = isShared && isRenewal ? await follow(own) : own;
+        if (!isShared || !isRenewal) return save(own);
+        // Before this write began, this tab may have taken over newer tokens from another tab.
+        const current = get().token === token ? await follow(own) : null;
         if (current) await save(current);
       };
       try {
@@ -195,8 +201,8 @@ export function createAuthStore(storage: KeyValueStore, options: AuthStoreOption
       // If somebody has signed in or out meanwhile, the record is out of date.
       if (get() !== before) return;
       if (record === undefined) return report('unavailable');
-      known = record;
       const [status, session] = parseRecord(record);
+      known = session?.token ?? null;
       report(status);
       if (session) set(shown(session));
     },

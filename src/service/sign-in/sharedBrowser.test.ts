@@ -90,11 +90,20 @@ function openBrowser(travel: () => Promise<void>) {
       const { isAuthenticated, loadFromStorage } = tabs[tab].getState();
       if (!isAuthenticated) await loadFromStorage();
     },
+    /** The service has sent a newer record of the person, which is stored with the tokens. */
+    async rename(tab: 0 | 1) {
+      const { user, token, refreshToken, login } = tabs[tab].getState();
+      if (user && token && refreshToken)
+        await login(token, refreshToken, { ...user, name: `${user.name}!` });
+    },
     request(tab: 0 | 1) {
       const { getState, authApi } = tabs[tab];
       const shown = getState().user?.id;
-      const check = (sender: unknown) => expect(sender).toBe(shown);
-      return { sent: authApi('/me').then(check, (error) => expect(error.status).toBe(401)) };
+      const onAnswer = (sender: unknown) => {
+        expect(sender).toBe(shown);
+        return 'answered';
+      };
+      return { sent: authApi('/me').then(onAnswer, ({ status }) => expect(status).toBe(401)) };
     },
     revoke(_: 0 | 1, person: Person) {
       service.revoke(person);
@@ -116,33 +125,64 @@ function openBrowser(travel: () => Promise<void>) {
 
 afterEach(() => vi.unstubAllGlobals());
 
-const tab = fc.constantFrom(0 as const, 1 as const);
-const person = fc.constantFrom('ada' as const, 'ben' as const);
-const action = fc.constantFrom(
-  ...(['signIn', 'signIn', 'signOut', 'reload', 'expire', 'request', 'request', 'revoke'] as const),
-);
-const steps = fc.array(fc.tuple(action, tab, person, fc.nat(3)), { maxLength: 30, size: 'max' });
+type Browser = ReturnType<typeof openBrowser>;
+type Step = [
+  name: Exclude<keyof Browser, 'check' | 'reopen'>,
+  tab: 0 | 1,
+  Person,
+  arrivals: number,
+];
+
+const stepsOf = (...names: Step[0][]) => {
+  const tab = fc.constantFrom<(0 | 1)[]>(0, 1);
+  const person = fc.constantFrom<Person[]>('ada', 'ben');
+  const step = fc.tuple(fc.constantFrom(...names), tab, person, fc.nat(3));
+  return fc.array(step, { maxLength: 30, size: 'max' });
+};
+
+/** Returns the results of all requests. */
+async function use(browser: Browser, scheduler: fc.Scheduler, steps: Step[]): Promise<unknown[]> {
+  const requests: Promise<unknown>[] = [];
+  for (const [name, tab, person, arrivals] of steps) {
+    // No token expires right after the service has issued it.
+    if (name === 'expire') await scheduler.waitIdle();
+    const result = await browser[name](tab, person);
+    if (result) requests.push(result.sent);
+    for (let n = 0; n < arrivals && scheduler.count() > 0; n += 1) {
+      await scheduler.waitOne();
+      // What a tab does with an answer, such as reading and writing the sign-in, is not interrupted by the other tab.
+      await new Promise(setImmediate);
+    }
+    browser.check();
+  }
+  const results = await scheduler.waitFor(Promise.all(requests));
+  browser.check();
+  return results;
+}
+
+const numRuns = Number(process.env.RUNS ?? 300);
 
 test('two people share a browser: each request is sent as the person on the screen, and nobody’s sign-in returns or is ended by the other', async () => {
-  const run = fc.asyncProperty(fc.scheduler(), steps, async (scheduler, planned) => {
+  const all = stepsOf(
+    ...(['signIn', 'signIn', 'signOut', 'reload', 'rename'] as const),
+    ...(['expire', 'request', 'request', 'revoke'] as const),
+  );
+  const run = fc.asyncProperty(fc.scheduler(), all, async (scheduler, steps) => {
     const browser = openBrowser(() => scheduler.schedule(Promise.resolve()));
-    const requests: Promise<unknown>[] = [];
-    for (const [name, tab, person, arrivals] of planned) {
-      // No token expires right after the service has issued it.
-      if (name === 'expire') await scheduler.waitIdle();
-      const result = await browser[name](tab, person);
-      if (result) requests.push(result.sent);
-      for (let n = 0; n < arrivals && scheduler.count() > 0; n += 1) {
-        await scheduler.waitOne();
-        // What a tab does with an answer, such as reading and writing the sign-in, is not interrupted by the other tab.
-        await new Promise(setImmediate);
-      }
-      browser.check();
-    }
-    await scheduler.waitFor(Promise.all(requests));
-    browser.check();
+    await use(browser, scheduler, steps);
     const { sent, expected } = await browser.reopen();
     expect(await scheduler.waitFor(sent)).toBe(expected);
   });
-  await fc.assert(run, { numRuns: Number(process.env.RUNS ?? 300) });
+  await fc.assert(run, { numRuns });
+});
+
+test('one person uses two tabs: whatever expires, every request is answered', async () => {
+  const ordinary = stepsOf('expire', 'request', 'request', 'rename');
+  const run = fc.asyncProperty(fc.scheduler(), ordinary, async (scheduler, steps) => {
+    const browser = openBrowser(() => scheduler.schedule(Promise.resolve()));
+    await browser.signIn(0, 'ada');
+    await browser.reload(1);
+    for (const result of await use(browser, scheduler, steps)) expect(result).toBe('answered');
+  });
+  await fc.assert(run, { numRuns });
 });

@@ -29,7 +29,7 @@ const older = vi.fn<GuestRoomClient['older']>();
 const send = vi.fn<GuestRoomClient['send']>();
 const reportRead = vi.fn<GuestRoomClient['reportRead']>();
 const onOtherGuest = vi.fn();
-let signInElsewhere: () => void;
+let signInElsewhere: () => void = () => {};
 const opened: { stop(): void }[] = [];
 
 const answer = (): ScopedRoomBootstrap =>
@@ -266,6 +266,17 @@ test('a visible page notices at once that another guest has signed in, and sends
   expect(send).not.toHaveBeenCalled();
   expect(onOtherGuest).toHaveBeenCalledOnce();
   expect(getState()).toMatchObject({ access: null, messages: [] });
+});
+
+test('if another guest signs in while the room is loading, the room opens as that guest', async () => {
+  bootstrap.mockImplementationOnce(async () => {
+    const outdated = answer();
+    room.guest = 'you';
+    signInElsewhere();
+    return outdated;
+  });
+  const { getState } = await open();
+  expect(getState()).toMatchObject({ phase: 'live', access: { currentUser: { id: 'you' } } });
 });
 
 test.each([

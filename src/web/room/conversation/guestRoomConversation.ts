@@ -180,31 +180,36 @@ export function createGuestRoomConversation(ports: GuestRoomPorts) {
     );
   }
 
+  async function start(): Promise<void> {
+    isOpen = visits.begin();
+    const isWanted = isOpen;
+    setState({ phase: 'loading', ...CLOSED });
+    stopFollowing();
+    // The answer that is on its way may still belong to the former guest, so the room is loaded again.
+    stopFollowing = ports.onSignIn(() => void start());
+    try {
+      const {
+        messages: newest,
+        hasOlder,
+        ...given
+      } = await client.bootstrap().catch(repeatBootstrap);
+      if (!isWanted()) return;
+      const tail = newest.at(-1)?.sequence ?? '0';
+      setState({ phase: 'live', access: given, messages: newest, hasOlder, tail });
+      access.update(given);
+    } catch (error) {
+      if (isWanted()) close(isDenied(error) ? 'unavailable' : 'failed');
+      return;
+    }
+    if (!isWanted()) return;
+    readReport.update();
+    stopFollowing();
+    stopFollowing = followRoom();
+  }
+
   return {
     ...readable(store),
-
-    async start(): Promise<void> {
-      isOpen = visits.begin();
-      const isWanted = isOpen;
-      setState({ phase: 'loading', ...CLOSED });
-      try {
-        const {
-          messages: newest,
-          hasOlder,
-          ...given
-        } = await client.bootstrap().catch(repeatBootstrap);
-        if (!isWanted()) return;
-        const tail = newest.at(-1)?.sequence ?? '0';
-        setState({ phase: 'live', access: given, messages: newest, hasOlder, tail });
-        access.update(given);
-      } catch (error) {
-        if (isWanted()) close(isDenied(error) ? 'unavailable' : 'failed');
-        return;
-      }
-      if (!isWanted()) return;
-      readReport.update();
-      stopFollowing = followRoom();
-    },
+    start,
     stop: () => close('loading'),
     /** Call this when the guest has logged out. */
     end: () => close('unavailable'),
