@@ -178,10 +178,13 @@ test('a message is not sent without a file whose failure the person does not kno
   const { uploads, control, tasks, alert } = await composer();
   control.next('fs.transfer.start', { type: 'refuse', error: 'EACCES' });
   control.next('fs.transfer.finish', { type: 'hang' });
-  void uploads.addFiles([file('refused', 'a'), file('slow', 'b')]);
+  void uploads.addFiles([file('a', 'a'), file('b', 'b')]);
   await vi.waitFor(() => expect(control.requests('fs.transfer.finish')).toHaveLength(1));
-  expect(tasks().map(({ name }) => name)).toEqual(['refused', 'slow']);
-  const [refused] = tasks();
+  expect(tasks().map(({ name }) => name)).toEqual(['a', 'b']);
+  // Both uploads begin at the same time, so either request may arrive first.
+  const [{ body } = {}] = control.requests('fs.transfer.start');
+  const refused = tasks().find(({ name }) => name === Reflect.get(Object(body), 'name'));
+  expect(refused).toBeDefined();
   const uploaded = await uploads.waitForFiles('message', refused ? [refused] : []);
   expect([uploaded, alert.mock.calls.length]).toEqual([[], 1]);
 });
