@@ -23,4 +23,9 @@ export interface CaptureOwner {
    */
   isWanted(): boolean;
   metered(meter: Partial<VoiceMeter>): void;
+  /**
+   * The microphone was unplugged or withdrawn, and is closed now. `finish` still resolves with the words that it has
+   * heard.
+   */
+  microphoneLost(): void;
 }

@@ -1,5 +1,7 @@
+import { endAll } from '@/model/screen/whenever';
 import type { ClipRecorder } from '@/platform/audio/clip/types';
 import type { Capture, CaptureOwner } from './capture';
+import { beginListening } from './listeningDictations';
 import { voiceMeterToLevel } from './transcriptRules';
 
 const METERING_MS = 160;
@@ -13,20 +15,25 @@ export async function startClipCapture(
   recorder: ClipRecorder,
 ): Promise<Capture | undefined> {
   if (!(await recorder.requestPermission()) || !owner.isWanted()) return undefined;
-  const clip = await recorder.record();
+  const endListening = beginListening();
+  const clip = await recorder.record().catch((error) => {
+    endListening();
+    throw error;
+  });
   const meter = setInterval(() => {
     const { durationMillis, metering } = clip.status();
     owner.metered({ durationMillis, meterLevel: voiceMeterToLevel(metering) });
   }, METERING_MS);
+  const closeMicrophone = endAll(endListening, () => clearInterval(meter));
 
   return {
     isLive: false,
     async finish() {
-      clearInterval(meter);
+      closeMicrophone();
       return { clip: await clip.finish() };
     },
     abandon() {
-      clearInterval(meter);
+      closeMicrophone();
       clip.discard();
     },
   };

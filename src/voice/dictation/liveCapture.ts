@@ -1,6 +1,7 @@
 import { endAll } from '@/model/screen/whenever';
 import type { PcmRecorder } from '@/platform/audio/types';
 import type { Capture, CaptureOwner } from './capture';
+import { beginListening } from './listeningDictations';
 import { createRecognition, type RecognitionEvents, type RecognitionPorts } from './recognition';
 
 /** How often the duration of the recording is reported. */
@@ -29,9 +30,13 @@ export async function startLiveCapture(
     CLOCK_MS,
   );
   const closeMicrophone = endAll(
+    beginListening(),
     () => void recorder.stop(),
     () => clearInterval(clock),
-    recorder.onError(() => owner.failed('voice_microphone_lost')),
+    recorder.onError(() => {
+      closeMicrophone();
+      owner.microphoneLost();
+    }),
     recorder.onFrame((frame) => {
       recognition.hear(frame);
       owner.metered({ meterLevel: computePcmLevel(frame) });

@@ -109,6 +109,7 @@ export function createVoiceDraft(
       failed(error: string) {
         if (dictation === current) fail(error);
       },
+      microphoneLost: () => owner.failed('voice_microphone_lost'),
     };
     const live = await startLiveCapture(sessionId, owner, ports);
     if (live || !sessionDraftEnabled || dictation !== current)
