@@ -54,7 +54,7 @@ test('a call of half an hour', async () => {
 
   vi.useFakeTimers();
   const world = scriptedCall();
-  const call = createVoiceChiefCall(world.ports);
+  const call = createVoiceChiefCall(world.ports, () => true);
   call.connect({}, 'token');
   await world.answer();
   const socket = world.wire.latest;

@@ -44,7 +44,7 @@ const libraries = Object.keys(JSON.parse(readFileSync('package.json', 'utf8')).d
 test('the Android app has no permission for location, phone state or overlays, even if a library asks for one', () => {
   const merged = [...named(inManifest), ...libraries.flatMap(askedForBy)];
   const asked = merged.filter((name) => !blocked.includes(name));
-  expect(asked.filter((name) => /LOCATION|PHONE|ALERT_WINDOW/.test(name))).toEqual([]);
+  expect(asked.filter((name) => /LOCATION|_PHONE|ALERT_WINDOW/.test(name))).toEqual([]);
   expect(asked).toEqual(expect.arrayContaining(['CAMERA', 'POST_NOTIFICATIONS']));
 });
 
@@ -66,12 +66,17 @@ test('pictures can be saved without permission to read the photo library', () =>
   );
 });
 
-test('the app asks for the microphone in both languages, and no service keeps the microphone open', () => {
+test('the app asks for the microphone in both languages, and Android lets only a call use it in the background', () => {
   expect(blocked).not.toContain('RECORD_AUDIO');
   expect(named(inManifest)).toEqual(
     expect.arrayContaining(['RECORD_AUDIO', 'MODIFY_AUDIO_SETTINGS', 'VIBRATE']),
   );
-  expect(named(inManifest).filter((name) => name.startsWith('FOREGROUND_SERVICE'))).toEqual([]);
+  expect(named(inManifest).filter((name) => name.startsWith('FOREGROUND_SERVICE'))).toEqual([
+    'FOREGROUND_SERVICE',
+    'FOREGROUND_SERVICE_MICROPHONE',
+  ]);
+  const [{ service }] = android.manifest.manifest.application;
+  expect(service).toMatchObject([{ $: { 'android:foregroundServiceType': 'microphone' } }]);
   // The libraries for camera and pickers have an English text for the same key, which must not replace this
   // one.
   expect(ios.infoPlist.NSMicrophoneUsageDescription).toMatch(/麦克风.*voice calls and dictation/);

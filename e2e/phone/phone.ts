@@ -63,6 +63,14 @@ export interface ShareSheet {
   close(): void;
 }
 
+/** The notification with which an Android app may use the microphone in the background. */
+export interface MicrophoneNotification {
+  title: string;
+  text: string;
+  /** The label of its only button. */
+  button: string;
+}
+
 /** A microphone into which a person hums, a loudspeaker, and other apps that also play sound. */
 export interface PhoneSound {
   /** The number of frames that the microphone has delivered. About one in three contains a hum. */
@@ -84,6 +92,8 @@ export interface PhoneSound {
   takeAway(by: 'call' | 'music'): void;
   giveBack(): void;
   connectHeadset(): void;
+  notification(): MicrophoneNotification | undefined;
+  pressNotification(): void;
 }
 
 /** Elements are found by their test id, or by a pattern for their text. */

@@ -78,7 +78,7 @@ export function startApp(
   const sockets = createSockets(platform, engine, line);
   const requests = createRequests(platform, engine, line);
   const databases = sqlite(platform, disk);
-  const audio = createSound(platform, engine, disk, (event, data) =>
+  const audio = createSound(platform, system, engine, disk, (event, data) =>
     modules.emit('PhoneAudio', event, data),
   );
   const pushes = notifications(platform, system, launch.notification);

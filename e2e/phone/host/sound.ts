@@ -7,6 +7,7 @@ import type { Engine } from './engine';
 import { uriOf } from './expo/fileSystem';
 import { GRANTED } from './expo/permissions';
 import { type Foreign, Misuse, Opaque } from './realm';
+import type { System } from './system';
 
 const TICK_MS = 10;
 const HUM_HZ = 440;
@@ -24,12 +25,18 @@ const success = async () => ({ status: 'success' });
 /** A microphone into which a person hums, a loudspeaker, and other apps that also want to play sound. */
 export function createSound(
   platform: PhonePlatform,
+  system: System,
   { global, toApp, enter }: Engine,
   disk: Disk,
   emit: (event: string, data?: unknown) => void,
 ) {
   const timers = new Set<NodeJS.Timeout>();
   const listeners = new Map<string, Foreign>();
+  /** The ids of the listeners for a button of the notification. */
+  const buttonListeners = new Map<string, string>();
+  let notification: Foreign;
+  /** Whether the button of the notification has stopped the microphone. */
+  let isPaused = false;
   let takenBy: 'call' | 'music' | undefined;
   let hasHeadset = false;
   let route: string | null = null;
@@ -63,6 +70,17 @@ export function createSound(
     connectHeadset() {
       hasHeadset = true;
       if (route) emit('carrier');
+    },
+    notification() {
+      if (!notification) return undefined;
+      const { title, contentText, paused, pauseActionTitle, resumeActionTitle } = notification;
+      return { title, text: contentText, button: paused ? resumeActionTitle : pauseActionTitle };
+    },
+    pressNotification() {
+      notification.paused = !notification.paused;
+      isPaused = notification.paused;
+      const pressed = isPaused ? 'recordingNotificationPause' : 'recordingNotificationResume';
+      for (const [id, event] of buttonListeners) if (event === pressed) publish(id);
     },
   };
 
@@ -107,6 +125,8 @@ export function createSound(
 
   /** Whether another app has stopped the sound of this one. Only an iPhone does that. */
   const isSilenced = () => platform === 'ios' && !!takenBy;
+  /** Android lets an app in the background hear only silence, unless it shows a notification. */
+  const isDeaf = () => platform === 'android' && system.activity === 'background' && !notification;
   /** When the app uses sound again, the music of another app stops. A phone call goes on. */
   function resumeSound() {
     if (takenBy === 'music') takenBy = undefined;
@@ -182,7 +202,8 @@ export function createSound(
       const { sampleRate, bufferLength, callbackId } = wanted;
       const buffer = audioBuffer(1, bufferLength, sampleRate);
       const hertz = knewHeadset === hasHeadset ? HUM_HZ : 3 * HUM_HZ;
-      const isHumming = sound.heardFrames++ % 30 < HUMMED_FRAMES;
+      if (isPaused) return;
+      const isHumming = sound.heardFrames++ % 30 < HUMMED_FRAMES && !isDeaf();
       if (isSilenced()) return;
       buffer.getChannelData().forEach((_: number, at: number, samples: Foreign) => {
         samples[at] = isHumming ? Math.cos((2 * Math.PI * hertz * at) / sampleRate) / 2 : 0;
@@ -195,7 +216,10 @@ export function createSound(
         return { status: 'success' };
       },
       clearOnAudioReady: quiet,
-      resume: resumeSound,
+      resume() {
+        isPaused = false;
+        resumeSound();
+      },
       setOnError: quiet,
       clearOnError: quiet,
       async start() {
@@ -257,18 +281,33 @@ export function createSound(
       ])
         global[name] = toApp(missing);
       global.AudioEventEmitter = toApp({
-        addAudioEventListener(_name: string, listener: Foreign) {
+        addAudioEventListener(name: string, listener: Foreign) {
           const id = randomUUID();
           listeners.set(id, listener);
+          if (name.startsWith('recordingNotification')) buttonListeners.set(id, name);
           return id;
         },
-        removeAudioEventListener: (_name: string, id: string) => void listeners.delete(id),
+        removeAudioEventListener(_name: string, id: string) {
+          listeners.delete(id);
+          buttonListeners.delete(id);
+        },
       });
       return true;
     },
     isFfmpegEnabled: () => false,
     getDevicePreferredSampleRate: () => 48_000,
     checkRecordingPermissions: async () => 'Granted',
+    async showNotification(_type: string, _key: string, options: Foreign) {
+      if (platform === 'ios') throw new Misuse('An iPhone has no such notification.');
+      if (!notification && system.activity === 'background')
+        throw new Misuse('Android 14 would end the app here.');
+      notification = { ...notification, ...options };
+      return { success: true };
+    },
+    async hideNotification() {
+      notification = undefined;
+      return { success: true };
+    },
     setAudioSessionOptions(category: string) {
       session.wanted = category;
       if (session.isHeld) session.category = category;

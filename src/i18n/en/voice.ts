@@ -14,6 +14,8 @@ export const voice = {
 
   // The call
   voice_chief_title: 'Vantorel',
+  voice_chief_call: 'Voice call',
+  voice_chief_goes_on_locked: 'The call continues while the screen is locked',
   voice_chief_call_action: 'Call Vantorel',
   voice_chief_status_connecting: 'Connecting',
   voice_chief_status_reconnecting: 'Reconnecting voice',

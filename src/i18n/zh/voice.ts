@@ -20,6 +20,8 @@ export const voice = {
 
   // The call
   voice_chief_title: 'Vantorel',
+  voice_chief_call: '语音通话',
+  voice_chief_goes_on_locked: '锁屏后通话会继续',
   voice_chief_call_action: '呼叫Vantorel',
   voice_chief_call_project: '选择通话使用的项目',
   voice_chief_status_connecting: '正在接通',

@@ -1,4 +1,9 @@
-import { AudioContext, AudioManager, AudioRecorder } from 'react-native-audio-api';
+import {
+  AudioContext,
+  AudioManager,
+  AudioRecorder,
+  RecordingNotificationManager,
+} from 'react-native-audio-api';
 import { keyedQueue } from '@/model/async/keyedQueue';
 import { endAll } from '@/model/screen/whenever';
 import { subscribeAppActivity } from '@/platform/appState';
@@ -60,7 +65,14 @@ export const audioDevice: AudioDevice = {
       const restart = () => turns.run(recorder, () => recorder.stop().then(() => start(recorder)));
       const carrier = phoneAudio?.addListener('carrier', () => void restart().catch(events.failed));
       const unsubscribeReturn = subscribeReturn(() => recorder.resume());
+      // The button in a call's notification pauses the microphone itself. It should only mute the call, because
+      // a dictation may use the same microphone.
+      const pausing = RecordingNotificationManager.addEventListener(
+        'recordingNotificationPause',
+        () => recorder.resume(),
+      );
       return () => {
+        pausing.remove();
         carrier?.remove();
         unsubscribeReturn();
         return turns.run(recorder, async () => {

@@ -1,6 +1,8 @@
 import { usePathname } from 'expo-router';
 import type { ReactNode } from 'react';
 import { StyleSheet, View } from 'react-native';
+import { i18n } from '@/i18n/setup';
+import { openCallNotification } from '@/platform/audio/callNotification';
 import { createPcmPlayer } from '@/platform/audio/pcmPlayer';
 import { createPcmRecorder } from '@/platform/audio/pcmRecorder';
 import { vibrate } from '@/platform/vibration';
@@ -19,6 +21,16 @@ const ports: CallPorts = {
   checkToken: getProfile,
   createRecorder: createPcmRecorder,
   createPlayer: createPcmPlayer,
+  openNotification: (call) =>
+    openCallNotification(
+      {
+        title: i18n.t('voice_chief_call'),
+        text: i18n.t('voice_chief_goes_on_locked'),
+        mute: i18n.t('voice_chief_mute'),
+        unmute: i18n.t('voice_chief_unmute'),
+      },
+      call,
+    ),
   vibrate,
 };
 

@@ -1,3 +1,4 @@
+import { i18n } from '@/i18n/setup';
 import type { ThemeColors } from '@/ui/theme/theme';
 import type { VoiceChiefCallState } from './voiceChiefCall';
 
@@ -6,6 +7,10 @@ export type StateClass = 'listening' | 'busy' | 'speaking' | 'error' | 'idle';
 /** The state to show. After a failure this stays "error", even if the service sends further states. */
 export const shownState = ({ state, error }: VoiceChiefCallState): string =>
   error ? 'error' : state;
+
+/** The text for an error or a status. The service may send one without a text in the app. It is shown as it is. */
+export const callText = (key: string, sent = key): string =>
+  i18n.exists(key) ? i18n.t(key as 'voice_chief_status_error') : sent;
 
 export function classOfState(state: string): StateClass {
   if (state === 'listening' || state === 'speaking' || state === 'error') return state;

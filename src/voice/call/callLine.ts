@@ -7,6 +7,7 @@ import {
 } from '@/model/session/sessionSync';
 import type { OpenRelaySocket, RelaySocket } from '@/sync/relay/connection/relaySocket';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
+import type { CallClock } from './callClock';
 
 /** These texts are sent to the service unchanged. */
 export interface VoiceChiefStartParams {
@@ -74,15 +75,15 @@ export const logCallFailure = (event: string, ...details: object[]): void =>
  * "hang_up", the status "ended" and any other "error" _bar_ the line: the socket stays open, but if it
  * closes, no other one is opened.
  */
-export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
+export function createCallLine(ports: CallLinePorts, clock: CallClock, events: CallLineEvents) {
   let dialled = { params: {} as VoiceChiefStartParams, token: '' };
   let current: Connection | undefined;
   let attempts = 0;
   let isBarred = false;
   let isTokenChecked = false;
-  let pings: ReturnType<typeof setInterval> | undefined;
-  let retry: ReturnType<typeof setTimeout> | undefined;
-  let overdue: ReturnType<typeof setTimeout> | undefined;
+  let cancelPing: (() => void) | undefined;
+  let cancelRetry: (() => void) | undefined;
+  let cancelLimit: (() => void) | undefined;
 
   function send(data: string | Uint8Array) {
     try {
@@ -95,8 +96,8 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
   const say = (frame: { type: string } & Record<string, unknown>) => send(JSON.stringify(frame));
 
   function loseUnlessHeardWithin(ms: number) {
-    clearTimeout(overdue);
-    overdue = setTimeout(lose, ms);
+    cancelLimit?.();
+    cancelLimit = clock.after(ms, lose);
   }
 
   function ping() {
@@ -104,18 +105,25 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     if (current?.answersPings && !isBarred) loseUnlessHeardWithin(FRAME_AFTER_PING_WITHIN_MS);
   }
 
+  function keepPinging() {
+    cancelPing = clock.after(PING_MS, () => {
+      keepPinging();
+      ping();
+    });
+  }
+
   /**
    * Called for each frame, to end the time limit for the next frame. Before "ready", other frames don't end
    * the limit, unless they bar the line.
    */
   function noteFrame() {
-    if (current?.isReady || isBarred) clearTimeout(overdue);
+    if (current?.isReady || isBarred) cancelLimit?.();
   }
 
   function close(code?: number, reason?: string) {
-    clearInterval(pings);
-    clearTimeout(retry);
-    clearTimeout(overdue);
+    cancelPing?.();
+    cancelRetry?.();
+    cancelLimit?.();
     current?.socket?.close(code, reason);
     current = undefined;
   }
@@ -134,7 +142,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
     close(code, reason);
     if (isBarred) return;
     if (!wasReady) checkToken();
-    retry = setTimeout(connect, reconnectDelayMs(++attempts));
+    cancelRetry = clock.after(reconnectDelayMs(++attempts), connect);
     events.reconnecting();
   }
 
@@ -154,6 +162,9 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
       current.isReady = true;
       attempts = 0;
       isTokenChecked = false;
+      // The answer shows that this service answers pings. Without it, a loss before the next ping would never be
+      // noticed.
+      ping();
     } else if (frame.type === 'hang_up' || (frame.type === 'status' && frame.state === 'ended')) {
       isBarred = true;
     }
@@ -171,7 +182,7 @@ export function createCallLine(ports: CallLinePorts, events: CallLineEvents) {
           connection.isOpen = true;
           const { timeZone } = Intl.DateTimeFormat().resolvedOptions();
           say({ type: 'start', ...dialled.params, reconnectAttempt: attempts, timeZone });
-          pings = setInterval(ping, PING_MS);
+          keepPinging();
         },
         message(json) {
           receive(readCallFrame(json));

@@ -1,17 +1,27 @@
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import type { CallNotification } from '@/platform/audio/callNotification/types';
 import { createSampleAligner } from '@/platform/audio/pcm';
 import { DEFAULT_PCM_OPTIONS } from '@/platform/audio/pcmRecorder';
 import type { AudioFailure, CaptureOptions, PcmPlayer, PcmRecorder } from '@/platform/audio/types';
+import { isDictationListening } from '@/voice/dictation/listeningDictations';
 import { createLevelMeter } from './levelMeter';
 
 export interface CallSoundPorts {
   createRecorder(options: CaptureOptions): PcmRecorder;
   createPlayer(): PcmPlayer;
+  openNotification(call: MutableCall): CallNotification;
 }
 
-interface CallSoundEvents {
+export interface MutableCall {
+  /** Whether the person has muted the call. */
   isMuted(): boolean;
-  /** Called with sound from the microphone, unless the call is muted. */
+  setMuted(isMuted: boolean): void;
+}
+
+interface CallSoundEvents extends MutableCall {
+  /** Called with each piece of sound from the microphone, whoever it is for. */
+  ticked(): void;
+  /** Called with sound from the microphone, unless the call is muted or the person speaks to a dictation. */
   heard(frame: Uint8Array): void;
   /** A whole response has been played. */
   played(responseId: string): void;
@@ -27,6 +37,8 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
   const player = ports.createPlayer();
   const meter = createLevelMeter();
   let response: { id: string; wholeSamples(chunk: Uint8Array): Uint8Array } | undefined;
+  /** Shown while the microphone is open. */
+  let notification: CallNotification | undefined;
   /** Whether the player could not start. Sound from the service is then dropped. */
   let cannotPlay = false;
 
@@ -40,9 +52,10 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
   const subscriptions = [
     subscribeAppActivity(followActivity),
     recorder.onFrame((frame) => {
-      const isMuted = events.isMuted();
-      meter.hear(isMuted ? null : frame);
-      if (!isMuted) events.heard(frame);
+      events.ticked();
+      const isForCall = !events.isMuted() && !isDictationListening();
+      meter.hear(isForCall ? frame : null);
+      if (isForCall) events.heard(frame);
     }),
     recorder.onError((failure) => events.brokeOff('recorder_error', failure)),
     player.onError((failure) => isInUse && events.brokeOff('player_error', failure)),
@@ -61,6 +74,8 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
   async function closeMicrophone(): Promise<void> {
     isInUse = false;
     followActivity();
+    notification?.close();
+    notification = undefined;
     await recorder.stop();
   }
 
@@ -71,6 +86,8 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
     closeMicrophone,
     finishResponse: player.finish,
     setOutputRoute: player.setOutputRoute,
+    /** To be called when the call was muted or unmuted. */
+    updateNotification: () => notification?.update(),
 
     /**
      * Opens microphone and loudspeaker. If `isCurrent` returns false meanwhile, the function returns without
@@ -89,6 +106,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
         await player.start(sampleRate);
         plays = true;
         if (isCurrent()) await recorder.start();
+        if (isCurrent()) notification ??= ports.openNotification(events);
       } catch (error) {
         if (!isCurrent()) return;
         cannotPlay = !plays;

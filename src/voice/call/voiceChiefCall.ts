@@ -1,11 +1,14 @@
 import { createStore } from 'zustand/vanilla';
+import { i18n } from '@/i18n/setup';
 import { errorMessage } from '@/model/failure/errorMessage';
 import type { CallFrame } from '@/model/read/readCallFrame';
 import { readable } from '@/model/screen/screenModel';
 import type { OutputRoute } from '@/platform/audio/types';
+import { alert } from '@/platform/dialogs';
 import { whenNobodyTypes } from '@/ui/input/typing';
-import { tell } from '@/ui/status/tell';
 import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
+import { callText } from './callAppearance';
+import { createCallClock } from './callClock';
 import {
   type CallLinePorts,
   createCallLine,
@@ -54,9 +57,9 @@ const LOSSES = {
 
 /**
  * One call with the assistant (the _chief_), from `connect` to `end` or `dispose`: the state that the
- * service reports, and the captions.
+ * service reports, and the captions. `isOnScreen` tells whether the call's own screen is open.
  */
-export function createVoiceChiefCall(ports: CallPorts) {
+export function createVoiceChiefCall(ports: CallPorts, isOnScreen: () => boolean) {
   const store = createStore<VoiceChiefCallState>(() => ({
     state: 'connecting',
     transcripts: [],
@@ -65,23 +68,26 @@ export function createVoiceChiefCall(ports: CallPorts) {
     outputRoute: 'system',
   }));
   const { getState, setState } = store;
+  const clock = createCallClock();
   const sound = createCallSound(ports, {
     isMuted: () => getState().muted,
+    setMuted,
+    ticked: clock.tick,
     heard: (frame) => line.sendAudio(frame),
     played: (responseId) => line.say({ type: 'playback_complete', responseId }),
-    skipped: (error, responseId) =>
-      fail('playback_enqueue_error', errorMessage(error), { responseId }),
+    skipped(error, responseId) {
+      const message = errorMessage(error);
+      logCallFailure('playback_enqueue_error', { responseId, message });
+      setState({ state: 'error', error: message });
+    },
     async brokeOff(event, { message }) {
       logCallFailure(event, { message });
       setState({ state: 'error', error: LOSSES[event] });
       await end();
-      // While the call is only a bubble, the person may be typing elsewhere. The next key would close the
-      // dialog.
-      await whenNobodyTypes();
-      tell(LOSSES[event]);
+      void explain(LOSSES[event]);
     },
   });
-  const line = createCallLine(ports, {
+  const line = createCallLine(ports, clock, {
     frame: receive,
     audio: sound.play,
     reconnecting() {
@@ -93,15 +99,32 @@ export function createVoiceChiefCall(ports: CallPorts) {
   let params: VoiceChiefStartParams = {};
   let hasChosenSubtitles = false;
   let isOver = false;
-  let hangUp: ReturnType<typeof setTimeout> | undefined;
+  /** The last error that a dialog has shown. An outage may repeat the error many times. */
+  let explained: string | undefined;
+  let cancelHangUp: (() => void) | undefined;
 
   void loadVoiceChiefSubtitlePreference().then(
     (subtitles) => hasChosenSubtitles || setState({ subtitles }),
   );
 
-  function fail(event: string, message: string, details?: object) {
-    logCallFailure(event, { ...details, message });
-    setState({ state: 'error', error: message });
+  /** Shows in a dialog why the call has failed. */
+  async function explain(error: string) {
+    if (error === explained) return;
+    explained = error;
+    // While the call is only a bubble, the person may be typing elsewhere. The next key would close the dialog.
+    await whenNobodyTypes();
+    alert(i18n.t('voice_chief_call'), callText(error));
+  }
+
+  /** The call stays open, so that its screen shows the error. A minimised call needs a dialog. */
+  function fail(error: string) {
+    setState({ state: 'error', error });
+    if (!isOnScreen()) void explain(error);
+  }
+
+  function setMuted(muted: boolean) {
+    setState({ muted });
+    sound.updateNotification();
   }
 
   async function startSound(sampleRate: number) {
@@ -114,7 +137,10 @@ export function createVoiceChiefCall(ports: CallPorts) {
       if (!isCurrent() || line.isBarred()) return;
       setState({ state: sound.isResponding() ? 'speaking' : 'listening' });
     } catch (error) {
-      if (isCurrent()) fail('audio_start_error', errorMessage(error));
+      if (!isCurrent()) return;
+      const message = errorMessage(error);
+      logCallFailure('audio_start_error', { message });
+      fail(message);
     }
   }
 
@@ -123,8 +149,13 @@ export function createVoiceChiefCall(ports: CallPorts) {
       case 'ready':
         setState({ error: undefined });
         return void startSound(frame.outputSampleRate);
-      case 'status':
+      case 'status': {
+        const { state, error } = getState();
+        // The service ends the call right after an error. The call's screen closes before anybody can read it
+        // there.
+        if (frame.state === 'ended' && state === 'error' && error) void explain(error);
         return setState({ state: frame.state });
+      }
       case 'audio_start':
         if (sound.beginResponse(frame.responseId)) setState({ state: 'speaking' });
         return;
@@ -139,18 +170,18 @@ export function createVoiceChiefCall(ports: CallPorts) {
         return setState({ transcripts });
       }
       case 'hang_up':
-        clearTimeout(hangUp);
-        hangUp = setTimeout(() => end({ feedback: true }), Math.max(frame.delayMs, 0));
+        cancelHangUp?.();
+        cancelHangUp = clock.after(Math.max(frame.delayMs, 0), () => void end({ feedback: true }));
         return;
       case 'error':
         void sound.closeMicrophone();
-        return setState({ state: 'error', error: frame.message || 'voice_chief_status_error' });
+        return fail(frame.message || 'voice_chief_status_error');
     }
   }
 
   function dial(token: string) {
     if (isOver) return;
-    clearTimeout(hangUp);
+    cancelHangUp?.();
     sound.dropResponse();
     line.dial(params, token);
   }
@@ -166,7 +197,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
   async function dispose() {
     if (isOver) return;
     isOver = true;
-    clearTimeout(hangUp);
+    cancelHangUp?.();
     line.close();
     await sound.stop();
   }
@@ -194,7 +225,7 @@ export function createVoiceChiefCall(ports: CallPorts) {
       if (!line.isBarred()) dial(token);
     },
 
-    toggleMute: () => setState({ muted: !getState().muted }),
+    toggleMute: () => setMuted(!getState().muted),
 
     setSubtitles(subtitles: boolean) {
       hasChosenSubtitles = true;

@@ -49,7 +49,7 @@ export function createVoiceChiefController(ports: CallPorts) {
   }
 
   function createCall() {
-    const call = createVoiceChiefCall(ports);
+    const call = createVoiceChiefCall(ports, () => getState().mode === 'full');
     subscriptions = [
       call.subscribe(({ state }) => state === 'ended' && clearCall()),
       useAuthStore.subscribe(({ user, token }, before) => {

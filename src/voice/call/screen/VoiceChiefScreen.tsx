@@ -9,7 +9,7 @@ import { Screen } from '@/ui/frame/Screen';
 import { Text } from '@/ui/Text';
 import { useSettled } from '@/ui/time/useSettled';
 import { useModel, useModelState } from '@/ui/useModel';
-import { shownState } from '@/voice/call/callAppearance';
+import { callText, shownState } from '@/voice/call/callAppearance';
 import type { VoiceChiefStartParams } from '@/voice/call/callLine';
 import { useVoiceChiefController } from '@/voice/call/useVoiceChiefController';
 import type { VoiceChiefCallState } from '@/voice/call/voiceChiefCall';
@@ -44,7 +44,7 @@ function useReduceMotionEnabled(): boolean {
 
 export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   const { projectHint, incomingCallId, initialPrompt, reason } = props;
-  const { t, i18n } = useTranslation();
+  const { t } = useTranslation();
   const router = useRouter();
   const controller = useVoiceChiefController();
   const [{ call, isOffered }, screen] = useModel(
@@ -69,9 +69,7 @@ export function VoiceChiefScreen(props: VoiceChiefStartParams) {
   const shown = useModelState(call ?? NO_CALL);
   const { state, error, transcripts, muted, subtitles } = shown;
   const onSpeaker = shown.outputRoute === 'speaker';
-  // The service may send a state or an error without a text in the app. It is then shown as it is.
-  const key = error ?? `voice_chief_status_${state}`;
-  const statusText = i18n.exists(key) ? t(key as 'voice_chief_status_error') : (error ?? state);
+  const statusText = error ? callText(error) : callText(`voice_chief_status_${state}`, state);
 
   if (isOffered) {
     return <CallOffer params={props} onCall={screen.begin} onBack={screen.minimize} />;

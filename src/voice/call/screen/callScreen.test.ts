@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { revokeAiDataConsents } from '@/consent/aiDataConsent';
 import type { AuthUser } from '@/model/account/authUser';
+import { drawnDialogs } from '@/platform/dialogs/drawnDialogs';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { NOTHING_OPEN, scriptedCall } from '@/voice/call/testing/scriptedCall';
 import { createVoiceChiefController, isMinimized } from '@/voice/call/voiceChiefController';
@@ -99,6 +100,26 @@ test('a covered screen whose call has ended closes only when it is in front agai
   await pass();
   expect(screen.leave).toHaveBeenCalledTimes(1);
   expect(world.openResources()).toEqual(NOTHING_OPEN);
+});
+
+const REFUSAL = { type: 'error', message: 'No credit' };
+const END = { type: 'status', state: 'ended' };
+
+test.each([
+  ['minimised', [REFUSAL, REFUSAL], 1],
+  ['minimised', [REFUSAL, END], 1],
+  ['open', [REFUSAL], 0],
+  ['open', [REFUSAL, END], 1],
+  ['open', [END], 0],
+])('with the screen %s, %j leads to %i dialogs', async (screen, frames, dialogs) => {
+  drawnDialogs.setState({ stack: [] });
+  const { blur } = await calling();
+  if (screen === 'minimised') blur();
+  for (const frame of frames) world.wire.latest.says(frame);
+  await pass();
+  expect(drawnDialogs.getState().stack.map(({ message }) => message)).toEqual(
+    Array(dialogs).fill('No credit'),
+  );
 });
 
 test('a renewed token opens a new socket, and the call continues', async () => {

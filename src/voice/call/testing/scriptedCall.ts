@@ -1,9 +1,11 @@
 import { vi } from 'vitest';
+import type { CallNotification } from '@/platform/audio/callNotification/types';
 import { createMicrophone } from '@/platform/audio/microphone';
 import { createPcmPlayer } from '@/platform/audio/pcmPlayer';
 import { createPcmRecorder } from '@/platform/audio/pcmRecorder';
 import { scriptedDevice } from '@/platform/audio/testing/scriptedDevice';
 import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
+import type { MutableCall } from '@/voice/call/callSound';
 
 /**
  * The parts of a call, for tests with a fake clock. Recorder and player are real, but the device and the
@@ -13,12 +15,17 @@ export function scriptedCall() {
   const wire = scriptedSockets<Record<string, unknown>>({ opensAtOnce: false });
   const { device, script: audio } = scriptedDevice();
   const microphone = createMicrophone(device);
+  const notifications = new Set<MutableCall>();
   const ports = {
     openSocket: wire.environment.openSocket,
     checkToken: vi.fn(async () => {}),
     createRecorder: (options: Parameters<typeof createPcmRecorder>[0]) =>
       createPcmRecorder(options, microphone),
     createPlayer: () => createPcmPlayer(device),
+    openNotification(call: MutableCall): CallNotification {
+      notifications.add(call);
+      return { update() {}, close: () => void notifications.delete(call) };
+    },
     vibrate: vi.fn(),
   };
   return {
@@ -37,6 +44,7 @@ export function scriptedCall() {
     /** What is still open or running. */
     openResources: () => ({
       microphones: audio.microphones.size,
+      notifications: notifications.size,
       outputs: audio.outputs,
       sockets: wire.sockets.filter(({ isClosed }) => !isClosed).length,
       timers: vi.getTimerCount(),
@@ -44,4 +52,4 @@ export function scriptedCall() {
   };
 }
 
-export const NOTHING_OPEN = { microphones: 0, outputs: 0, sockets: 0, timers: 0 };
+export const NOTHING_OPEN = { microphones: 0, notifications: 0, outputs: 0, sockets: 0, timers: 0 };

@@ -1,0 +1,43 @@
+import { RecordingNotificationManager as notification } from 'react-native-audio-api';
+import { endAll } from '@/model/screen/whenever';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
+import { os } from '@/platform/os';
+import type { OpenCallNotification } from './types';
+
+/**
+ * Without this notification, Android silences the microphone soon after the screen is locked. An iPhone
+ * needs no notification: the system itself shows that the app listens.
+ */
+export const openCallNotification: OpenCallNotification = (texts, call) => {
+  if (os !== 'android') return { update() {}, close() {} };
+
+  function update() {
+    // Android ends an app that opens such a notification from the background. The notification then opens
+    // when the person returns to the app.
+    if (getAppActivity() !== 'active') return;
+    const options = {
+      title: texts.title,
+      contentText: texts.text,
+      pauseActionTitle: texts.mute,
+      resumeActionTitle: texts.unmute,
+      paused: call.isMuted(),
+      smallIconResourceName: 'notification_icon',
+    };
+    notification.show(options).catch(() => {});
+  }
+
+  const muting = notification.addEventListener('recordingNotificationPause', () =>
+    call.setMuted(true),
+  );
+  const unmuting = notification.addEventListener('recordingNotificationResume', () =>
+    call.setMuted(false),
+  );
+  const close = endAll(
+    () => void notification.hide().catch(() => {}),
+    () => muting.remove(),
+    () => unmuting.remove(),
+    subscribeAppActivity(update),
+  );
+  update();
+  return { update, close };
+};
