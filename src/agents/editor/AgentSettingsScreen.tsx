@@ -10,7 +10,9 @@ import { SavedToast, tellSaved } from '@/agents/SavedToast';
 import { saveFailureKey } from '@/agents/saveMessages';
 import { i18n } from '@/i18n/setup';
 import { failureKey } from '@/model/failure/unconfirmedChange';
+import { lastingModels } from '@/model/screen/lastingModels';
 import { alert, confirm } from '@/platform/dialogs';
+import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
@@ -18,15 +20,23 @@ import { useGoBack } from '@/ui/frame/useGoBack';
 import { Row } from '@/ui/list/Row';
 import { Section } from '@/ui/list/Section';
 import { LoadState } from '@/ui/status/LoadState';
-import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAvatarEditor } from './AgentAvatarEditor';
-import { createAgentEditorModel } from './agentEditor';
+import { type AgentEditorModel, createAgentEditorModel } from './agentEditor';
 import { EditorPage } from './EditorPage';
 import { editorQuestions } from './editorQuestions';
 import { parentOfAgentForm } from './editorRoutes';
 
 type Params = { agentId: string; returnAfterSave?: string };
+
+/** The callbacks of the screen that was the last to show the editor. */
+interface Page {
+  afterSave(message: string): void;
+  afterDeletion(): void;
+}
+
+/** A save goes on if the person leaves the form. If they come back meanwhile, they see the same editor. */
+const openEditor = lastingModels<AgentEditorModel, Page>();
 
 export function AgentSettingsScreen() {
   const { t } = useTranslation();
@@ -34,29 +44,45 @@ export function AgentSettingsScreen() {
   const accountId = useAccountId();
   const navigation = useNavigation();
   const goBack = useGoBack(parentOfAgentForm({ agentId }));
-  const afterSave = useLatest((message: string) => {
-    tellSaved({ agentId, message });
-    // If the person has typed more during the save, this text is not saved yet, so the screen stays open.
-    const isDone = !hasUnsavedChanges(editor.form.getState());
-    if (returnAfterSave === '1' && navigation.isFocused() && isDone) leave(goBack);
-  });
-  const afterDeletion = useLatest(() => leave(() => router.dismissTo('/(main)/agents')));
+  const page: Page = {
+    afterSave(message) {
+      tellSaved({ agentId, message });
+      // If the person has typed more during the save, this text is not saved yet, so the screen stays open.
+      if (hasUnsavedChanges(editor.form.getState())) return;
+      agentDraftOf(accountId, agentId).remove();
+      if (returnAfterSave === '1' && navigation.isFocused()) leave(goBack);
+    },
+    afterDeletion: () => leave(() => router.dismissTo('/(main)/agents')),
+  };
   const [{ agent, loadFailed, isGone, deleting, avatarBusy }, editor] = useModel(
-    () =>
-      createAgentEditorModel(accountAgentPorts(accountId), agentId, {
-        ...editorQuestions,
-        onSaved: (message) => afterSave()(i18n.t(message)),
-        tellSaveFailed: (error) => alert(i18n.t('agents_save'), i18n.t(saveFailureKey(error))),
-        onDeleted: () => afterDeletion()(),
-        tellDeleteFailed: (error) => alert(i18n.t(failureKey(error, 'agents_delete_failed'))),
-      }),
-    [accountId, agentId, afterSave, afterDeletion],
+    (inputs) =>
+      openEditor(
+        JSON.stringify([accountId, agentId]),
+        (latest, hasScreen) =>
+          createAgentEditorModel(accountAgentPorts(accountId), agentId, {
+            ...editorQuestions,
+            onSaved: (message) => latest().afterSave(i18n.t(message)),
+            tellSaveFailed(error, agentName) {
+              const title = hasScreen() ? i18n.t('agents_save') : agentName;
+              alert(title, i18n.t(saveFailureKey(error)));
+            },
+            tellAfterLeaving(agentName, failure) {
+              if (!hasScreen()) alert(agentName, i18n.t(failure));
+            },
+            onDeleted: () => latest().afterDeletion(),
+            tellDeleteFailed: (error) => alert(i18n.t(failureKey(error, 'agents_delete_failed'))),
+          }),
+        inputs,
+      ),
+    [accountId, agentId],
+    { inputs: page },
   );
   useAvailablePlaces(editor.form);
-  useStoredEdits(editor.form, { accountId, agentId, isReady: !!agent });
+  const survivesLeaving = editor.submission.isRunning;
+  useStoredEdits(editor.form, { accountId, agentId, isReady: !!agent, survivesLeaving });
   const isChanged = useModelState(editor.form, hasUnsavedChanges);
-  const leave = useDiscardQuestion(isChanged);
   const { busy } = useModelState(editor.submission);
+  const leave = useDiscardQuestion(isChanged && !busy);
   const [isAboutToAsk, setIsAboutToAsk] = useState(false);
 
   // Typed text stays on the screen if the agent can't be edited any more.

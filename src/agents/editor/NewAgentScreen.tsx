@@ -3,38 +3,55 @@ import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { useStoredEdits } from '@/agents/form/storedEdits';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
+import { i18n } from '@/i18n/setup';
+import { lastingModels } from '@/model/screen/lastingModels';
+import { alert } from '@/platform/dialogs';
+import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
 import { useGoBack } from '@/ui/frame/useGoBack';
-import { useLatest } from '@/ui/useLatest';
 import { useModel, useModelState } from '@/ui/useModel';
 import { AgentAvatarEditor } from './AgentAvatarEditor';
-import { createAgentCreation } from './agentCreation';
+import { type AgentCreation, createAgentCreation } from './agentCreation';
 import { EditorPage } from './EditorPage';
 import { editorQuestions } from './editorQuestions';
 import { openNewAgent, parentOfAgentForm, roomOfNewAgent } from './editorRoutes';
+
+/** A creation goes on if the person leaves the form. If they come back meanwhile, they see the same form. */
+const openCreation = lastingModels<AgentCreation, (agentId: string) => void>();
 
 export function NewAgentScreen() {
   const forRoomId = roomOfNewAgent(useLocalSearchParams());
   const accountId = useAccountId();
   const goBack = useGoBack(parentOfAgentForm({ forRoomId }));
-  const afterCreation = useLatest((agentId: string) =>
-    leave(() => openNewAgent(agentId, forRoomId)),
-  );
+  const afterCreation = (agentId: string) => leave(() => openNewAgent(agentId, forRoomId));
   const [{ picture, avatarBusy }, creation] = useModel(
-    () =>
-      createAgentCreation(accountAgentPorts(accountId), {
-        ...editorQuestions,
-        onCreated: (agentId) => afterCreation()(agentId),
-      }),
-    [accountId, afterCreation],
+    (inputs) =>
+      openCreation(
+        accountId,
+        (latest, hasScreen) =>
+          createAgentCreation(accountAgentPorts(accountId), {
+            ...editorQuestions,
+            onCreated(agentId) {
+              agentDraftOf(accountId).remove();
+              if (hasScreen()) latest()(agentId);
+            },
+            tellAfterLeaving(agentName, failure) {
+              if (!hasScreen()) alert(agentName, i18n.t(failure));
+            },
+          }),
+        inputs,
+      ),
+    [accountId],
+    { inputs: afterCreation },
   );
-  const leave = useDiscardQuestion(
-    useModelState(creation.form, (form) => hasUnsavedChanges({ ...form, avatar: picture })),
+  const isChanged = useModelState(creation.form, (form) =>
+    hasUnsavedChanges({ ...form, avatar: picture }),
   );
-  useAvailablePlaces(creation.form);
-  useStoredEdits(creation.form, { accountId });
-  const name = useModelState(creation.form, ({ values }) => values.displayName);
   const { busy } = useModelState(creation.submission);
+  const leave = useDiscardQuestion(isChanged && !busy);
+  useAvailablePlaces(creation.form);
+  useStoredEdits(creation.form, { accountId, survivesLeaving: creation.submission.isRunning });
+  const name = useModelState(creation.form, ({ values }) => values.displayName);
 
   const avatar = (
     <AgentAvatarEditor

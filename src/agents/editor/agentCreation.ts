@@ -5,6 +5,7 @@ import { createAgentForm } from '@/agents/form/agentForm';
 import { PHONE_FORM } from '@/agents/form/formRules';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { agentValidationMessageKey } from '@/agents/saveMessages';
+import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isWithoutAnswer } from '@/model/failure/noAnswer';
 import { readable } from '@/model/screen/screenModel';
@@ -14,6 +15,8 @@ import { createSubmission } from './submission';
 
 interface Screen extends SubmitQuestions, AvatarQuestions {
   onCreated(agentId: string): void;
+  /** Called when the creation has failed after the person has left the form. */
+  tellAfterLeaving(agentName: string, failure: PlainMessageKey): void;
 }
 
 /** Creates one agent. Its picture is uploaded after the agent was created. */
@@ -45,22 +48,26 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     if (isCurrent()) screen.onCreated(agent.id);
   }
 
+  const submission = createSubmission({
+    // The screen needs a moment to close after the creation. A press during that time must not
+    // create another agent.
+    isCurrent: () => isCurrent() && !isCreated,
+    prepare: () => prepareSubmit(form.getState(), screen),
+    needsTest: () => true,
+    validate: ports.validate,
+    fallbackKey: 'agents_create_failed',
+    store: createAgentWithAvatar,
+    // Without an answer, the service is out of reach, and not the agent's machine.
+    submitFailed: (error) =>
+      isWithoutAnswer(error) ? 'agents_create_failed' : agentValidationMessageKey(error),
+    tellAfterLeaving: (failure) =>
+      screen.tellAfterLeaving(form.getState().values.displayName, failure),
+  });
+
   return {
     ...readable(store),
     form,
-    submission: createSubmission({
-      // The screen needs a moment to close after the creation. A press during that time must not
-      // create another agent.
-      isCurrent: () => isCurrent() && !isCreated,
-      prepare: () => prepareSubmit(form.getState(), screen),
-      needsTest: () => true,
-      validate: ports.validate,
-      fallbackKey: 'agents_create_failed',
-      store: createAgentWithAvatar,
-      // Without an answer, the service is out of reach, and not the agent's machine.
-      submitFailed: (error) =>
-        isWithoutAnswer(error) ? 'agents_create_failed' : agentValidationMessageKey(error),
-    }),
+    submission,
     ...avatarChange(screen, {
       isCurrent,
       setBusy: (avatarBusy) => store.setState({ avatarBusy }),
@@ -72,5 +79,9 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     stop(): void {
       isOpen = false;
     },
+    /** A running creation goes on if the person leaves the form. */
+    leave: submission.leave,
   };
 }
+
+export type AgentCreation = ReturnType<typeof createAgentCreation>;

@@ -12,6 +12,7 @@ import { PHONE_FORM } from '@/agents/form/formRules';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { SETTINGS_UNREAD, savedMessageKey, saveFailureKey } from '@/agents/saveMessages';
+import type { PlainMessageKey } from '@/i18n/keys';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
 import { isAgentAccountNotFound } from '@/sync/account/clients/agentAccountClient';
@@ -32,7 +33,9 @@ interface AgentEditorState {
 interface Screen extends SubmitQuestions, AvatarQuestions {
   onSaved(message: ReturnType<typeof savedMessageKey>): void;
   /** Called when a save has failed while no dialog is open to show the error. */
-  tellSaveFailed(error: unknown): void;
+  tellSaveFailed(error: unknown, agentName: string): void;
+  /** Called when a save has failed after the person has left the form. */
+  tellAfterLeaving(agentName: string, failure: PlainMessageKey): void;
   onDeleted(): void;
   tellDeleteFailed(error: unknown): void;
 }
@@ -109,6 +112,10 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     if (agent && avatar !== undefined) await accept({ ...agent, avatar });
   }
 
+  const agentName = () => getState().agent?.displayName ?? '';
+  const tellAfterLeaving = (failure: PlainMessageKey) =>
+    screen.tellAfterLeaving(agentName(), failure);
+
   const submission = createSubmission({
     isCurrent: () => isCurrent() && canSave(getState()),
     async prepare() {
@@ -131,9 +138,10 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     store: save,
     submitFailed(error, isDialogOpen) {
       if (isDialogOpen) return saveFailureKey(error);
-      screen.tellSaveFailed(error);
+      screen.tellSaveFailed(error, agentName());
       return null;
     },
+    tellAfterLeaving,
   });
 
   return {
@@ -173,5 +181,12 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     stop(): void {
       isOpen = false;
     },
+    /** A running save goes on if the person leaves the form. */
+    leave: (): Promise<void> | undefined =>
+      submission.leave()?.then(() => {
+        if (getState().isGone) tellAfterLeaving('failure_gone');
+      }),
   };
 }
+
+export type AgentEditorModel = ReturnType<typeof createAgentEditorModel>;

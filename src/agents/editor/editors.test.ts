@@ -32,6 +32,7 @@ const aScreen = () => ({
   tellUnsupported: vi.fn(),
   tellAvatarFailed: vi.fn(),
   tellSaveFailed: vi.fn(),
+  tellAfterLeaving: vi.fn(),
   tellDeleteFailed: vi.fn(),
   onCreated: vi.fn(),
   onSaved: vi.fn(),
@@ -312,6 +313,27 @@ describe('editing', () => {
     expect(tellSaveFailed).toHaveBeenCalledOnce();
     expect(offersSave()).toBe(true);
   });
+
+  test.each([{ displayName: 'b' }, { modelId: 'big' }])(
+    'a save of %j goes on after the person has left the form, and a failure is still told',
+    async (fields) => {
+      const editor = await openEditor();
+      expect(editor.leave()).toBeUndefined();
+      edit(editor.form, fields);
+      const newest = holdNext(editor.client.getAgent);
+      void editor.submission.submit();
+      const saving = editor.leave();
+      editor.client.updateAgent.mockRejectedValueOnce(new Error('500'));
+      await newest(agent);
+      await saving;
+      const told = [...editor.tellSaveFailed.mock.calls, ...editor.tellAfterLeaving.mock.calls];
+      expect(told).toHaveLength(1);
+
+      void editor.submission.submit();
+      await editor.leave();
+      expect(editor.service.get('a')).toMatchObject(fields);
+    },
+  );
 
   test('an agent is not deleted during a test, and not saved after a sign-out', async () => {
     const { form, submission, remove, validate, client, isSignedIn } = await openEditor();

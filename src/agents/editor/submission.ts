@@ -32,6 +32,8 @@ interface Steps {
    * example because no dialog is open.
    */
   submitFailed(error: unknown, isDialogOpen: boolean): PlainMessageKey | null;
+  /** Called if the dialog would show a failure, but the form has closed. */
+  tellAfterLeaving(messageKey: PlainMessageKey): void;
 }
 
 export type Submission = ReturnType<typeof createSubmission>;
@@ -44,7 +46,7 @@ export function createSubmission(steps: Steps) {
     busy: false,
     validation: HIDDEN,
   }));
-  let isRunning = false;
+  let running: Promise<void> | undefined;
   let isHidden = false;
 
   /** Resolves to the error text for the dialog, or null. */
@@ -64,31 +66,43 @@ export function createSubmission(steps: Steps) {
     return null;
   }
 
+  async function run(): Promise<void> {
+    isHidden = false;
+    const wasDialogOpen = store.getState().validation.phase !== 'hidden';
+    store.setState({ busy: true, ...(wasDialogOpen && { validation: { phase: 'validating' } }) });
+    let messageKey: PlainMessageKey | null = null;
+    try {
+      const draft = await steps.prepare();
+      if (draft && steps.isCurrent()) messageKey = await testThenStore(draft);
+    } catch (error) {
+      const isDialogOpen = store.getState().validation.phase !== 'hidden';
+      if (steps.isCurrent()) messageKey = steps.submitFailed(error, isDialogOpen);
+    } finally {
+      running = undefined;
+      store.setState({
+        busy: false,
+        validation: messageKey && steps.isCurrent() ? { phase: 'failed', messageKey } : HIDDEN,
+      });
+    }
+  }
+
   return {
     ...readable(store),
 
     /** Also tries again after a failure. The draft is then prepared anew, because the stored agent may have changed. */
-    async submit(): Promise<void> {
-      if (isRunning) return;
-      isRunning = true;
-      isHidden = false;
-      const wasDialogOpen = store.getState().validation.phase !== 'hidden';
-      store.setState({ busy: true, ...(wasDialogOpen && { validation: { phase: 'validating' } }) });
-      let messageKey: PlainMessageKey | null = null;
-      try {
-        const draft = await steps.prepare();
-        if (draft && steps.isCurrent()) messageKey = await testThenStore(draft);
-      } catch (error) {
-        const isDialogOpen = store.getState().validation.phase !== 'hidden';
-        if (steps.isCurrent()) messageKey = steps.submitFailed(error, isDialogOpen);
-      } finally {
-        isRunning = false;
-        store.setState({
-          busy: false,
-          validation: messageKey && steps.isCurrent() ? { phase: 'failed', messageKey } : HIDDEN,
-        });
-      }
+    submit(): Promise<void> {
+      running ??= run();
+      return running;
     },
+
+    isRunning: () => !!running,
+
+    /** Call this when the form closes. Returns the running submission, which goes on. */
+    leave: (): Promise<void> | undefined =>
+      running?.then(() => {
+        const { validation } = store.getState();
+        if (validation.phase === 'failed') steps.tellAfterLeaving(validation.messageKey);
+      }),
 
     back(): void {
       isHidden = true;

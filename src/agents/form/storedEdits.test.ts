@@ -26,7 +26,12 @@ beforeAll(async () => {
 function openForm(agent?: Agent, isSignedIn = () => true, survivesLeaving = false) {
   const form = createAgentForm(PHONE_FORM);
   if (agent) form.showStored(agent);
-  const leave = storeAgentEdits(form, agentDraftOf('u', agent?.id), isSignedIn, survivesLeaving);
+  const leave = storeAgentEdits(
+    form,
+    agentDraftOf('u', agent?.id),
+    isSignedIn,
+    () => survivesLeaving,
+  );
   return {
     ...form,
     leave,

@@ -9,14 +9,13 @@ import type { AgentForm } from './agentForm';
  * called. Leaving the form deletes the stored edits, because the person has saved or discarded them. If the form
  * closes because the person was signed out, the edits are kept.
  *
- * With `survivesLeaving`, edits are deleted only when the form is saved or its values are restored. A save may then
- * still fail after the person has left the form.
+ * If `survivesLeaving` returns true at that moment, the edits are kept too. A save is then still running, and may fail.
  */
 export function storeAgentEdits(
   form: AgentForm,
   draft: ReturnType<typeof agentDraftOf>,
   isSignedIn: () => boolean,
-  survivesLeaving = false,
+  survivesLeaving = () => false,
 ): () => void {
   const kept = draft.get();
   const end = form.subscribe(() => {
@@ -29,7 +28,7 @@ export function storeAgentEdits(
   if (kept) form.restore(kept.words, kept.unedited);
   return () => {
     end();
-    if (isSignedIn() && !survivesLeaving) draft.remove();
+    if (isSignedIn() && !survivesLeaving()) draft.remove();
   };
 }
 
@@ -41,7 +40,13 @@ export function useStoredEdits(
     agentId,
     isReady = true,
     survivesLeaving,
-  }: { accountId: string; agentId?: string; isReady?: boolean; survivesLeaving?: boolean },
+  }: {
+    accountId: string;
+    agentId?: string;
+    isReady?: boolean;
+    /** Must be the same function at each rendering. */
+    survivesLeaving: () => boolean;
+  },
 ): void {
   useEffect(() => {
     if (!isReady || !accountId) return;

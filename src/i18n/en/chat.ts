@@ -148,7 +148,7 @@ export const chat = {
   ending_leaves_workers_one:
     'One Agent that was started to help is still working, or waiting for your answer.',
   ending_leaves_workers_unknown: 'Agents that were started to help may still be working.',
-  ending_left_run: 'Could not confirm that its task has stopped. The task may still be running.',
+  ending_left_run: 'Could not confirm that the work has stopped. It may still be going on.',
   ending_left_schedules:
     'Could not confirm that scheduled tasks were deleted. If there are any, they may still run.',
   ending_dropped_messages: 'These messages were waiting for it and will not be carried out:',

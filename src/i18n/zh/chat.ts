@@ -139,7 +139,7 @@ export const chat = {
   ending_deletes_schedules_unknown: '如果有定时任务，也会一并删除。',
   ending_leaves_workers: '协助处理的 {{count}} 个 Agent 还在工作，或在等你答复。',
   ending_leaves_workers_unknown: '协助处理的 Agent 可能还在工作。',
-  ending_left_run: '未能确认任务已停止，它可能仍在执行。',
+  ending_left_run: '未能确认任务已停止，可能仍在执行。',
   ending_left_schedules: '未能确认定时任务已删除。如果有定时任务，它们可能仍会执行。',
   ending_dropped_messages: '以下消息还在排队，不会再执行：',
 } as const;

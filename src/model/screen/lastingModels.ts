@@ -25,14 +25,20 @@ interface Lasting<Model, Inputs> {
  * present state.
  */
 export function lastingModels<Model extends LastingModel, Inputs>() {
+  /** `hasScreen` tells whether a screen shows the model, so that a failure need not be told in another way. */
+  type Create = (inputs: () => Inputs, hasScreen: () => boolean) => Model;
   const unfinished = new Map<string, Lasting<Model, Inputs>>();
 
-  function make(create: (inputs: () => Inputs) => Model, inputs: () => Inputs) {
-    const lasting: Lasting<Model, Inputs> = { model: create(() => lasting.inputs()), inputs };
+  function make(create: Create, inputs: () => Inputs) {
+    const model = create(
+      () => lasting.inputs(),
+      () => !lasting.remainingWork,
+    );
+    const lasting: Lasting<Model, Inputs> = { model, inputs };
     return lasting;
   }
 
-  return (key: string, create: (inputs: () => Inputs) => Model, inputs: () => Inputs): Model => {
+  return (key: string, create: Create, inputs: () => Inputs): Model => {
     const lasting = unfinished.get(key) ?? make(create, inputs);
     const { model } = lasting;
 

@@ -3,8 +3,7 @@ import { tellLeftSchedules } from '@/chat/ending/endingSchedules';
 import { i18n } from '@/i18n/setup';
 import { whenever } from '@/model/screen/whenever';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { alert } from '@/platform/dialogs';
-import { okButton } from '@/platform/dialogs/drawnDialogs';
+import { sessionById } from '@/model/stores/sessionsStore';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -20,9 +19,9 @@ import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession
 import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
 import { connectionTime } from '@/sync/relay/status/connectivity';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
-import { whenNobodyTypes } from '@/ui/input/typing';
 import { assertSameAccount } from './assertSameAccount';
 import { endAgentRun } from './participation/agentRun';
+import { tellAfterExit } from './tellAfterExit';
 
 // When one of the person's own agents leaves its room, its conversation stays on the service. No screen leads there any
 // more, so the agent's work has to end. But it ends only once the agent has certainly left:
@@ -59,19 +58,15 @@ function beginAttempt(sessionId: string): () => boolean {
   return isCurrent;
 }
 
-/** Tells the person what may still run, and what the agent has not carried out. Settles when they have read it. */
-async function tell({ agentName, waiting, isTold }: RoomExit, left: LeftWork): Promise<void> {
+/** What may still run, and what the agent has not carried out. Empty if the person need not read anything. */
+function describeExit({ waiting, isTold }: RoomExit, left: LeftWork): string {
   const { t } = i18n;
   const messages = [...new Set(waiting)].map((text) => `“${text}”`);
   const parts = [
     !isTold && describeLeftWork(t, left),
     messages.length > 0 && [t('ending_dropped_messages'), ...messages].join('\n'),
-  ].filter(Boolean);
-  if (parts.length === 0) return;
-  await whenNobodyTypes();
-  await new Promise<void>((resolve) =>
-    alert(agentName, parts.join('\n\n'), [{ ...okButton(), onPress: resolve }]),
-  );
+  ];
+  return parts.filter(Boolean).join('\n\n');
 }
 
 async function endWork(
@@ -102,7 +97,9 @@ async function endWork(
     return end === 'stopped';
   });
   assertCurrent();
-  await tell(stored.get() ?? exit, left);
+  const text = describeExit(stored.get() ?? exit, left);
+  const agentName = exit.agentName || sessionById(sessionId)?.title || '';
+  if (text) await tellAfterExit({ agentName, text, isWanted: isCurrent });
   assertCurrent();
   if (!isUnreachable) return stored.remove();
   stored.save({ ...exit, waiting: [], isTold: true });

@@ -17,8 +17,11 @@ async function open({ isOwner = true } = {}) {
     control.addAgentToRoom(accountId, agentId, ROOM, 'auto_follow');
   const [working, planned, mayas] = [add(HOME.userId, 'a'), add(HOME.userId, 'b'), add(maya, 'm')];
   control.addMessage(working, { id: 'hi', ts: Date.now(), payload: 'On it.' });
-  const updatedAt = new Date().toISOString();
-  control.setActivity(working, { runId: 'run', runPhase: 'tool_running', updatedAt });
+  const letWork = (sessionId: string) => {
+    const updatedAt = new Date().toISOString();
+    control.setActivity(sessionId, { runId: 'run', runPhase: 'tool_running', updatedAt });
+  };
+  letWork(working);
   control.addSchedule({ sessionId: planned, prompt: 'Mine' });
   control.addSchedule({ sessionId: mayas, prompt: 'Hers' });
   await phone.pass(1000);
@@ -46,6 +49,8 @@ async function open({ isOwner = true } = {}) {
       tasks: control.activeSchedules().map(({ prompt }) => prompt),
     }),
     working,
+    planned,
+    letWork,
   };
 }
 
@@ -61,17 +66,23 @@ test.each(['leave', 'dissolve'] as const)(
   },
 );
 
-test('while the members can’t be loaded, the question says that work may end, and the room is not left', async () => {
-  const { control, phone, dissolve, confirm, page, ended, sent } = await open();
-  const release = phone.hold('answer', MEMBERS);
-  const dissolving = dissolve();
-  await phone.idle();
-  control.next(MEMBERS, { type: 'refuse', status: 500 });
+test('a service that can’t list the members keeps nobody in the room, and the agents’ work ends', async () => {
+  const { control, phone, dissolve, confirm, page, ended, working } = await open();
+  control.next(MEMBERS, { type: 'refuse', status: 500 }, 99);
+  await dissolve();
   await phone.pass(1000);
+  expect(page.onDissolved).toHaveBeenCalledOnce();
+  expect(confirm).toHaveBeenCalledExactlyOnceWith({ isRunning: true, schedules: 1, workers: 0 });
+  expect(ended()).toEqual({ stopped: [working], tasks: ['Hers'] });
+});
+
+test('while the agents can’t be found, the question says that work may end, and the room is not left', async () => {
+  const { control, phone, dissolve, confirm, page, ended, sent } = await open();
+  for (const list of [MEMBERS, 'GET /agents'])
+    control.next(list, { type: 'refuse', status: 500 }, 2);
+  await dissolve();
   const unknown = { isRunning: null, schedules: null, workers: null };
   expect(confirm).toHaveBeenCalledExactlyOnceWith(unknown);
-  release();
-  await dissolving;
   expect(page.tell).toHaveBeenCalledExactlyOnceWith('spaces_manage_action_failed');
   expect([sent('DELETE /rooms/*'), ended()]).toEqual([
     [],
@@ -82,4 +93,17 @@ test('while the members can’t be loaded, the question says that work may end, 
   expect(page.onDissolved).toHaveBeenCalledOnce();
   await phone.pass(1000);
   expect(ended().tasks).toEqual(['Hers']);
+});
+
+test('one dialog names all the person’s agents that may still be working on a sleeping computer', async () => {
+  const { control, phone, leave, letWork, planned } = await open({ isOwner: false });
+  letWork(planned);
+  await phone.pass(1000);
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.pass(1000);
+  await leave();
+  await phone.pass(20_000);
+  const dialogs = () =>
+    phone.app.drawnDialogs.getState().stack.map(({ title, message }) => [title, message]);
+  expect(dialogs()).toEqual([['a · b', 'ending_left_run']]);
 });

@@ -10,7 +10,7 @@ export async function leaveAfterQuestion(
   change: () => Promise<void>,
   onDone: () => void,
 ): Promise<void> {
-  const loadMembers = () => ports.listMembers(roomId);
-  if (!(await confirm(await readWorkOfOwnAgents(loadMembers)))) return;
-  await attempt(ports, () => changeAndEndWorkOfOwnAgents(loadMembers, change), onDone);
+  const { listMembers } = ports;
+  if (!(await confirm(await readWorkOfOwnAgents(roomId, listMembers)))) return;
+  await attempt(ports, () => changeAndEndWorkOfOwnAgents(roomId, listMembers, change), onDone);
 }

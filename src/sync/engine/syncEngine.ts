@@ -49,6 +49,9 @@ interface BootOptions {
 /** A "poll" asks only for changes, and screens don't show that it runs. */
 type PassKind = 'full' | 'poll';
 
+const folderKey = ({ machineId, workDir }: Pick<Project, 'machineId' | 'workDir'>) =>
+  buildProjectKey(machineId, workDir);
+
 /**
  * Keeps the account's sessions, machines and projects up to date in the local database, and reports changes
  * to the screens (`SyncChangeHandlers`). The relay reports changes as they happen. At the start and after
@@ -279,14 +282,16 @@ export class SyncEngine {
 
   async deleteProject(projectId: string): Promise<void> {
     const sessions = await this.projectSessions(projectId);
+    const isLastRecord = (await this.recordsOfFolder(projectId)).length === 1;
     const answer = await this.options.change(
       (send) => send('DELETE /projects/:projectId', { projectId }).catch(unlessGone),
       { isMade: () => this.projects.isGone(projectId) },
     );
-    // The answer lists the sessions that the service has deleted, but not the draft sessions of this phone.
+    // The answer lists the sessions that the service has deleted, but not the draft sessions of this phone. While
+    // the folder has another record, lists still show the project, and so it keeps its draft sessions.
     const drafts = sessions.filter(
       ({ agentIdentityId, localCreationState }) =>
-        !agentIdentityId && localCreationState === 'draft',
+        isLastRecord && !agentIdentityId && localCreationState === 'draft',
     );
     await this.current.confirmDeletions([
       ...readDeleted(answer).deletedSessionIds,
@@ -562,12 +567,17 @@ export class SyncEngine {
 
   /** All stored sessions in the project's folder, including those of named agents. */
   private async projectSessions(projectId: string): Promise<Session[]> {
-    const { store } = this.options;
-    const project = (await store.getProjects()).find(({ id }) => id === projectId);
+    const [project] = await this.recordsOfFolder(projectId);
     if (!project) return [];
-    const key = buildProjectKey(project.machineId, project.workDir);
-    const sessions = await store.getSessionSyncTargets();
-    return sessions.filter(({ machineId, workDir }) => buildProjectKey(machineId, workDir) === key);
+    const sessions = await this.options.store.getSessionSyncTargets();
+    return sessions.filter((session) => folderKey(session) === folderKey(project));
+  }
+
+  /** The project's record, and others of the same folder: the service may have recorded the path in several ways. */
+  private async recordsOfFolder(projectId: string): Promise<Project[]> {
+    const projects = await this.options.store.getProjects();
+    const project = projects.find(({ id }) => id === projectId);
+    return projects.filter((other) => project && folderKey(other) === folderKey(project));
   }
 
   /** Removes the sessions without marking them as deleted: their machine or project may return. */

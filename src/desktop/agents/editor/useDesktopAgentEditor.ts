@@ -34,6 +34,9 @@ interface Page extends EditorCallbacks {
 
 const openEditor = lastingModels<DesktopAgentEditor, Page>();
 
+/** If the person discards the edits before they leave, the form has removed them already. */
+const always = () => true;
+
 /**
  * The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. While a save is
  * running, a page for the same agent and room shows the same editor.
@@ -96,6 +99,6 @@ export function useDesktopAgentEditor(
     () => editor.form.setAvailable({ machines, projects, areIncomplete }),
     [editor, machines, projects, areIncomplete],
   );
-  useStoredEdits(editor.form, { accountId, agentId, survivesLeaving: true });
+  useStoredEdits(editor.form, { accountId, agentId, survivesLeaving: always });
   return [state, editor] as const;
 }

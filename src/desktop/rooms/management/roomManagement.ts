@@ -39,7 +39,8 @@ export function createRoomManagement(options: ManagedRoomOptions) {
 
   const manage: typeof change = async (...args) => checkCanManage() && change(...args);
 
-  const loadMembers = () => client.listMembers(roomId);
+  const leaveBy = (request: () => Promise<void>) => () =>
+    changeAndEndWorkOfOwnAgents(roomId, client.listMembers, request);
 
   function clearFailure(): void {
     const { busy, failure } = getState();
@@ -109,13 +110,13 @@ export function createRoomManagement(options: ManagedRoomOptions) {
       }),
 
     /** What the question before `leave` and `dissolve` has to name. */
-    readOpenWork: () => readWorkOfOwnAgents(loadMembers),
+    readOpenWork: () => readWorkOfOwnAgents(roomId, client.listMembers),
 
     leave: async (): Promise<boolean> =>
       permissions().canLeave &&
       change(
         'leave',
-        () => changeAndEndWorkOfOwnAgents(loadMembers, () => client.leaveRoom(roomId)),
+        leaveBy(() => client.leaveRoom(roomId)),
         { leaves: true },
       ),
 
@@ -126,7 +127,7 @@ export function createRoomManagement(options: ManagedRoomOptions) {
     dissolve: (): Promise<boolean> =>
       manage(
         'dissolve',
-        () => changeAndEndWorkOfOwnAgents(loadMembers, () => client.deleteRoom(roomId)),
+        leaveBy(() => client.deleteRoom(roomId)),
         { leaves: true },
       ),
 
