@@ -3,7 +3,6 @@ import { tellLeftSchedules } from '@/chat/ending/endingSchedules';
 import { i18n } from '@/i18n/setup';
 import { whenever } from '@/model/screen/whenever';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { sessionById } from '@/model/stores/sessionsStore';
 import { scheduleClient } from '@/schedules/scheduleClient';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
@@ -98,8 +97,7 @@ async function endWork(
   });
   assertCurrent();
   const text = describeExit(stored.get() ?? exit, left);
-  const agentName = exit.agentName || sessionById(sessionId)?.title || '';
-  if (text) await tellAfterExit({ agentName, text, isWanted: isCurrent });
+  if (text) await tellAfterExit({ agentName: exit.agentName, text, isWanted: isCurrent });
   assertCurrent();
   if (!isUnreachable) return stored.remove();
   stored.save({ ...exit, waiting: [], isTold: true });

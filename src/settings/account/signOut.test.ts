@@ -28,9 +28,6 @@ async function start() {
     attachments: [],
     mentionMembershipIds: [],
   });
-  phone.app
-    .roomExitOf(HOME.userId, 'b')
-    .save({ agentName: 'Schneeeule', waiting: ['Feed the Schneeeule'] });
   for (const folder of FOLDERS) {
     await phone.app.cacheFolder(folder).write('owl.txt', 'Schneeeule');
   }

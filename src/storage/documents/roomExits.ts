@@ -3,7 +3,6 @@ import { accountDocument } from '@/storage/documents/accountDocument';
 
 /** One of the person's own agents that is about to leave its room, or to start over there with a new conversation. */
 export interface RoomExit {
-  /** Empty if the person has signed out since then. */
   agentName: string;
   /** Whether the agent starts over. Then its old conversation is deleted. */
   startsOver?: boolean;
@@ -29,18 +28,8 @@ const exits = accountDocument('vantorel:roomExits:v1', (value) => readExit(value
 
 export const hydrateRoomExits = exits.hydrate;
 export const flushRoomExits = exits.flush;
+export const clearRoomExitAccount = exits.clearAccount;
 export const roomExitOf = exits.entry;
 
 export const roomExitIds = (accountId: string): string[] =>
   Object.keys(exits.get()[accountId] ?? {});
-
-/**
- * Called when the person signs out. An agent whose machine sleeps has not stopped yet, so the ids of the conversations
- * stay, and the work ends when the person signs in here again. Names and messages are deleted.
- */
-export function clearRoomExitTexts(accountId: string): void {
-  for (const id of roomExitIds(accountId)) {
-    const exit = roomExitOf(accountId, id);
-    exit.save({ ...exit.get(), agentName: '', waiting: [] });
-  }
-}

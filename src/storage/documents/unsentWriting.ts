@@ -30,7 +30,7 @@ import {
   hasRoomDrafts,
   hydrateRoomDraftStorage,
 } from '@/storage/documents/roomDrafts';
-import { clearRoomExitTexts, hydrateRoomExits } from '@/storage/documents/roomExits';
+import { clearRoomExitAccount, hydrateRoomExits } from '@/storage/documents/roomExits';
 import {
   clearScheduleDraftAccount,
   hasScheduleDrafts,
@@ -89,7 +89,7 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
   'vantorel:roomExits:v1': {
     hydrate: hydrateRoomExits,
     hasWords: () => false,
-    clearAccount: clearRoomExitTexts,
+    clearAccount: clearRoomExitAccount,
   },
   'vantorel:lostRuns:v1': {
     hydrate: hydrateLostRuns,
@@ -101,8 +101,7 @@ const KINDS: Record<UnsentKey, UnsentKind> = {
 /**
  * What exists only on this device: drafts, unsent messages, the ids of answered questions, lost runs, and the agents
  * that are leaving their rooms. All this is loaded before the first screen is shown, and deleted when its account signs
- * out, except for the ids of these agents' conversations. It stays if a sign-in expires, another account signs in, or an
- * update rebuilds the synced data.
+ * out. It stays if a sign-in expires, another account signs in, or an update rebuilds the synced data.
  */
 export const UNSENT_WRITING: readonly UnsentKind[] = Object.values(KINDS);
 

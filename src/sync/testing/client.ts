@@ -97,7 +97,6 @@ export * from '@/storage/documents/chatOutbound';
 export { fileDraftsOf } from '@/storage/documents/fileDrafts';
 export * from '@/storage/documents/reasoningEfforts';
 export * from '@/storage/documents/roomDrafts';
-export { roomExitOf } from '@/storage/documents/roomExits';
 export { scheduleDraftOf } from '@/storage/documents/scheduleDrafts';
 export { hasUnsentWords, UNSENT_WRITING } from '@/storage/documents/unsentWriting';
 export { accountRuntime } from '@/sync/account/accountRuntime';
