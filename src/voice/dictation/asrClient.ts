@@ -1,9 +1,11 @@
 import { number, textOrEmpty } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 import { type OpenRelaySocket, openRelaySocket } from '@/sync/relay/connection/relaySocket';
+import { type SocketPulse, startPulse } from '@/voice/socketPulse';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
-const PING_MS = 5000;
+/** While somebody dictates, a lost connection is noticed after 3 to 6 s. */
+const PING_MS = 3000;
 
 /** The message of an error that is caused by the network, not by the service. */
 export const LOST_CONNECTION = 'ws connection error';
@@ -24,6 +26,8 @@ interface AsrHandlers {
   onEnd(transcript: string): void;
   onError(code: string, message: string): void;
   onClose(): void;
+  /** The service has stopped to answer, so the connection is probably lost. Called again every 3 s. */
+  onSilence(): void;
 }
 
 export type AsrClientMessage =
@@ -50,14 +54,17 @@ export function createAsrClient(
 ) {
   let phase: AsrPhase = 'connecting';
   let isOpen = false;
-  let pings: ReturnType<typeof setInterval> | undefined;
+  let pulse: SocketPulse | undefined;
   const queue: Uint8Array[] = [];
 
   const socket = openSocket(buildAsrWsUrl(token), {
     opened() {
       isOpen = true;
       say({ type: 'start', sessionId, lang, sampleRate, encoding: 'pcm16le' });
-      pings = setInterval(() => say({ type: 'ping' }), PING_MS);
+      pulse = startPulse(PING_MS, {
+        ping: () => say({ type: 'ping' }),
+        silent: handlers.onSilence,
+      });
     },
     message: receive,
     failed: () => handlers.onError('connection_error', LOST_CONNECTION),
@@ -77,6 +84,7 @@ export function createAsrClient(
 
   function receive(text: string): void {
     const frame = parse(text);
+    pulse?.hear(frame?.type);
     switch (frame?.type) {
       case 'ready':
         phase = 'ready';
@@ -104,7 +112,7 @@ export function createAsrClient(
     if (phase === 'closed') return;
     phase = 'closed';
     isOpen = false;
-    clearInterval(pings);
+    pulse?.stop();
     socket.close();
   }
 
