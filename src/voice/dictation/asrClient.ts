@@ -7,6 +7,9 @@ import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 /** While somebody dictates, a lost connection is noticed after 3 to 6 s. */
 const PING_MS = 3000;
 
+/** The code of a socket that ended without being closed by either side. */
+const BROKEN = 1006;
+
 /** The message of an error that is caused by the network, not by the service. */
 export const LOST_CONNECTION = 'ws connection error';
 
@@ -20,13 +23,15 @@ interface AsrOptions {
 
 /** After `onEnd` or `onError`, `onClose` is called too, unless the client was closed meanwhile. */
 interface AsrHandlers {
+  /** Called first for each message, whatever its type is. */
+  onFrame(type: unknown): void;
   onReady(): void;
   onPartial(text: string): void;
   onFinal(text: string, index: number): void;
   onEnd(transcript: string): void;
   onError(code: string, message: string): void;
   onClose(): void;
-  /** The service has stopped to answer, so the connection is probably lost. Called again every 3 s. */
+  /** Nothing has arrived since the last ping. Called again with each ping. */
   onSilence(): void;
 }
 
@@ -68,7 +73,11 @@ export function createAsrClient(
     },
     message: receive,
     failed: () => handlers.onError('connection_error', LOST_CONNECTION),
-    closed: closeAndTell,
+    closed(code) {
+      // Some browsers report a broken connection only by this code.
+      if (code === BROKEN) handlers.onError('connection_error', LOST_CONNECTION);
+      closeAndTell();
+    },
   });
 
   function send(data: string | Uint8Array): boolean {
@@ -84,7 +93,8 @@ export function createAsrClient(
 
   function receive(text: string): void {
     const frame = parse(text);
-    pulse?.hear(frame?.type);
+    pulse?.hear();
+    handlers.onFrame(frame?.type);
     switch (frame?.type) {
       case 'ready':
         phase = 'ready';

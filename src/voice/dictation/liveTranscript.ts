@@ -51,11 +51,15 @@ export function createLiveTranscript() {
       return shown();
     },
 
-    /** The next connection will not get the sound of the words so far. */
-    settle(): string {
-      settled = joined();
+    /** The current connection has heard all repeated sound, so only its own words count. */
+    caughtUp(): string {
       beforeLoss = '';
       return shown();
+    },
+
+    /** The next connection will not get the sound of the words so far. */
+    settle(): void {
+      settled = joined();
     },
 
     /**

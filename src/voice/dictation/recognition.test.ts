@@ -1,4 +1,6 @@
+import fc from 'fast-check';
 import { afterEach, beforeEach, expect, it, onTestFinished, vi } from 'vitest';
+import type { OpenRelaySocket, RelaySocketEvents } from '@/sync/relay/connection/relaySocket';
 import { scriptedSockets } from '@/sync/relay/connection/testing/scriptedSockets';
 import { accountDictationPorts } from './accountDictationPorts';
 import type { AsrClientMessage } from './asrClient';
@@ -116,7 +118,7 @@ it('fails after a minute if each new connection dies too', async () => {
 });
 
 it('keeps the words that a lost connection has recognised if the next ones recognise fewer', async () => {
-  const { becomesReady, speak, recognises, words, finish, failed, service } = dictate();
+  const { becomesReady, speak, recognises, words, failed, service } = dictate();
   speak(60);
   becomesReady();
   recognises('一二三');
@@ -124,26 +126,13 @@ it('keeps the words that a lost connection has recognised if the next ones recog
   becomesReady();
   recognises('一');
   expect(words()).toBe('一二三');
-  void finish();
-  await seconds(15);
-  expect(failed).toHaveBeenCalledWith('voice_words_missed');
-  expect(words()).toBe('一二三');
-});
-
-it('repeats the last sound if the connection is lost between two words after the end of the speech', async () => {
-  const { becomesReady, speak, recognises, finish, service } = dictate();
+  const refusal = { type: 'error', message: 'Speech quota used up' };
+  service.latest.says(refusal);
   becomesReady();
-  speak(1);
-  recognises('一');
-  speak(1);
-  const words = finish();
   recognises('一二');
-  service.latest.fails();
-  await seconds(1);
-  becomesReady();
-  expect(service.latest.sentBinary).toHaveLength(25);
-  service.latest.says({ type: 'end', transcript: '二三' });
-  expect(await words).toBe('一二三');
+  service.latest.says(refusal);
+  expect(failed).toHaveBeenCalledWith('Speech quota used up');
+  expect(words()).toBe('一二三');
 });
 
 it('accepts a service that closes its connections after "stop" instead of sending "end"', async () => {
@@ -158,4 +147,87 @@ it('accepts a service that closes its connections after "stop" instead of sendin
     if (connection < 2) becomesReady();
   }
   expect(await words).toBe('一');
+});
+
+/** How long a spoken word lasts, in frames. */
+const WORD = 5;
+
+/**
+ * A service that recognises a word half a second after its last frame, and only if it got all frames of the word.
+ * The frames of word 7 contain the number 7. Silence is 0.
+ */
+function slowService() {
+  let lose = (_isNoticed: boolean) => {};
+  const openSocket: OpenRelaySocket = (_url, events: RelaySocketEvents) => {
+    let isAlive = true;
+    const frames: number[] = [];
+    const words: number[] = [];
+    const answer = (ms: number, frame: () => object) =>
+      setTimeout(() => isAlive && events.message(JSON.stringify(frame())), ms);
+    lose = (isNoticed) => {
+      if (isAlive && isNoticed) events.failed?.();
+      isAlive = false;
+    };
+    answer(100, () => {
+      events.opened?.();
+      return { type: 'ready' };
+    });
+    return {
+      send(data) {
+        if (typeof data === 'string') {
+          const { type } = JSON.parse(data);
+          if (type === 'ping') answer(100, () => ({ type: 'pong' }));
+          if (type === 'stop') answer(600, () => ({ type: 'end', transcript: words.join(' ') }));
+          return;
+        }
+        const word = data[0] ?? 0;
+        frames.push(word);
+        if (!word || frames.slice(-WORD).filter((frame) => frame === word).length < WORD) return;
+        answer(500, () => {
+          words.push(word);
+          return { type: 'partial', text: words.join(' ') };
+        });
+      },
+      close() {
+        isAlive = false;
+      },
+    };
+  };
+  return { openSocket, lose: (isNoticed: boolean) => lose(isNoticed) };
+}
+
+it('recognises each word once, wherever connections are lost', async () => {
+  /** Frames of silence before a word, and the frame of the word at which its connection is lost, if any. */
+  const spoken = fc.record({
+    pause: fc.constantFrom(0, 0, 3, 20, 100),
+    lostAt: fc.option(fc.nat(WORD - 1), { freq: 4 }),
+    isNoticed: fc.boolean(),
+  });
+  await fc.assert(
+    fc.asyncProperty(fc.array(spoken, { maxLength: 30, size: 'max' }), async (said) => {
+      const { openSocket, lose } = slowService();
+      const recognition = createRecognition(
+        's',
+        { heard() {}, failed: expect.unreachable, troubled() {} },
+        { openSocket, getToken: () => 'token', checkSignIn() {}, log() {} },
+      );
+      recognition.connect();
+      await seconds(1);
+      const hear = async (content: number) => {
+        recognition.hear(new Uint8Array([content, 0]));
+        await vi.advanceTimersByTimeAsync(40);
+      };
+      for (const [index, { pause, lostAt, isNoticed }] of said.entries()) {
+        for (let frame = 0; frame < pause; frame++) await hear(0);
+        for (let frame = 0; frame < WORD; frame++) {
+          if (frame === lostAt) lose(isNoticed);
+          await hear(index + 1);
+        }
+      }
+      const words = recognition.finish();
+      await seconds(60);
+      expect(await words).toBe(said.map((_, index) => index + 1).join(' '));
+    }),
+    { numRuns: 50 },
+  );
 });

@@ -15,6 +15,13 @@ const LONGEST_WAIT_S = 60;
 const FRAME_MS = 40;
 /** The sound of ten minutes. */
 const MOST_PENDING_FRAMES = 600_000 / FRAME_MS;
+/**
+ * Words arrive later than their sound. Once no others have come for this time, all sound from before the newest words
+ * has been recognised.
+ */
+const RECOGNISED_WITHIN_MS = 2000;
+/** The sound of 30 s. If somebody speaks longer without a pause, only the sound since the newest words is kept. */
+const MOST_REPEATED_FRAMES = 30_000 / FRAME_MS;
 /** After the service has closed this many connections that got the same sound, the sound is dropped. */
 const MOST_CLOSINGS = 3;
 
@@ -48,11 +55,11 @@ export interface RecognitionEvents {
  *            drops ▼   │ 0.5, 1, 2, 4, 8, 8 … s
  *                 waiting
  *
- * Sound is kept until its words have arrived (`pending`). When a connection is lost, the next one first
- * gets the pending sound, and needs a while to catch up. If this connection is lost before it has caught
- * up, the one after it gets all pending sound again, and its words replace the words of this connection.
+ * Sound is kept until all its words have certainly arrived (`pending`), which is known after a pause. When a
+ * connection is lost, the next one first gets the pending sound, and needs a while to catch up. Its words replace
+ * those that the lost connection has recognised in the same sound.
  *
- * A connection is also lost if it is not ready in time, or if the service no longer answers.
+ * A connection also counts as lost if it is not ready in time, or if the service no longer answers.
  *
  * After `finish`, the recognition ends as soon as no sound is pending. Until then it still connects, each
  * time 0.5 s after the last connection. If for 15 s no connection becomes ready and no words arrive, it fails, and
@@ -64,18 +71,23 @@ export function createRecognition(
   ports: RecognitionPorts,
 ) {
   const transcript = createLiveTranscript();
-  /** The sound whose words have not arrived yet. */
+  /** The sound whose words may still be missing. */
   let pending: Uint8Array[] = [];
 
   let client: AsrClient | undefined;
   let connectionId = 0;
   let isReady = false;
+  /** If the service never answers a ping, its silence does not mean that a connection is lost. */
+  let answersPings = false;
   /** When the current connection will have worked through the pending sound that it began with. */
   let catchesUpAt = 0;
+  /** When the newest words arrived. Undefined until the current connection has caught up. */
+  let newestWordsAt: number | undefined;
+  let framesSinceWords = 0;
 
-  /** Whether the service has refused a connection since the last word arrived. */
+  /** Whether the service has refused a connection since the last word of new sound. */
   let wasRefused = false;
-  /** How many ready connections the service has closed since the last word before `finish`. */
+  /** How many ready connections the service has closed since the last word of new sound before `finish`. */
   let closings = 0;
   /** How many connections in a row never became ready. */
   let failures = 0;
@@ -107,6 +119,8 @@ export function createRecognition(
       return false;
     }
   }
+
+  const isCatchingUp = () => isReady && performance.now() < catchesUpAt;
 
   const lose = () => handlers.onError('connection_error', LOST_CONNECTION);
 
@@ -153,9 +167,17 @@ export function createRecognition(
       if (isReady && ++closings >= MOST_CLOSINGS) pending = [];
       ended();
     },
+    onFrame(type: unknown) {
+      answersPings ||= type === 'pong';
+      if (newestWordsAt === undefined) return;
+      const isRecognised = performance.now() - newestWordsAt >= RECOGNISED_WITHIN_MS;
+      if (!isRecognised && pending.length <= MOST_REPEATED_FRAMES) return;
+      pending.splice(0, pending.length - framesSinceWords);
+      transcript.settle();
+    },
     onSilence() {
       // The service may answer a ping only after all the sound that was sent before it.
-      if (performance.now() >= catchesUpAt) lose();
+      if (answersPings && !isCatchingUp()) lose();
     },
   };
 
@@ -163,14 +185,13 @@ export function createRecognition(
     let shown = words;
     if (text.trim()) {
       secondsForProgress = PROGRESS_WITHIN_S;
-      wasRefused = false;
-      // After "stop", further words may follow until the service sends "end", or closes each connection instead.
-      if (!finished) {
-        closings = 0;
-        if (performance.now() >= catchesUpAt) {
-          pending = [];
-          shown = transcript.settle();
-        }
+      if (!isCatchingUp()) {
+        wasRefused = false;
+        // After "stop", a service may close each connection instead of sending "end".
+        if (!finished) closings = 0;
+        newestWordsAt = performance.now();
+        framesSinceWords = 0;
+        shown = transcript.caughtUp();
       }
     }
     if (shown) events.heard(shown);
@@ -210,6 +231,7 @@ export function createRecognition(
     client?.close();
     client = undefined;
     isReady = false;
+    newestWordsAt = undefined;
   }
 
   function close(): void {
@@ -224,6 +246,7 @@ export function createRecognition(
     hear(frame: Uint8Array): void {
       if (isReady) client?.sendAudio(frame);
       pending.push(new Uint8Array(frame));
+      framesSinceWords++;
       if (pending.length > MOST_PENDING_FRAMES) pending.shift();
     },
 
@@ -237,7 +260,9 @@ export function createRecognition(
         let seconds = LONGEST_WAIT_S + (pending.length * FRAME_MS) / 1000;
         secondsForProgress = PROGRESS_WITHIN_S;
         countdown = setInterval(() => {
-          if (--secondsForProgress <= 0 || --seconds <= 0) giveUp('voice_words_missed');
+          seconds--;
+          if (!isCatchingUp()) secondsForProgress--;
+          if (Math.min(seconds, secondsForProgress) <= 0) giveUp('voice_words_missed');
         }, 1000);
         if (isReady) client?.finish();
         else if (pending.length === 0) ended();

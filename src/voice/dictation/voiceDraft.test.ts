@@ -284,6 +284,7 @@ describe('the connection', () => {
     await listen();
     microphone.hears(80);
     service.latest.says({ type: 'partial', text: '一' });
+    await pass(2000).then(() => service.latest.says({ type: 'pong' }));
     microphone.hears(80);
     expect(await isLost()).toBe(2);
     // These words come too soon to be those of both frames.
@@ -291,6 +292,7 @@ describe('the connection', () => {
     expect(await isLost()).toBe(2);
     await pass(80);
     service.latest.says({ type: 'partial', text: '二三' });
+    await pass(2000).then(() => service.latest.says({ type: 'pong' }));
     microphone.hears(40);
     const outcome = voice.stopRecording();
     expect(await isLost()).toBe(1);
