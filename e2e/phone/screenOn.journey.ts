@@ -15,6 +15,7 @@ test.each(platforms)(
   async (platform) => {
     const phone = await openPhone(platform, {
       signedIn: true,
+      language: 'en',
       stored,
       arrange: (control) => addTalk(control, 1),
     });
@@ -25,7 +26,9 @@ test.each(platforms)(
     await phone.press('call-hang-up');
 
     phone.openUrl('/chat/talk');
+    const microphone = () => phone.find('composer-voice')[0]?.props.accessibilityLabel;
     for (const end of ['composer-voice-meter', 'background']) {
+      await phone.until(() => microphone() === 'Voice input', 'the microphone');
       await phone.press('composer-voice');
       await phone.until(phone.keepsScreenOn, 'a screen that stays on');
       await phone.see('composer-voice-meter');
