@@ -136,6 +136,7 @@ export async function openPhone(
     saved: { downloads: disk.downloads, photos: disk.photos },
 
     sound: () => app.sound,
+    keepsScreenOn: () => app.system.keepsScreenOn,
 
     async webPage() {
       const webViews = () => app.screen.where(({ view }) => view === 'RNCWebView');

@@ -157,6 +157,8 @@ export interface Phone {
   saved: { downloads: string; photos: string };
 
   sound(): PhoneSound;
+  /** Whether the app prevents the screen from sleeping and locking. */
+  keepsScreenOn(): boolean;
 
   /** The page in the front-most web view. */
   webPage(): Promise<Page>;

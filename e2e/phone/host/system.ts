@@ -16,6 +16,8 @@ export function createSystem() {
     badge: 0,
     /** The person has refused camera access, and can change that only in the system's settings. */
     refusesCamera: false,
+    /** Whether the app prevents the screen from sleeping. */
+    keepsScreenOn: false,
     activity: 'active' as 'active' | 'inactive' | 'background',
     /** Whether the app may use the network. An Android app in the background may not. */
     hasNetwork: true,

@@ -1,9 +1,14 @@
 import { number, textOrEmpty } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 import { type OpenRelaySocket, openRelaySocket } from '@/sync/relay/connection/relaySocket';
+import { type SocketPulse, startPulse } from '@/voice/socketPulse';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 
-const PING_MS = 5000;
+/** While somebody dictates, a lost connection is noticed after 3 to 6 s. */
+const PING_MS = 3000;
+
+/** The code of a socket that ended without being closed by either side. */
+const BROKEN = 1006;
 
 /** The message of an error that is caused by the network, not by the service. */
 export const LOST_CONNECTION = 'ws connection error';
@@ -18,12 +23,16 @@ interface AsrOptions {
 
 /** After `onEnd` or `onError`, `onClose` is called too, unless the client was closed meanwhile. */
 interface AsrHandlers {
+  /** Called first for each message, whatever its type is. */
+  onFrame(type: unknown): void;
   onReady(): void;
   onPartial(text: string): void;
   onFinal(text: string, index: number): void;
   onEnd(transcript: string): void;
   onError(code: string, message: string): void;
   onClose(): void;
+  /** Nothing has arrived since the last ping. Called again with each ping. */
+  onSilence(): void;
 }
 
 export type AsrClientMessage =
@@ -50,18 +59,25 @@ export function createAsrClient(
 ) {
   let phase: AsrPhase = 'connecting';
   let isOpen = false;
-  let pings: ReturnType<typeof setInterval> | undefined;
+  let pulse: SocketPulse | undefined;
   const queue: Uint8Array[] = [];
 
   const socket = openSocket(buildAsrWsUrl(token), {
     opened() {
       isOpen = true;
       say({ type: 'start', sessionId, lang, sampleRate, encoding: 'pcm16le' });
-      pings = setInterval(() => say({ type: 'ping' }), PING_MS);
+      pulse = startPulse(PING_MS, {
+        ping: () => say({ type: 'ping' }),
+        silent: handlers.onSilence,
+      });
     },
     message: receive,
     failed: () => handlers.onError('connection_error', LOST_CONNECTION),
-    closed: closeAndTell,
+    closed(code) {
+      // Some browsers report a broken connection only by this code.
+      if (code === BROKEN) handlers.onError('connection_error', LOST_CONNECTION);
+      closeAndTell();
+    },
   });
 
   function send(data: string | Uint8Array): boolean {
@@ -77,6 +93,8 @@ export function createAsrClient(
 
   function receive(text: string): void {
     const frame = parse(text);
+    pulse?.hear();
+    handlers.onFrame(frame?.type);
     switch (frame?.type) {
       case 'ready':
         phase = 'ready';
@@ -104,7 +122,7 @@ export function createAsrClient(
     if (phase === 'closed') return;
     phase = 'closed';
     isOpen = false;
-    clearInterval(pings);
+    pulse?.stop();
     socket.close();
   }
 

@@ -20,8 +20,8 @@ export async function startLiveCapture(
   owner: Owner,
   ports: LiveCapturePorts,
 ): Promise<Capture | undefined> {
-  const recorder = await openMicrophone(owner, ports).catch(() => undefined);
-  if (!recorder) return undefined;
+  const recorder = await findMicrophone(ports).catch(() => undefined);
+  if (!recorder || !owner.isWanted()) return undefined;
 
   const recognition = createRecognition(sessionId, owner, ports);
   const began = performance.now();
@@ -42,7 +42,12 @@ export async function startLiveCapture(
       owner.metered({ meterLevel: computePcmLevel(frame) });
     }),
   );
-  if (!owner.isWanted() || !recognition.connect()) {
+  // Everything above comes first, because the first sound may arrive before the start is reported.
+  const isOpen = await recorder.start().then(
+    () => true,
+    () => false,
+  );
+  if (!isOpen || !owner.isWanted() || !recognition.connect()) {
     closeMicrophone();
     return undefined;
   }
@@ -67,10 +72,9 @@ function computePcmLevel(frame: Uint8Array): number {
   return Math.min(1, (4 * Math.sqrt(squares / count)) / 32_768);
 }
 
-async function openMicrophone(owner: Owner, ports: LiveCapturePorts) {
+/** Returns the recorder if the person allows its use. */
+async function findMicrophone(ports: LiveCapturePorts): Promise<PcmRecorder | undefined> {
   const recorder = ports.createRecorder();
   const mayStart = recorder.isAvailable() && (await recorder.requestPermission());
-  if (!mayStart || !owner.isWanted()) return undefined;
-  await recorder.start();
-  return recorder;
+  return mayStart ? recorder : undefined;
 }

@@ -24,11 +24,23 @@ export function createLiveTranscript() {
   let committed = '';
   /** The partial text since then. */
   let interim = '';
+  /** The words of the current connection whose sound needs no repetition. */
+  let settled = '';
+  /** The whole text when the last connection was lost. It is shown until the next one has found as many words. */
+  let beforeLoss = '';
+
+  const joined = () => continued(committed, interim);
+  const orBeforeLoss = (text: string) => (text.length < beforeLoss.length ? beforeLoss : text);
+  const shown = () => orBeforeLoss(continued(earlier, interim.trim() || committed));
+
+  function startAnew(): void {
+    committed = interim = settled = '';
+  }
 
   return {
     partial(text: string): string {
       interim = text;
-      return continued(earlier, text.trim() || committed);
+      return shown();
     },
 
     final(text: string): string {
@@ -36,23 +48,36 @@ export function createLiveTranscript() {
         committed = text.trim();
         interim = '';
       }
-      return continued(earlier, interim.trim() || committed);
+      return shown();
+    },
+
+    /** The current connection has heard all repeated sound, so only its own words count. */
+    caughtUp(): string {
+      beforeLoss = '';
+      return shown();
+    },
+
+    /** The next connection will not get the sound of the words so far. */
+    settle(): void {
+      settled = joined();
     },
 
     /**
-     * The connection has ended, and the next one gets the same sound. The words of the next connection will
-     * replace these.
+     * The connection is lost. The next one gets the sound since the last call of `settle`, and its words will
+     * replace those of this sound.
      */
     endBeforeRepeat(): string {
-      interim = continued(committed, interim);
-      committed = '';
-      return continued(earlier, interim);
+      beforeLoss = orBeforeLoss(continued(earlier, joined()));
+      earlier = continued(earlier, settled);
+      startAnew();
+      return beforeLoss;
     },
 
     /** The connection has ended. `transcript` is its final text for all of its sound, if there is one. */
     end(transcript = ''): string {
-      earlier = continued(earlier, transcript.trim() || continued(committed, interim));
-      committed = interim = '';
+      earlier = orBeforeLoss(continued(earlier, transcript.trim() || joined()));
+      beforeLoss = '';
+      startAnew();
       return earlier;
     },
   };

@@ -1,15 +1,27 @@
 import { backoff } from '@/model/async/backoff';
 import type { LogReportEntry } from '@/model/relay/logReport';
 import type { OpenRelaySocket } from '@/sync/relay/connection/relaySocket';
-import { type AsrClient, createAsrClient } from './asrClient';
+import { type AsrClient, createAsrClient, LOST_CONNECTION } from './asrClient';
 import { createLiveTranscript } from './liveTranscript';
 
 const RECONNECTION = { baseMs: 500, maxMs: 8000 };
-const END_TIMEOUT_MS = 15_000;
+/** A connection that takes longer is replaced. Some networks report a failure only after minutes, or never. */
+const READY_WITHIN_MS = 10_000;
+/** After `finish`, how long to wait for the next word or the next connection. */
+const PROGRESS_WITHIN_S = 15;
+/** The longest wait after `finish`, in addition to the duration of the sound whose words are missing. */
+const LONGEST_WAIT_S = 60;
 /** The duration of a frame, which is a piece of recorded sound. */
 const FRAME_MS = 40;
 /** The sound of ten minutes. */
 const MOST_PENDING_FRAMES = 600_000 / FRAME_MS;
+/**
+ * Words arrive later than their sound. Once no others have come for this time, all sound from before the newest words
+ * has been recognised.
+ */
+const RECOGNISED_WITHIN_MS = 2000;
+/** The sound of 30 s. If somebody speaks longer without a pause, only the sound since the newest words is kept. */
+const MOST_REPEATED_FRAMES = 30_000 / FRAME_MS;
 /** After the service has closed this many connections that got the same sound, the sound is dropped. */
 const MOST_CLOSINGS = 3;
 
@@ -43,12 +55,15 @@ export interface RecognitionEvents {
  *            drops ▼   │ 0.5, 1, 2, 4, 8, 8 … s
  *                 waiting
  *
- * Sound is kept until its words have arrived (`pending`). When a connection is lost, the next one first
- * gets the pending sound, and needs a while to catch up. If this connection is lost before it has caught
- * up, the one after it gets all pending sound again, and its words replace the words of this connection.
+ * Sound is kept until all its words have certainly arrived (`pending`), which is known after a pause. When a
+ * connection is lost, the next one first gets the pending sound, and needs a while to catch up. Its words replace
+ * those that the lost connection has recognised in the same sound.
+ *
+ * A connection also counts as lost if it is not ready in time, or if the service no longer answers.
  *
  * After `finish`, the recognition ends as soon as no sound is pending. Until then it still connects, each
- * time 0.5 s after the last connection. After 15 s it fails, and the missing words are lost.
+ * time 0.5 s after the last connection. If for 15 s no connection becomes ready and no words arrive, it fails, and
+ * the missing words are lost.
  */
 export function createRecognition(
   sessionId: string,
@@ -56,27 +71,36 @@ export function createRecognition(
   ports: RecognitionPorts,
 ) {
   const transcript = createLiveTranscript();
-  /** The sound whose words have not arrived yet. */
+  /** The sound whose words may still be missing. */
   let pending: Uint8Array[] = [];
 
   let client: AsrClient | undefined;
   let connectionId = 0;
   let isReady = false;
+  /** If the service never answers a ping, its silence does not mean that a connection is lost. */
+  let answersPings = false;
   /** When the current connection will have worked through the pending sound that it began with. */
   let catchesUpAt = 0;
-  /** Whether the current connection has caught up, so that its words are those of the newest sound. */
-  let hasCaughtUp = false;
+  /** When the newest words arrived. Undefined until the current connection has caught up. */
+  let newestWordsAt: number | undefined;
+  let framesSinceWords = 0;
 
-  /** Whether the service has refused a connection since the last word arrived. */
+  /** Whether the service has refused a connection since the last word of new sound. */
   let wasRefused = false;
-  /** How many ready connections the service has closed since the last word arrived. */
+  /** How many ready connections the service has closed since the last word of new sound before `finish`. */
   let closings = 0;
   /** How many connections in a row never became ready. */
   let failures = 0;
+  /** Replaces a connection that does not become ready in time, or opens the next one after a pause. */
   let retry: ReturnType<typeof setTimeout> | undefined;
 
   let finished: ((transcript: string) => void) | undefined;
-  let deadline: ReturnType<typeof setTimeout> | undefined;
+  /**
+   * Counts the seconds after `finish`. A single timer would end the recognition as soon as a phone wakes up, before a
+   * connection can answer.
+   */
+  let countdown: ReturnType<typeof setInterval> | undefined;
+  let secondsForProgress = PROGRESS_WITHIN_S;
 
   function log(level: LogReportEntry['level'], wsEvent: string, details: object = {}): void {
     ports.log({ level, sessionId, wsEvent, metadata: { connectionId, ...details } });
@@ -89,15 +113,22 @@ export function createRecognition(
     connectionId++;
     try {
       client = createAsrClient({ token, sessionId }, handlers, ports.openSocket);
+      retry = setTimeout(lose, READY_WITHIN_MS);
       return true;
     } catch {
       return false;
     }
   }
 
+  const isCatchingUp = () => isReady && performance.now() < catchesUpAt;
+
+  const lose = () => handlers.onError('connection_error', LOST_CONNECTION);
+
   const handlers = {
     onReady() {
       log('info', 'voice.asr.ready');
+      clearTimeout(retry);
+      secondsForProgress = PROGRESS_WITHIN_S;
       isReady = true;
       failures = 0;
       events.troubled('');
@@ -136,29 +167,46 @@ export function createRecognition(
       if (isReady && ++closings >= MOST_CLOSINGS) pending = [];
       ended();
     },
+    onFrame(type: unknown) {
+      answersPings ||= type === 'pong';
+      if (newestWordsAt === undefined) return;
+      const isRecognised = performance.now() - newestWordsAt >= RECOGNISED_WITHIN_MS;
+      if (!isRecognised && pending.length <= MOST_REPEATED_FRAMES) return;
+      pending.splice(0, pending.length - framesSinceWords);
+      transcript.settle();
+    },
+    onSilence() {
+      // The service may answer a ping only after all the sound that was sent before it.
+      if (answersPings && !isCatchingUp()) lose();
+    },
   };
 
   function answered(text: string, words: string): void {
+    let shown = words;
     if (text.trim()) {
-      wasRefused = false;
-      closings = 0;
-      hasCaughtUp = performance.now() >= catchesUpAt;
-      if (hasCaughtUp) pending = [];
+      secondsForProgress = PROGRESS_WITHIN_S;
+      if (!isCatchingUp()) {
+        wasRefused = false;
+        // After "stop", a service may close each connection instead of sending "end".
+        if (!finished) closings = 0;
+        newestWordsAt = performance.now();
+        framesSinceWords = 0;
+        shown = transcript.caughtUp();
+      }
     }
-    if (words) events.heard(words);
+    if (shown) events.heard(shown);
   }
 
   /** Called once for each connection, since a closed client calls no more handlers. */
   function ended(lastWord?: string): void {
     const isAllHeard = pending.length === 0;
-    const resolved =
-      hasCaughtUp || isAllHeard ? transcript.end(lastWord) : transcript.endBeforeRepeat();
+    const resolved = isAllHeard ? transcript.end(lastWord) : transcript.endBeforeRepeat();
     log('debug', 'voice.resolveSegmentTranscript', { resolved });
 
     const wasReady = isReady;
     disconnect();
     if (finished && isAllHeard) {
-      clearTimeout(deadline);
+      clearInterval(countdown);
       finished(resolved);
     } else if (finished || !wasReady || !connect()) connectLater();
     // Comes last, because the listener may close everything.
@@ -166,7 +214,7 @@ export function createRecognition(
   }
 
   function giveUp(error: string): void {
-    disconnect();
+    close();
     events.heard(transcript.end());
     events.failed(error);
   }
@@ -182,7 +230,13 @@ export function createRecognition(
     clearTimeout(retry);
     client?.close();
     client = undefined;
-    isReady = hasCaughtUp = false;
+    isReady = false;
+    newestWordsAt = undefined;
+  }
+
+  function close(): void {
+    clearInterval(countdown);
+    disconnect();
   }
 
   return {
@@ -192,6 +246,7 @@ export function createRecognition(
     hear(frame: Uint8Array): void {
       if (isReady) client?.sendAudio(frame);
       pending.push(new Uint8Array(frame));
+      framesSinceWords++;
       if (pending.length > MOST_PENDING_FRAMES) pending.shift();
     },
 
@@ -202,15 +257,18 @@ export function createRecognition(
     finish: () =>
       new Promise<string>((resolve) => {
         finished = resolve;
-        deadline = setTimeout(() => giveUp('voice_words_missed'), END_TIMEOUT_MS);
+        let seconds = LONGEST_WAIT_S + (pending.length * FRAME_MS) / 1000;
+        secondsForProgress = PROGRESS_WITHIN_S;
+        countdown = setInterval(() => {
+          seconds--;
+          if (!isCatchingUp()) secondsForProgress--;
+          if (Math.min(seconds, secondsForProgress) <= 0) giveUp('voice_words_missed');
+        }, 1000);
         if (isReady) client?.finish();
         else if (pending.length === 0) ended();
         else if (!client && !connect()) connectLater();
       }),
 
-    close(): void {
-      clearTimeout(deadline);
-      disconnect();
-    },
+    close,
   };
 }

@@ -225,7 +225,7 @@ describe('the connection', () => {
     expect(socket.sentBinary).toEqual([]);
     socket.says({ type: 'ready' });
     microphone.hears(40, 0);
-    await pass(10_000);
+    await pass(4000);
     expect(socket.sentBinary.map((frame) => Math.round((frame[1] ?? 0) / 32))).toEqual([1, 2, 0]);
     expect(socket.sent).toEqual([
       { type: 'start', sessionId: 's', lang: 'zh-CN', sampleRate: 16_000, encoding: 'pcm16le' },
@@ -284,6 +284,7 @@ describe('the connection', () => {
     await listen();
     microphone.hears(80);
     service.latest.says({ type: 'partial', text: '一' });
+    await pass(2000).then(() => service.latest.says({ type: 'pong' }));
     microphone.hears(80);
     expect(await isLost()).toBe(2);
     // These words come too soon to be those of both frames.
@@ -291,6 +292,7 @@ describe('the connection', () => {
     expect(await isLost()).toBe(2);
     await pass(80);
     service.latest.says({ type: 'partial', text: '二三' });
+    await pass(2000).then(() => service.latest.says({ type: 'pong' }));
     microphone.hears(40);
     const outcome = voice.stopRecording();
     expect(await isLost()).toBe(1);

@@ -28,6 +28,7 @@ const digest = (name: string, data: Foreign) =>
 export function device(platform: PhonePlatform, system: System): Record<string, Parts> {
   const config = appConfig();
   const fonts = new Set<string>();
+  const keepAwakeTags = new Set<string>();
   const nothing = () => {};
   const cameraPermission = () => (system.refusesCamera ? REFUSED : GRANTED);
   return {
@@ -129,7 +130,16 @@ export function device(platform: PhonePlatform, system: System): Record<string, 
       Type: undefined,
       FlashMode: undefined,
     },
-    ExpoKeepAwake: { activate: nothing, deactivate: nothing },
+    ExpoKeepAwake: {
+      activate(tag: string) {
+        keepAwakeTags.add(tag);
+        system.keepsScreenOn = true;
+      },
+      deactivate(tag: string) {
+        keepAwakeTags.delete(tag);
+        system.keepsScreenOn = keepAwakeTags.size > 0;
+      },
+    },
     ExpoSystemUI: { setBackgroundColorAsync: nothing, getBackgroundColorAsync: () => null },
   };
 }
