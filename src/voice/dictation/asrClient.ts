@@ -1,8 +1,8 @@
 import { number, textOrEmpty } from '@/model/read/fields';
 import { isRecord } from '@/model/value/isRecord';
 import { type OpenRelaySocket, openRelaySocket } from '@/sync/relay/connection/relaySocket';
-import { type SocketPulse, startPulse } from '@/voice/socketPulse';
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
+import { type SocketPulse, startPulse } from './socketPulse';
 
 /** While somebody dictates, a lost connection is noticed after 3 to 6 s. */
 const PING_MS = 3000;
