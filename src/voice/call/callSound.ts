@@ -110,6 +110,8 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
         await player.start(sampleRate);
         plays = true;
         if (isCurrent()) await recorder.start();
+        // If its button was pressed before the microphone was open, Android has removed the notification.
+        notification?.update();
       } catch (error) {
         if (!isCurrent()) return;
         cannotPlay = !plays;
