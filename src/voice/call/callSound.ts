@@ -37,8 +37,11 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
   const player = ports.createPlayer();
   const meter = createLevelMeter();
   let response: { id: string; wholeSamples(chunk: Uint8Array): Uint8Array } | undefined;
-  /** Shown while the microphone is open. */
-  let notification: CallNotification | undefined;
+  /**
+   * Opened before the microphone, because the person may lock the screen while the call is still connecting. Android
+   * allows such a notification only while the app is in front.
+   */
+  let notification: CallNotification | undefined = ports.openNotification(events);
   /** Whether the player could not start. Sound from the service is then dropped. */
   let cannotPlay = false;
 
@@ -98,6 +101,7 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
       let plays = false;
       cannotPlay = false;
       isInUse = true;
+      notification ??= ports.openNotification(events);
       followActivity();
       try {
         const isAllowed = await recorder.requestPermission();
@@ -106,7 +110,8 @@ export function createCallSound(ports: CallSoundPorts, events: CallSoundEvents) 
         await player.start(sampleRate);
         plays = true;
         if (isCurrent()) await recorder.start();
-        if (isCurrent()) notification ??= ports.openNotification(events);
+        // If its button was pressed before the microphone was open, Android has removed the notification.
+        notification?.update();
       } catch (error) {
         if (!isCurrent()) return;
         cannotPlay = !plays;

@@ -122,6 +122,15 @@ export function createVoiceChiefCall(ports: CallPorts, isOnScreen: () => boolean
     if (!isOnScreen()) void explain(error);
   }
 
+  /**
+   * To be called when the service ends the call. It may do so right after an error, and the call's screen closes
+   * before anybody can read the error there.
+   */
+  function explainEnd() {
+    const { state, error } = getState();
+    if (state === 'error' && error) void explain(error);
+  }
+
   function setMuted(muted: boolean) {
     setState({ muted });
     sound.updateNotification();
@@ -149,13 +158,9 @@ export function createVoiceChiefCall(ports: CallPorts, isOnScreen: () => boolean
       case 'ready':
         setState({ error: undefined });
         return void startSound(frame.outputSampleRate);
-      case 'status': {
-        const { state, error } = getState();
-        // The service ends the call right after an error. The call's screen closes before anybody can read it
-        // there.
-        if (frame.state === 'ended' && state === 'error' && error) void explain(error);
+      case 'status':
+        if (frame.state === 'ended') explainEnd();
         return setState({ state: frame.state });
-      }
       case 'audio_start':
         if (sound.beginResponse(frame.responseId)) setState({ state: 'speaking' });
         return;
@@ -171,7 +176,10 @@ export function createVoiceChiefCall(ports: CallPorts, isOnScreen: () => boolean
       }
       case 'hang_up':
         cancelHangUp?.();
-        cancelHangUp = clock.after(Math.max(frame.delayMs, 0), () => void end({ feedback: true }));
+        cancelHangUp = clock.after(Math.max(frame.delayMs, 0), () => {
+          explainEnd();
+          void end({ feedback: true });
+        });
         return;
       case 'error':
         void sound.closeMicrophone();

@@ -1,4 +1,4 @@
-import { RecordingNotificationManager as notification } from 'react-native-audio-api';
+import { AudioManager, RecordingNotificationManager as notification } from 'react-native-audio-api';
 import { endAll } from '@/model/screen/whenever';
 import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { os } from '@/platform/os';
@@ -11,10 +11,14 @@ import type { OpenCallNotification } from './types';
 export const openCallNotification: OpenCallNotification = (texts, call) => {
   if (os !== 'android') return { update() {}, close() {} };
 
-  function update() {
-    // Android ends an app that opens such a notification from the background. The notification then opens
-    // when the person returns to the app.
-    if (getAppActivity() !== 'active') return;
+  let isClosed = false;
+
+  async function show() {
+    const isAllowed = (await AudioManager.checkRecordingPermissions()) === 'Granted';
+    // Android ends an app that opens such a notification from the background, or without permission for the
+    // microphone. The notification then opens when the person returns to the app. Answering the system's question
+    // for the permission also counts as a return.
+    if (isClosed || !isAllowed || getAppActivity() !== 'active') return;
     const options = {
       title: texts.title,
       contentText: texts.text,
@@ -23,8 +27,9 @@ export const openCallNotification: OpenCallNotification = (texts, call) => {
       paused: call.isMuted(),
       smallIconResourceName: 'notification_icon',
     };
-    notification.show(options).catch(() => {});
+    await notification.show(options);
   }
+  const update = () => void show().catch(() => {});
 
   const muting = notification.addEventListener('recordingNotificationPause', () =>
     call.setMuted(true),
@@ -33,7 +38,10 @@ export const openCallNotification: OpenCallNotification = (texts, call) => {
     call.setMuted(false),
   );
   const close = endAll(
-    () => void notification.hide().catch(() => {}),
+    () => {
+      isClosed = true;
+      notification.hide().catch(() => {});
+    },
     () => muting.remove(),
     () => unmuting.remove(),
     subscribeAppActivity(update),

@@ -12,7 +12,7 @@ export interface CallNotification {
 }
 
 /**
- * Shows that a call can hear the person, also behind a locked screen. Call this only after the person has
+ * Shows that a call can hear the person, also behind a locked screen. The notification appears once the person has
  * allowed the microphone.
  */
 export type OpenCallNotification = (

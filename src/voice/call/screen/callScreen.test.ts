@@ -110,6 +110,7 @@ test.each([
   ['minimised', [REFUSAL, END], 1],
   ['open', [REFUSAL], 0],
   ['open', [REFUSAL, END], 1],
+  ['open', [REFUSAL, { type: 'hang_up', delayMs: 0 }], 1],
   ['open', [END], 0],
 ])('with the screen %s, %j leads to %i dialogs', async (screen, frames, dialogs) => {
   drawnDialogs.setState({ stack: [] });
