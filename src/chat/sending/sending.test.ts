@@ -203,6 +203,21 @@ it('a message that was deleted elsewhere says so, and one press sends it again i
   expect(received()).toEqual(['work', 'later']);
 });
 
+it('a message that was deleted elsewhere stays in the open chat when the replica hears of the deletion last', async () => {
+  const { control, phone, open, keepAgentBusy, until } = await startChatWorld();
+  control.setMessageIds(machineId, 'machine');
+  const chat = await open();
+  await keepAgentBusy(chat);
+  control.next(ENQUEUE, { type: 'loseAnswer' });
+  void chat.say('later');
+  await until(() => control.queued('a').length);
+  await phone.pass(500);
+  control.cancelQueued('a');
+  control.closeSockets(1006);
+  await phone.pass(60_000);
+  expect(userRows(chat).at(-1)).toMatchObject({ content: 'later', status: 'cancelled' });
+});
+
 it('a failed message returns to the composer if only the path of its file is known', async () => {
   const { control, phone, open, received, until } = await startChatWorld();
   const chat = await open();

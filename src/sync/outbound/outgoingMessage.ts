@@ -264,8 +264,8 @@ export function stepOutgoingMessage(
     case 'replicated': {
       if (cached.withdrawn || !isAmong(event.ids, cached)) return unchanged;
       const isQueued = isAmong(event.queued, cached);
-      // The replica's copy may be from before the machine has lost its queue.
-      if (isQueued && cached.isLost) return unchanged;
+      // The replica's copy may be from before the machine has lost its queue, or dropped the message from it.
+      if (isQueued && (cached.isLost || state === 'cancelled')) return unchanged;
       const waiting = { ...cached, deliveryState: 'queued', waitsThere: true } as const;
       // If the replica's copy has another id, both copies would be shown, so the old one is hidden.
       const effects = event.ids.has(cached.id) ? [] : [{ type: 'hide' } as const];
