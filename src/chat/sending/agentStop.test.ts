@@ -223,6 +223,27 @@ describe('"Stop" while a message is on its way', () => {
     expect([control.requests(ABORT).length, chat.text(), chat.alerts]).toEqual([1, '', []]);
   });
 
+  it('stops the run if the message arrives just after the machine has said that it does not know it', async () => {
+    const { control, phone, open, received, until } = await startChatWorld();
+    const chat = await open();
+    control.scriptReply(machineId, [...ASKS]);
+    const arrive = phone.hold('sent', ENQUEUE);
+    void chat.say('delete everything');
+    await phone.idle();
+    let answer: (() => void) | undefined;
+    phone.disturb = ({ name }) => {
+      if (name === 'session.message.status') answer ??= phone.hold('received', 'res');
+      return 'pass';
+    };
+    void chat.agentStop.handleAbort();
+    await phone.pass(2000);
+    arrive();
+    await until(() => received().length);
+    answer?.();
+    await phone.pass(2000);
+    expect([control.requests(ABORT).length, chat.text(), chat.alerts]).toEqual([1, '', []]);
+  });
+
   it('returns the first message of a session that is still being made', async () => {
     const { control, phone, open, until } = await startChatWorld();
     const { app } = phone;

@@ -244,10 +244,11 @@ export function createChatOutbox(
     { id, queueMessageId = id }: Addressed & Pick<OutgoingMessage, 'queueMessageId'>,
     hasTurn = false,
   ): Promise<DurableMessageStatus | null> {
+    // If the message is on its way now, "not found" may only mean that it had not arrived when the machine was asked.
+    const wasUnderWay = !hasTurn && attemptsUnderWay.has(id);
     const status = await dropFromQueue(chat, { id: queueMessageId, clientMessageId: id });
     const asked = find(id);
-    // While a send is under way, "not found" may only mean that the message has not arrived yet.
-    const isUnsure = status?.state === 'not_found' && !hasTurn && attemptsUnderWay.has(id);
+    const isUnsure = status?.state === 'not_found' && wasUnderWay;
     if (!status || (status.state === 'not_found' && !isUnsure)) drop({ id });
     else if (asked && !isUnsure) advance({ id }, { type: 'statusAnswered', asked, status });
     return status;
