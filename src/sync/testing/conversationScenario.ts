@@ -300,7 +300,11 @@ export const conversationScenario = scenario<Memory>({
         .rows()
         .flatMap(({ role, content }) => (role === 'user' ? wordsOf(content) : []))
         .filter((word) => !memory.blurred.has(word));
-      expect(shown, `the rows of ${id}`).toEqual([...new Set(shown)]);
+      // The agent may have got a word twice, see `returned`. Both messages are then shown.
+      const gotTwice = (word: string) =>
+        control.received(id).filter(({ text }) => wordsOf(text).includes(word)).length > 1;
+      const repeated = shown.filter((word, at) => shown.indexOf(word) < at && !gotTwice(word));
+      expect(repeated, `the words that ${id} shows twice`).toEqual([]);
     }
     await stopAgents();
     await phone.pass(1000);
