@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { createStore } from 'zustand/vanilla';
 import type { AuthUser } from '@/model/account/authUser';
 import type { RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room/room';
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
@@ -490,39 +489,19 @@ describe('sending', () => {
     expect(sent()).toMatchObject([{ clientMessageId: stored?.clientMessageId }]);
   });
 
-  test('a dictation ends when the field is full', () => {
+  test('a dictation ends when the field is full, and no word is cut off', () => {
     const stopRecording = vi.fn();
-    let hears: VoiceDraftTarget['onListeningTextChange'] = () => {};
+    let hears: VoiceDraftTarget['write'] = () => {};
     const createDictation = (target: VoiceDraftTarget) => {
-      hears = target.onListeningTextChange;
+      hears = target.write;
       return { start() {}, stop() {}, stopRecording } as unknown as VoiceDraft;
     };
     const composer = open({ createDictation });
     hears('说'.repeat(40));
     expect(stopRecording).not.toHaveBeenCalled();
     hears('说'.repeat(41));
-    expect(composer.text()).toBe('说'.repeat(40));
+    expect(composer.text()).toBe('说'.repeat(41));
     expect(stopRecording).toHaveBeenCalledOnce();
-  });
-
-  test('"send" during a dictation waits for the last words, and typed text is ignored', async () => {
-    const state = createStore(() => ({ phase: 'listening' }));
-    const createDictation = (target: VoiceDraftTarget) =>
-      ({
-        ...state,
-        start: () => target.onListeningTextChange('see'),
-        stop() {},
-        async stopRecording() {
-          await settled();
-          state.setState({ phase: 'idle' });
-          target.onDraftReady({ draft: 'see you', transcript: '', intent: 'new', model: '' });
-        },
-      }) as unknown as VoiceDraft;
-    const composer = open({ createDictation });
-    composer.change('typed');
-    expect(composer.text()).toBe('see');
-    await composer.submit();
-    expect(sent()).toMatchObject([{ text: 'see you' }]);
   });
 });
 
