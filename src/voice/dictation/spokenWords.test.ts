@@ -3,9 +3,7 @@ import { expect, test } from 'vitest';
 import type { Client } from '@/sync/testing/buildClient';
 import { seed } from '@/sync/testing/seed';
 import { openWorld, type World } from '@/sync/testing/startWorld';
-import { notifyVoiceInputInterruption } from '@/voice/voiceInputInterruption';
 import { HOME } from '../../../local-service/server';
-import { appMicrophone as microphone } from './testing/scriptedMicrophone';
 import type { VoiceDraft } from './voiceDraftState';
 
 const ASR = '/voice/asr';
@@ -83,6 +81,7 @@ function writeIn(world: World, open: (id: string) => Conversation) {
   const written = new Map<string, Written>(
     CONVERSATIONS.map((id) => [id, { tokens: [], sends: 0, recent: [] }]),
   );
+  const { appMicrophone: microphone } = world.phone.app;
   let count = 0;
   let id = 'a';
   let conversation: Conversation | undefined;
@@ -161,8 +160,10 @@ const STEPS: Record<string, (writer: Writer, pick: number) => unknown> = {
   send: ({ send }) => send(),
   leave: ({ leave }) => leave(),
   goElsewhere: ({ goTo }, pick) => goTo(CONVERSATIONS[pick % 2] as string),
-  startCall: () => notifyVoiceInputInterruption('call'),
-  loseMicrophone: () => microphone.isOpen() && microphone.breaks(),
+  startCall: ({ world: { phone } }) => phone.app.notifyVoiceInputInterruption('call'),
+  loseMicrophone({ world: { phone } }) {
+    if (phone.app.appMicrophone.isOpen()) phone.app.appMicrophone.breaks();
+  },
   sleep: ({ world: { phone } }) => phone.setActivity('background'),
   wake: ({ world: { phone } }) => phone.setActivity('active'),
   /** No connection becomes ready until the network is back. */
@@ -180,8 +181,11 @@ const STEPS: Record<string, (writer: Writer, pick: number) => unknown> = {
   },
   refuse: ({ world: { control } }) =>
     control.sendVoiceFrame(ASR, { type: 'error', message: 'Speech quota used up' }),
-  disturbCorrection: ({ world: { control } }, pick) =>
-    control.next(FINALIZE, { type: pick % 2 ? 'hang' : 'refuse' }),
+  /** From now on, the service's corrections come late, or never. */
+  disturbCorrections({ world: { phone } }, pick) {
+    const fate = ([0, 3000, 20_000, 'drop'] as const)[pick % 4] ?? 'pass';
+    phone.disturb = ({ kind, name }) => (kind === 'answer' && name === FINALIZE ? fate : 'pass');
+  },
   renewSignIn: ({ world: { control } }) => control.expireAccessTokens(),
 };
 
@@ -236,6 +240,7 @@ test.each(surfaces)(
         }
         await phone.signIn();
         await phone.idle();
+        const { isOpen: isListening } = phone.app.appMicrophone;
         const writer = writeIn(world, (id) => open(phone.app, id));
         phone.app.sendWaitingMessages();
         await phone.idle();
@@ -243,14 +248,14 @@ test.each(surfaces)(
           void STEPS[name]?.(writer, pick);
           await phone.pass(pause);
           const isUnseen = writer.isAway() || phone.activity === 'background';
-          expect([name, isUnseen && microphone.isOpen()]).toEqual([name, false]);
+          expect([name, isUnseen && isListening()]).toEqual([name, false]);
         }
         STEPS.wake?.(writer, 0);
         STEPS.findNetwork?.(writer, 0);
         await phone.pass(1000);
         void writer.stop();
         await phone.pass(60_000);
-        expect(microphone.isOpen()).toBe(false);
+        expect(isListening()).toBe(false);
         for (const id of CONVERSATIONS) {
           const { text } = writer.goTo(id);
           await phone.idle();
