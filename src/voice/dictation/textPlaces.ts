@@ -12,6 +12,8 @@ interface Field {
   write(text: string): void;
 }
 
+export type TextPlaces = ReturnType<typeof createTextPlaces>;
+
 /**
  * The places in a composer's text that belong to dictations, and the ends of messages that were sent but still wait
  * for words. A place moves when the text around it changes. What a person types at the end of a place is behind it.
@@ -57,7 +59,14 @@ export function createTextPlaces(field: Field) {
       places = places.filter((other) => other !== place);
     },
 
-    textAt: ({ start, end }: TextPlace) => text.slice(start, end),
+    text(): string {
+      follow();
+      return text;
+    },
+    textAt(place: TextPlace): string {
+      follow();
+      return text.slice(place.start, place.end);
+    },
 
     /** Replaces the text at the place. `isApart`: line breaks separate the new text from the text around it. */
     put(place: TextPlace, words: string, { isApart = false } = {}): void {

@@ -6,9 +6,10 @@ import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import type { ClipRecorder } from '@/platform/audio/clip/types';
 import type { Capture } from './capture';
 import { startClipCapture } from './clipCapture';
+import { createDictatedWords, type DictatedWords } from './dictatedWords';
 import { type LiveCapturePorts, startLiveCapture } from './liveCapture';
-import { createTextPlaces, type TextPlace } from './textPlaces';
-import { finalizeVoiceDraft, wordsBehind } from './transcriptRules';
+import { createTextPlaces } from './textPlaces';
+import { finalizeVoiceDraft } from './transcriptRules';
 import type { VoiceAccountClient } from './voiceAccountClient';
 import type { VoiceDraft, VoiceDraftState, VoiceDraftTarget, VoiceMeter } from './voiceDraftState';
 
@@ -35,18 +36,10 @@ interface Dictation {
   started?: Promise<boolean>;
   /** Set when the microphone is open. */
   capture?: Capture;
-  /** Where the words stand in the composer. Set with the first words, or when the microphone is closed. */
-  place?: TextPlace;
-  /** The composer's text when `place` was set. */
-  baseDraft: string;
   /** All recognised words so far. */
   transcript: string;
-  /** The value of `transcript` when the words were last put into the composer. */
-  shown: string;
-  /** The text that was put at `place` then. If another text stands there, the person has changed it. */
-  written: string;
-  /** The words that the person has changed. Their version stands in front of `place`. */
-  changed: string;
+  /** Shows the transcript in the composer. */
+  words: DictatedWords;
   skipRefine: boolean;
   /** Whether somebody else has changed the text since, so that a correction would no longer fit. */
   isOvertaken: boolean;
@@ -57,14 +50,13 @@ interface Dictation {
   dropRefinement(): void;
 }
 
-function createDictation(): Dictation {
+function createDictation(words: DictatedWords): Dictation {
   let settle = (_isComplete: boolean) => {};
   const ended = new Promise<boolean>((resolve) => {
     settle = resolve;
   });
-  const words = { baseDraft: '', transcript: '', shown: '', written: '', changed: '' };
   const flags = { skipRefine: false, isOvertaken: false };
-  return { ...words, ...flags, ended, settle, dropRefinement() {} };
+  return { words, transcript: '', ...flags, ended, settle, dropRefinement() {} };
 }
 
 const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '' };
@@ -121,7 +113,7 @@ export function createVoiceDraft(
     unfinished.delete(dictation);
     dictation.capture?.abandon();
     dictation.dropRefinement();
-    if (dictation.place) places.forget(dictation.place);
+    dictation.words.end();
     if (!current) meter.setState(SILENCE);
     failure = error || failure;
     showPhase();
@@ -143,31 +135,12 @@ export function createVoiceDraft(
     }
   }
 
-  function placeOf(dictation: Dictation): TextPlace {
-    if (!dictation.place) {
-      dictation.baseDraft = target.currentDraft();
-      dictation.place = places.atEnd();
-    }
-    return dictation.place;
-  }
-
   /** Puts the words so far into the composer. */
   async function write(dictation: Dictation): Promise<void> {
     // While the dictation listens, nobody can type.
     if (dictation !== current) await target.whenWritten();
-    const { transcript, shown } = dictation;
-    if (!isRunning(dictation) || transcript === shown) return;
-    const place = placeOf(dictation);
-    places.follow();
-    if (shown && places.textAt(place) !== dictation.written) {
-      // The person's version stays, and only later words are added behind it.
-      place.start = place.end;
-      dictation.changed = shown;
-    }
-    const { changed } = dictation;
-    dictation.written = changed ? wordsBehind(changed, transcript) : transcript.trim();
-    dictation.shown = transcript;
-    places.put(place, dictation.written, { isApart: !shown });
+    const { words, transcript } = dictation;
+    if (!isRunning(dictation) || !words.show(transcript)) return;
     overtake(dictation);
     store.setState({ transcript });
   }
@@ -179,26 +152,24 @@ export function createVoiceDraft(
   /** Replaces the whole text by the service's version, unless somebody has changed the text since. */
   async function correct(dictation: Dictation, draft: string): Promise<void> {
     await target.whenWritten();
-    if (!mayCorrect(dictation)) return;
-    const place = placeOf(dictation);
-    Object.assign(place, { start: 0, end: target.currentDraft().length });
-    places.put(place, draft);
+    if (mayCorrect(dictation)) dictation.words.replaceAll(draft);
   }
 
   /** Lets the service correct the text. */
   async function refine(dictation: Dictation): Promise<void> {
-    const { baseDraft: currentDraft, transcript, skipRefine } = dictation;
+    const { words, transcript, skipRefine } = dictation;
     if (!sessionDraftEnabled || !transcript || !mayCorrect(dictation)) return;
     const dropped = new Promise<undefined>((resolve) => {
       dictation.dropRefinement = () => resolve(undefined);
     });
+    const currentDraft = words.baseDraft();
     const body = { sessionId, currentDraft, transcript, cleanup: !skipRefine };
     const result = await Promise.race([ports.client.finalizeText(body), dropped]);
     if (result) await correct(dictation, result.draft);
   }
 
   async function recognise(dictation: Dictation, clip: Uint8Array): Promise<void> {
-    const { baseDraft } = dictation;
+    const baseDraft = dictation.words.baseDraft();
     const answer = await ports.client.createDraft({
       sessionId,
       currentDraft: baseDraft,
@@ -234,8 +205,7 @@ export function createVoiceDraft(
     const dictation = current;
     if (dictation?.capture) {
       dictation.skipRefine = skipRefine;
-      // What is typed from now on stands behind the words.
-      placeOf(dictation);
+      dictation.words.begin();
       current = undefined;
       unfinished.add(dictation);
       void conclude(dictation, dictation.capture);
@@ -340,7 +310,7 @@ export function createVoiceDraft(
       if (!sessionId || !stopWatching || phase() === 'listening') return false;
       for (const dictation of unfinished) dictation.dropRefinement();
       isLeft = false;
-      current ??= createDictation();
+      current ??= createDictation(createDictatedWords(places));
       const dictation = current;
       dictation.started ??= begin(dictation);
       return dictation.started;
