@@ -503,6 +503,34 @@ describe('sending', () => {
     expect(composer.text()).toBe('说'.repeat(41));
     expect(stopRecording).toHaveBeenCalledOnce();
   });
+
+  test('text and files that were added while a sent message waits for dictated words stay in the field', async () => {
+    let hear = () => {};
+    const heard = new Promise<void>((resolve) => (hear = resolve));
+    const createDictation = () =>
+      ({
+        getState: () => ({ phase: 'refining' }),
+        start() {},
+        stop() {},
+        leave() {},
+        send: (deliver) => heard.then(() => deliver('see you'.length)),
+      }) as Partial<VoiceDraft> as VoiceDraft;
+    const composer = open({ createDictation });
+    composer.change('see you');
+    await composer.pick('a');
+    const submitted = composer.submit();
+    await composer.pick('b');
+    composer.change('see you @');
+    composer.pickMention(NUO);
+    hear();
+    await submitted;
+    expect(sent()).toMatchObject([
+      { text: 'see you', attachmentIds: ['up-a'], mentionMembershipIds: [] },
+    ]);
+    expect([composer.text(), composer.strip()]).toEqual(['@陈诺 ', ['b ready']]);
+    await composer.submit();
+    expect(sent().at(-1)).toMatchObject({ text: '@陈诺', mentionMembershipIds: [NUO.id] });
+  });
 });
 
 describe('a message whose answer is lost', () => {

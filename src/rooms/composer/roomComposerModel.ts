@@ -180,6 +180,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     await ports.whenWritten();
     endName();
     const files = getState().attachments;
+    const { offline } = ports.situation();
     await dictation.send((length) => {
       const { text: all, attachments, mentions } = getState();
       const text = all.slice(0, length);
@@ -192,7 +193,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
           ports.situation().members,
         ),
       };
-      if (roomSendBlockReason(message, ports.situation().offline)) return;
+      if (roomSendBlockReason(message, offline)) return;
       setState({ selection: undefined, menuOpen: false, fileTrouble: null });
       writing?.enter(message, ports.maxLength);
     });
