@@ -75,13 +75,51 @@ test('a dictation and a sent message are completed after the chat was left', asy
   await expectMicrophoneClosed(page);
   await page.getByText('atlas').click();
   await page.getByText('Talk', { exact: true }).click();
-  await at(page, 'composer-voice-meter').waitFor();
+  await page.getByText('Optimizing').waitFor();
   expect(await text()).toMatch(/^嗯，请/);
   await at(page, 'chat-send').click();
   await leave();
   control.sendVoiceFrame('/voice/asr', { type: 'end', transcript: '请看' });
   const received = () => control.received('talk').map((message) => message.text);
   await expect.poll(received, PATIENT).toEqual(['请看']);
+});
+
+test('the person types on while the last words are on their way, and each letter stays', async () => {
+  const { page, control, text } = await openTalk();
+  const input = at(page, 'chat-input');
+  const lastWords = (transcript: string) =>
+    control.sendVoiceFrame('/voice/asr', { type: 'end', transcript });
+  control.withholdVoiceFrames('/voice/asr', 'end');
+  await input.fill('abc');
+  await at(page, 'composer-voice').click();
+  await expect.poll(text, PATIENT).toMatch(/^abc\n嗯，请/);
+  await input.click();
+  await page.keyboard.type(' typed');
+  await input.evaluate((field: HTMLTextAreaElement) => field.setSelectionRange(1, 1));
+  await page.keyboard.type('X');
+  const keyboard = await page.context().newCDPSession(page);
+  const composed = { text: 'hao', selectionStart: 3, selectionEnd: 3 };
+  await keyboard.send('Input.imeSetComposition', composed);
+  lastWords('嗯，请看一下');
+  await page.waitForTimeout(200);
+  expect(await text()).toMatch(/^aXhaobc\n嗯，请.? typed$/);
+  await keyboard.send('Input.insertText', { text: '好' });
+  await expect.poll(text).toBe('aX好bc\n嗯，请看一下 typed');
+  await page.keyboard.type('Y');
+  expect(await text()).toBe('aX好Ybc\n嗯，请看一下 typed');
+
+  // What is typed after "send" belongs to the next message.
+  await input.fill('');
+  await at(page, 'composer-voice').click();
+  await expect.poll(text, PATIENT).toMatch(/^嗯，请/);
+  await at(page, 'chat-send').click();
+  await page.keyboard.type('Next');
+  lastWords('请看');
+  await expect.poll(text).toBe('Next');
+  await page.keyboard.type(' one');
+  await at(page, 'chat-send').click();
+  const received = () => control.received('talk').map((message) => message.text);
+  await expect.poll(received, PATIENT).toEqual(['请看', 'Next one']);
 });
 
 test('the microphone is closed when a waiting message opens and when the app goes to the background', async () => {
@@ -105,11 +143,20 @@ test('the microphone is closed when a waiting message opens and when the app goe
 
   await dictate();
   await page.evaluate(() => {
-    Object.defineProperty(document, 'hidden', { value: true });
+    Object.defineProperty(document, 'hidden', { value: true, configurable: true });
     document.dispatchEvent(new Event('visibilitychange'));
   });
   await expectMicrophoneClosed(page);
   await expect.poll(text, PATIENT).toMatch(/^abc\n请.*。$/);
+  // A notice would be gone before the person comes back, so it waits for them.
+  const notice = page.getByText('Voice input ended when you left the app');
+  await page.waitForTimeout(500);
+  expect(await notice.count()).toBe(0);
+  await page.evaluate(() => {
+    Object.defineProperty(document, 'hidden', { value: false });
+    document.dispatchEvent(new Event('visibilitychange'));
+  });
+  await notice.waitFor();
 });
 
 test('if the browser provides no live sound, a clip is recorded, and sent after the dictation', async () => {

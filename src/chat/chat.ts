@@ -2,8 +2,6 @@ import { describeFailure } from '@/i18n/describeFailure';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { endAll, whenever } from '@/model/screen/whenever';
 import type { ChatScrollPosition } from '@/storage/documents/scrollPositions';
-import { dictationAtWork } from '@/voice/dictation/dictationAtWork';
-import { isDictating } from '@/voice/dictation/transcriptRules';
 import { createVoiceDraft, type VoiceDraftPorts } from '@/voice/dictation/voiceDraft';
 import { type ActionsView, createChatScreenActions } from './actions/chatScreenActions';
 import { type ChatHistoryPorts, createChatHistory } from './history/chatHistory';
@@ -56,9 +54,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   const { sessionId } = address;
   const session = createChatSession(address, ports);
   const uploads = uploadsOfChat(address, ports.uploads, session.isSignedIn);
-  const draft = createComposerDraft(address, uploads, ports.newMessageId, session, () =>
-    dictationAtWork(voice),
-  );
+  const draft = createComposerDraft(address, uploads, ports.newMessageId, session);
   const history = createChatHistory(session, ports, {
     giveBack: (message) => draft.restore(contentsOfMessage(message)),
     isScrolledUp: () => scroll.getState().showScrollBtn,
@@ -68,20 +64,17 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     {
       currentDraft: () => draft.getState().text,
       subscribe: draft.subscribe,
-      onListeningTextChange: draft.setText,
-      onDraftReady(result) {
-        draft.setText(result.draft);
-        view().scrollToBottom();
-      },
+      write: draft.changeUnderHand,
+      whenWritten: () => new Promise<void>(draft.whenFree),
+      onDictated: () => view().scrollToBottom(),
     },
     ports.dictation,
   );
   const sender = createChatSender(session, draft, ports, {
-    isDictating: () => isDictating(voice.getState().phase),
     onDraftTaken() {
-      // `clearInput` closes the keyboard. If another screen is in front by now, the person may be typing
-      // there.
-      if (session.isShown()) view().clearInput();
+      // `clearInput` closes the keyboard. The person may be typing the next message, or in another screen that is in
+      // front by now.
+      if (session.isShown() && !draft.getState().text) view().clearInput();
     },
     onSubmitted(waits) {
       if (!waits) view().scrollToBottom();

@@ -37,11 +37,10 @@ it('sends the unrefined words once when "send" is pressed twice while listening'
   expect(chat.text()).toBe('');
 });
 
-it('sends nothing when nothing was said', async () => {
+it('sends the draft when nothing was said', async () => {
   const { chat, control } = await dictate('');
   await chat.actions.handleComposerSend();
-  expect(control.requests('chat.enqueue')).toEqual([]);
-  expect(chat.text()).toBe('abc');
+  expect(control.requests('chat.enqueue')).toMatchObject([{ body: { text: 'abc' } }]);
 });
 
 it('sends the shown words when "send" is pressed during the refinement', async () => {
@@ -50,7 +49,7 @@ it('sends the shown words when "send" is pressed during the refinement', async (
   const stopped = chat.voice.stopRecording();
   await expect.poll(refinements, { timeout: 10_000 }).toHaveLength(1);
   await chat.actions.handleComposerSend();
-  expect(await stopped).toBeNull();
+  expect(await stopped).toBe(true);
   expect(control.requests('chat.enqueue')).toMatchObject([{ body: { text: 'abc\n嗯，请' } }]);
 });
 
@@ -61,8 +60,7 @@ it.each([
 ] as const)('keeps the words when the refinement fails: %j', async (fault) => {
   const { chat, control } = await dictate();
   control.next(FINALIZE, fault);
-  expect(await chat.voice.stopRecording()).toMatchObject({ model: 'client-transcript' });
-  expect(chat.text()).toBe('abc\n嗯，请');
+  expect([await chat.voice.stopRecording(), chat.text()]).toEqual([true, 'abc\n嗯，请']);
 });
 
 it('keeps the words when the refinement is never answered', async () => {
@@ -71,7 +69,7 @@ it('keeps the words when the refinement is never answered', async () => {
   const stopped = chat.voice.stopRecording();
   await expect.poll(refinements, { timeout: 10_000 }).toHaveLength(1);
   phone.clock.advance(15_000);
-  expect(await stopped).toMatchObject({ draft: 'abc\n嗯，请', model: 'client-transcript' });
+  expect([await stopped, chat.text()]).toEqual([true, 'abc\n嗯，请']);
   expect(chat.voice.getState().phase).toBe('idle');
 });
 
@@ -94,7 +92,7 @@ it('stops listening when the app goes to the background, and keeps the words', a
 });
 
 it.each(['嗯，请', ''])(
-  'a refused message returns to the composer only after the dictation of %j is over',
+  'a refused message returns in front of the words %j of a running dictation',
   async (words) => {
     const { control, phone, open, until, storedDraft } = await startChatWorld();
     const chat = await open();
@@ -106,12 +104,11 @@ it.each(['嗯，请', ''])(
     await until(() => chat.text() === words);
     release();
     await sent;
-    await phone.idle();
-    expect([chat.text(), chat.voice.getState().phase]).toEqual([words, 'listening']);
-    expect(storedDraft()).toBe(words ? `one\n\n${words}` : 'one');
-    chat.microphone.hears(200);
+    await until(() => chat.text().startsWith('one'));
+    expect(chat.voice.getState().phase).toBe('listening');
+    chat.microphone.hears(800);
     await chat.voice.stopRecording();
-    await until(() => chat.text().startsWith('one\n\n'));
+    expect(chat.text()).toMatch(/^one\n+嗯，请帮/);
     expect(storedDraft()).toBe(chat.text());
   },
 );
@@ -132,10 +129,7 @@ describe('a chat that is closed during a dictation', () => {
     chat.close();
     const reopened = await open();
     expect(chat.microphone.isOpen()).toBe(false);
-    expect([reopened.text(), reopened.voice.getState().phase]).toEqual([
-      'abc\n嗯，请',
-      'listening',
-    ]);
+    expect([reopened.text(), reopened.voice.getState().phase]).toEqual(['abc\n嗯，请', 'refining']);
     reopened.close();
     control.sendVoiceFrame('/voice/asr', { type: 'end', transcript: '嗯，请看' });
     await until(() => storedDraft() === 'abc\n请看。');

@@ -99,19 +99,19 @@ export function createChatScreenActions(
     async handleComposerSend(): Promise<void> {
       if (refusesReadOnly()) return;
       const isEdit = !!queue.getState().editingQueueMessageId;
-      const isListening = voice.getState().phase === 'listening';
-      if (isListening) {
-        const heard = await voice.stopRecording({ skipRefine: true });
-        if (!heard) return;
-        // The recognised words are in the composer by now.
-      } else {
-        // This also ends a dictation that has not opened the microphone yet.
-        voice.cancelRecording();
-        voice.clearError();
-      }
-      if (!isEdit) return sender.handleSend({ bypassVoicePhaseGuard: isListening });
-      const isTaken = await queue.handleSubmitEditQueued();
-      if (!isTaken) tellFailure('msg_edit_queued_failed');
+      const { attachments: files } = draft.contents();
+      await voice.send(async (length) => {
+        if (isEdit) {
+          const isTaken = await queue.handleSubmitEditQueued();
+          if (!isTaken) tellFailure('msg_edit_queued_failed');
+          return;
+        }
+        const { text, attachments } = draft.contents();
+        // Files that were added later belong to the next message.
+        const isMeant = ({ id }: { id: string }) => files.some((file) => file.id === id);
+        const message = { text: text.slice(0, length), attachments: attachments.filter(isMeant) };
+        await sender.handleSend({ message });
+      });
     },
 
     refusesInput,
@@ -123,7 +123,6 @@ export function createChatScreenActions(
       if (pressed?.status === 'error') {
         // The machine has finished with the failed message, so its text is sent as a new one, which replaces it.
         return sendBeside(contentsOfMessage(pressed), {
-          bypassVoicePhaseGuard: true,
           onTaken: () => sender.advance(pressed, { type: 'withdrawn' }),
         });
       }

@@ -16,6 +16,7 @@ import {
   resolveComposerInputStyleHeight,
   resolveComposerTextInputHeight,
 } from './inputHeight';
+import { useKeptCursor } from './useKeptCursor';
 
 interface ComposerInputCardProps extends Omit<TextInputProps, 'style'> {
   value: string;
@@ -44,6 +45,8 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
   const [hasFocus, setHasFocus] = useState(false);
   const focused = inputFocused ?? hasFocus;
   const { size, ...growing } = useGrowingInput(props);
+
+  useKeptCursor(field, input.value, input.selection !== undefined);
 
   const isEmpty = input.value === '';
   const filledWithoutFocus = useRef(false);

@@ -11,7 +11,7 @@ import { levelMeterBars } from './levelMeter';
 
 interface ComposerVoiceControlProps {
   phase: VoicePhase;
-  /** Also called while the last recording is still being refined. The new recording replaces it. */
+  /** Also called while the last words are still on their way. The new recording follows them. */
   onStart(): void;
   onStop(): void;
   /** Whether no recording can be started. A running one can always be stopped. */

@@ -10,6 +10,8 @@ test.each([
   ['a key pressed while the field is being emptied', 'oky', '', 'ok', 'y'],
   ['the old text once more', 'ok', '', 'ok', ''],
   ['the same word begun again', 'o', '', 'ok', 'o'],
+  ['a letter in front of words that were added', 'xab', 'ab\ncd', 'ab', 'xab\ncd'],
+  ['a letter behind the rest of a sent text', 'abcde', 'cd', 'abcd', 'cde'],
 ])('%s', (_, reported, text, before, meant) => {
-  expect(repeatChange(reported, text, before)).toBe(meant);
+  expect(repeatChange(reported, text, [before])).toBe(meant);
 });

@@ -1,3 +1,4 @@
+import { changeBetween, movePlace, type TextChange } from '@/model/text/textChange';
 import { runtimePlatform } from '@/platform/os';
 
 /**
@@ -5,8 +6,8 @@ import { runtimePlatform } from '@/platform/os';
  */
 export interface ExchangedText {
   text: string;
-  /** The text that the field has reported last. */
-  before: string;
+  /** The texts that the field may still show. The last one is the newest. */
+  before: readonly string[];
   /** From this time of `performance.now` on, the person has seen the text. */
   until: number;
 }
@@ -19,9 +20,13 @@ const SEEN_AFTER_MS = 1000;
  */
 const EMPTIED_AFTER_MS = 300;
 
-export const exchanged = (before: string, text: string): ExchangedText => ({
-  before,
+export const exchanged = (
+  before: string,
+  text: string,
+  earlier: ExchangedText | null = null,
+): ExchangedText => ({
   text,
+  before: earlier && performance.now() < earlier.until ? [...earlier.before, before] : [before],
   until: performance.now() + (text ? SEEN_AFTER_MS : EMPTIED_AFTER_MS),
 });
 
@@ -38,19 +43,24 @@ export function setApart(text: string, returned: string): string {
   return returned && typed ? `${returned}\n${typed}` : text;
 }
 
+const sizeOf = ({ start, end, inserted }: TextChange): number => end - start + inserted.length;
+
 /**
- * After the app has replaced `before` by `text`, a phone's field may still show `before`. If the person
- * presses a key, the field then reports `before` with one letter more or less. Returns `text` with the same
- * letter more or less.
+ * After the app has changed the text, a phone's field may still show an earlier one (`before`). If the person then
+ * presses a key, the field reports this earlier text with one letter more or less. Returns `text` with the same
+ * letter more or less. The person has typed in the text from which the reported one differs least.
  */
-export function repeatChange(reported: string, text: string, before: string): string {
-  const isEmptied = !reported && !before;
-  const isShown =
-    !!text && (reported.startsWith(text) || (!!reported && text.startsWith(reported)));
-  if (isEmptied || isShown) return reported;
-  if (reported.startsWith(before)) return text + reported.slice(before.length);
-  if (text && before.startsWith(reported)) {
-    return text.slice(0, text.length - (before.length - reported.length));
+export function repeatChange(reported: string, text: string, before: readonly string[]): string {
+  let least = sizeOf(changeBetween(text, reported));
+  let meant = reported;
+  for (const shown of [...before].reverse()) {
+    const typed = changeBetween(shown, reported);
+    // An empty field reports an empty text only if the person has deleted all of a newer one.
+    if (sizeOf(typed) >= least || (!shown && !reported)) continue;
+    least = sizeOf(typed);
+    const exchange = changeBetween(shown, text);
+    const [start, end] = [movePlace(typed.start, exchange), movePlace(typed.end, exchange)];
+    meant = text.slice(0, start) + typed.inserted + text.slice(end);
   }
-  return reported;
+  return meant;
 }

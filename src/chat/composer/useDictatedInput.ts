@@ -19,7 +19,8 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
     if (isReadOnly) leaveInput();
   }, [isReadOnly, leaveInput]);
   useEffect(() => {
-    if (transcript) showEndOfText(input);
+    // Somebody who is typing stays where they are.
+    if (transcript && !input.current?.isFocused()) showEndOfText(input);
   }, [transcript, input]);
 
   return {
@@ -27,13 +28,10 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
     /** Why no words are recognised; empty if nothing is wrong. */
     trouble: describeDictationError(error),
     onFocus: () => void voice.stopRecording({ skipRefine: true }),
-    /**
-     * Wraps the action of a button beside the input. After the action the cursor returns to the text, unless
-     * a dictation is listening.
-     */
+    /** Wraps the "send" action, which also ends a dictation. The cursor then returns to the text. */
     thenReturn: (action: () => unknown) => () => {
       void action();
-      if (!isReadOnly) returnToInput(input);
+      returnToInput(input);
     },
     /** The props of `ComposerVoiceControl`. */
     control: {

@@ -20,7 +20,6 @@ export interface ChatSenderPorts extends ChatOutboxPorts {
 }
 
 interface ChatSenderHooks extends ChatOutboxHooks {
-  isDictating(): boolean;
   /** Called when the composer was emptied. */
   onDraftTaken(): void;
   /** `waits`: the agent is busy, so the message becomes a card and not a row. */
@@ -29,7 +28,8 @@ interface ChatSenderHooks extends ChatOutboxHooks {
 }
 
 export interface SendOptions {
-  bypassVoicePhaseGuard?: boolean;
+  /** The part of the composer's contents that is sent. By default, all of them are. */
+  message?: ComposerContents;
   /** Sent instead of the composer's contents, which stay where they are. */
   besideDraft?: ComposerContents;
   /** Called when `besideDraft` has become a message, or was put into the composer because it can't be sent. */
@@ -52,14 +52,13 @@ export function createChatSender(
   const { outbound, find, advance, typedAs, canReach, inTurn } = outbox;
 
   /** Makes a message of the composer's contents. Returns undefined if they can't be sent now. */
-  function enter({ bypassVoicePhaseGuard, besideDraft, onTaken }: SendOptions) {
+  function enter({ message: part, besideDraft, onTaken }: SendOptions) {
     if (!besideDraft && draft.endLineInstead()) return undefined;
-    const typed = besideDraft ?? draft.contents();
+    const typed = besideDraft ?? part ?? draft.contents();
     const finished = typed.attachments.filter((task) => !isUnfinished(task));
     const awaitsFiles = finished.length < typed.attachments.length;
     const content = composeAttachmentMessageContent(typed.text, finished);
     if (!content && !awaitsFiles) return undefined;
-    if (hooks.isDictating() && !bypassVoicePhaseGuard) return undefined;
     if (typed.attachments.some(isStuck) || !areAllUploaded(finished)) {
       if (!besideDraft) return undefined;
       draft.restore(typed);
@@ -92,7 +91,7 @@ export function createChatSender(
     if (awaitsFiles) void complete(id, typed);
     advance(message, { type: 'submitted', ...submitted });
     if (!besideDraft) {
-      draft.clear();
+      draft.remove(typed);
       hooks.onDraftTaken();
     }
     onTaken?.();

@@ -50,8 +50,6 @@ export function createComposerDraft(
   >,
   newMessageId: () => string,
   session?: Pick<ChatSession, 'getState' | 'place'>,
-  /** Resolves when the dictation into the field is over. Returns undefined if there is none. */
-  dictation: () => Promise<void> | undefined = () => undefined,
 ) {
   const { accountId, sessionId } = address;
   const field = createComposerField({
@@ -60,14 +58,14 @@ export function createComposerDraft(
       if (!end) typedEarly = text;
     },
   });
-  const composer = createLendableComposer(field, uploads, dictation, () => !!end);
+  const composer = createLendableComposer(field, uploads, () => !!end);
   const whereabouts = createDraftWhereabouts(address, session);
 
   /** The stored draft as this composer has last written or read it. */
   let known = EMPTY;
   /**
    * Contents that are about to return to the composer, in front of the field's text. They wait while an
-   * input method or a dictation is changing that text.
+   * input method is changing that text.
    */
   let returning = NO_CONTENTS;
   /** Text that was typed before `start`, because the field is on the screen a moment earlier. */
@@ -136,7 +134,7 @@ export function createComposerDraft(
     const { text, attachments } = contentsOfDraft(draft);
     const own = whole().text;
     const below = own && `\n\n${own}`;
-    if (text.endsWith(below) && (below || dictation())) {
+    if (below && text.endsWith(below)) {
       // The change has only added something in front of this composer's text. That text is left alone,
       // since the person may be in the middle of a word.
       bringBack({ text: text.slice(0, text.length - below.length), attachments }, returning);
@@ -190,11 +188,13 @@ export function createComposerDraft(
       inherit();
     },
 
-    /** Empties the composer after its contents have become a message. */
-    clear(): void {
-      const { text } = composer.shown();
-      composer.show(NO_CONTENTS);
-      field.sent(text);
+    /** Removes contents that have become a message. What was written after them stays. */
+    remove(sent: ComposerContents): void {
+      const { text, attachments } = composer.shown();
+      const isSent = ({ id }: { id: string }) => sent.attachments.some((file) => file.id === id);
+      const rest = text.slice(sent.text.length).trimStart();
+      composer.show({ text: rest, attachments: attachments.filter((file) => !isSent(file)) });
+      field.sent(text, rest);
       write(whole(), { becomes: newDraftId() });
     },
 

@@ -26,10 +26,10 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
   /** The text that was sent last. A field may report it once more after it has been cleared. */
   let pendingClearedValue: string | null = null;
   /**
-   * The last time that the app replaced the field's text. `isTyping`: whether the app put a message back into
-   * the field, and the person has gone on typing below it.
+   * The last time that the app replaced the field's text. `isReturn`: whether a message came back into the field.
+   * `isTyping`: whether the person has gone on typing below that message.
    */
-  let exchange: (ExchangedText & { isTyping: boolean }) | null = null;
+  let exchange: (ExchangedText & { isReturn: boolean; isTyping: boolean }) | null = null;
   let waitForWord: (() => Promise<void>) | undefined;
 
   /**
@@ -48,8 +48,8 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
   }
 
   /** Notes that the app has replaced the field's text, which the person may not see at once. */
-  function exchangeText(before: string, text: string): void {
-    exchange = { ...exchanged(before, text), isTyping: false };
+  function exchangeText(before: string, text: string, { isReturn = false } = {}): void {
+    exchange = { ...exchanged(before, text, exchange), isReturn, isTyping: false };
   }
 
   /** The last exchange, if it was so recent that the person may not have seen the new text. */
@@ -57,11 +57,12 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
 
   function type(reported: string): void {
     const last = unseen();
-    if (last) exchange = { ...exchanged(reported, last.text), isTyping: last.text !== '' };
+    if (last) exchange = { ...last, ...exchanged(reported, last.text), isTyping: last.isReturn };
     const { text } = store.getState();
     setText(last && fieldLags ? repeatChange(reported, text, last.before) : reported);
     onTyped(store.getState().text);
-    if (last?.text && !last.before) whenFree(() => setText((text) => setApart(text, last.text)));
+    if (last?.isReturn && !last.before.at(-1))
+      whenFree(() => setText((text) => setApart(text, last.text)));
   }
 
   return {
@@ -75,16 +76,22 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
 
     exchangeText,
 
-    /** To be called when the text has become a message and was removed from the field. */
-    sent(text: string): void {
-      pendingClearedValue = text;
-      exchangeText(text, '');
+    /** To be called when a message was removed from the field's text. `rest` was written after it. */
+    sent(text: string, rest: string): void {
+      pendingClearedValue = rest ? null : text;
+      exchangeText(text, rest);
     },
 
     /** For the text field, and for everything else that writes into it. */
     input: {
       ...readable(store),
       setText,
+      /** Like `setText`, for a change that comes while the person may be typing. */
+      changeUnderHand(text: string): void {
+        exchangeText(store.getState().text, text);
+        setText(text);
+      },
+      whenFree,
 
       /** Takes over the text that a field reports. For a field that never repeats a sent text. */
       type,

@@ -9,8 +9,6 @@ import type { createComposerField } from './composerField';
 export function createLendableComposer(
   field: ReturnType<typeof createComposerField>,
   uploads: Pick<ChatUploads, 'getState' | 'replacePendingAttachments'>,
-  /** Resolves when the dictation into the field is over. Returns undefined if there is none. */
-  dictation: () => Promise<void> | undefined,
   isOpen: () => boolean,
 ) {
   let aside: ComposerContents | null = null;
@@ -30,14 +28,9 @@ export function createLendableComposer(
     else if (isOpen()) show(draft);
   }
 
-  /**
-   * Makes a change of the draft as soon as neither an input method nor a dictation is changing its text.
-   * Otherwise half a word would be left behind, or the dictation would end.
-   */
+  /** Makes a change of the draft as soon as no input method is composing a word in it. */
   function whenFree(change: () => void): void {
-    const spoken = !aside && dictation();
-    if (spoken) void spoken.then(() => whenFree(change));
-    else if (aside) change();
+    if (aside) change();
     else field.whenFree(change);
   }
 
@@ -49,7 +42,7 @@ export function createLendableComposer(
 
     /** Like `setDraft`, but the person may still be typing in the old text. */
     exchangeDraft(draft: ComposerContents): void {
-      if (!aside) field.exchangeText(shown().text, draft.text);
+      if (!aside) field.exchangeText(shown().text, draft.text, { isReturn: true });
       setDraft(draft);
     },
 
@@ -62,9 +55,7 @@ export function createLendableComposer(
     lend(borrowed: ComposerContents, save: () => void): (keepsTyped?: boolean) => void {
       aside = shown();
       show(borrowed);
-      return function giveBack(keepsTyped) {
-        const spoken = keepsTyped && dictation();
-        if (spoken) return void spoken.then(() => giveBack(true));
+      return (keepsTyped) => {
         if (keepsTyped && aside) aside = mergeFailedSend(shown(), aside);
         // Saves at once, because the chat may close before the field is free.
         save();

@@ -72,7 +72,6 @@ function createSender(address: { accountId: string; sessionId: string }, ports: 
   });
   const draft = createComposerDraft(address, noUploads, ports.newMessageId, session);
   const sender = createChatSender(session, draft, ports, {
-    isDictating: () => false,
     onDraftTaken: nothing,
     onSubmitted: nothing,
     onRefused: nothing,

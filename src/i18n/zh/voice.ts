@@ -12,6 +12,7 @@ export const voice = {
   voice_permission_denied: '未获得麦克风权限',
   voice_recording_failed: '无法开始录音',
   voice_microphone_lost: '麦克风已不可用',
+  voice_ended_in_background: '应用切到后台，听写已结束',
   voice_words_missed: '最后说的话未能识别',
   voice_asr_failed: '语音识别失败',
   voice_live_unsupported: '当前环境暂不支持实时语音识别',

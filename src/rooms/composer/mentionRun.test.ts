@@ -153,8 +153,8 @@ const silent = {
   getState: () => ({ phase: 'idle' }),
   start() {},
   stop() {},
-  cancelRecording() {},
-  clearError() {},
+  send: async (deliver: VoiceDraft['send'] extends (deliver: infer D) => unknown ? D : never) =>
+    deliver(Number.POSITIVE_INFINITY),
 } as unknown as VoiceDraft;
 
 const name = fc.constantFrom('Li', 'Lisa', 'lisa', 'Claude', 'Claude', '小明', '小明2');

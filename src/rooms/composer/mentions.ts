@@ -1,5 +1,6 @@
 import { findMentions } from '@/model/room/findMentions';
 import type { RoomMember } from '@/model/room/room';
+import { changeBetween, movePlace } from '@/model/text/textChange';
 import type { RoomDraftMention } from '@/storage/documents/roomDrafts';
 
 export interface TextSelection {
@@ -75,17 +76,12 @@ export function moveMentions(
   after: string,
   cursor = after.length,
 ): RoomDraftMention[] {
-  const behindCursor = after.slice(cursor);
-  const shorter = Math.min(before.length, after.length);
-  let head = 0;
-  let tail = before.endsWith(behindCursor) ? behindCursor.length : 0;
-  while (head + tail < shorter && before[head] === after[head]) head += 1;
-  while (head + tail < shorter && before.at(-1 - tail) === after.at(-1 - tail)) tail += 1;
-  return mentions.flatMap((mention) => {
-    if (mention.start < head) return mention;
-    const isBehind = mention.start >= before.length - tail;
-    return isBehind ? { ...mention, start: mention.start + after.length - before.length } : [];
-  });
+  const change = changeBetween(before, after, cursor);
+  return mentions.flatMap((mention) =>
+    mention.start >= change.start && mention.start < change.end
+      ? []
+      : { ...mention, start: movePlace(mention.start, change) },
+  );
 }
 
 /** The mentions in a part of the text, with their places in this part. */

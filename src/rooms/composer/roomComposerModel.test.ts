@@ -1,5 +1,4 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
-import { createStore } from 'zustand/vanilla';
 import type { AuthUser } from '@/model/account/authUser';
 import type { RoomMember, RoomMessage, RoomMessageDraft } from '@/model/room/room';
 import { createRoomClientMessageId } from '@/model/room/roomSequence';
@@ -490,39 +489,47 @@ describe('sending', () => {
     expect(sent()).toMatchObject([{ clientMessageId: stored?.clientMessageId }]);
   });
 
-  test('a dictation ends when the field is full', () => {
+  test('a dictation ends when the field is full, and no word is cut off', () => {
     const stopRecording = vi.fn();
-    let hears: VoiceDraftTarget['onListeningTextChange'] = () => {};
+    let hears: VoiceDraftTarget['write'] = () => {};
     const createDictation = (target: VoiceDraftTarget) => {
-      hears = target.onListeningTextChange;
+      hears = target.write;
       return { start() {}, stop() {}, stopRecording } as unknown as VoiceDraft;
     };
     const composer = open({ createDictation });
     hears('说'.repeat(40));
     expect(stopRecording).not.toHaveBeenCalled();
     hears('说'.repeat(41));
-    expect(composer.text()).toBe('说'.repeat(40));
+    expect(composer.text()).toBe('说'.repeat(41));
     expect(stopRecording).toHaveBeenCalledOnce();
   });
 
-  test('"send" during a dictation waits for the last words, and typed text is ignored', async () => {
-    const state = createStore(() => ({ phase: 'listening' }));
-    const createDictation = (target: VoiceDraftTarget) =>
+  test('text and files that were added while a sent message waits for dictated words stay in the field', async () => {
+    let hear = () => {};
+    const heard = new Promise<void>((resolve) => (hear = resolve));
+    const createDictation = () =>
       ({
-        ...state,
-        start: () => target.onListeningTextChange('see'),
+        getState: () => ({ phase: 'refining' }),
+        start() {},
         stop() {},
-        async stopRecording() {
-          await settled();
-          state.setState({ phase: 'idle' });
-          target.onDraftReady({ draft: 'see you', transcript: '', intent: 'new', model: '' });
-        },
-      }) as unknown as VoiceDraft;
+        leave() {},
+        send: (deliver) => heard.then(() => deliver('see you'.length)),
+      }) as Partial<VoiceDraft> as VoiceDraft;
     const composer = open({ createDictation });
-    composer.change('typed');
-    expect(composer.text()).toBe('see');
+    composer.change('see you');
+    await composer.pick('a');
+    const submitted = composer.submit();
+    await composer.pick('b');
+    composer.change('see you @');
+    composer.pickMention(NUO);
+    hear();
+    await submitted;
+    expect(sent()).toMatchObject([
+      { text: 'see you', attachmentIds: ['up-a'], mentionMembershipIds: [] },
+    ]);
+    expect([composer.text(), composer.strip()]).toEqual(['@陈诺 ', ['b ready']]);
     await composer.submit();
-    expect(sent()).toMatchObject([{ text: 'see you' }]);
+    expect(sent().at(-1)).toMatchObject({ text: '@陈诺', mentionMembershipIds: [NUO.id] });
   });
 });
 

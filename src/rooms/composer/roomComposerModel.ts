@@ -7,7 +7,6 @@ import { endAll } from '@/model/screen/whenever';
 import { cutText } from '@/model/text/cutText';
 import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSource';
 import type { RoomDraftMention } from '@/storage/documents/roomDrafts';
-import { dictationAtWork } from '@/voice/dictation/dictationAtWork';
 import type { VoiceDraft, VoiceDraftTarget } from '@/voice/dictation/voiceDraftState';
 import {
   createMentionInsertion,
@@ -15,6 +14,7 @@ import {
   getMentionQuery,
   mentionOf,
   mentionsInText,
+  mentionsWithin,
   moveMentions,
   shouldOpenMentionPicker,
   type TextSelection,
@@ -81,16 +81,14 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   const dictation = ports.createDictation({
     currentDraft: () => getState().text,
     subscribe: store.subscribe,
-    onListeningTextChange(text) {
-      const heard = withinLimit(text);
-      write(heard);
+    write(text) {
+      const { mentions, text: before } = getState();
+      writing?.changeUnderHand(text, moveMentions(mentions, before, text));
       // End the recording when the field is full.
-      if (heard !== text) void dictation.stopRecording();
+      if (text.length > ports.maxLength) void dictation.stopRecording();
     },
-    onDraftReady(result) {
-      write(withinLimit(result.draft));
-      ports.onDictated?.();
-    },
+    whenWritten: ports.whenWritten,
+    onDictated: () => ports.onDictated?.(),
   });
   /** Set while the composer is open. */
   let writing: RoomWriting | undefined;
@@ -99,13 +97,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   /** Text typed before `start` was called. */
   let typedEarly = '';
   let end = () => {};
-  /** The running call of `submit`, while the message is still in the field. */
-  let submission: Promise<void> | undefined;
+  /** The last call of `submit`, while its message is still in the field. */
+  let submission: Promise<unknown> | undefined;
 
   const phase = () => dictation.getState().phase;
-  const canSend = () =>
-    writing !== undefined && roomSendBlockReason(getState(), ports.situation().offline) === null;
-
   /**
    * Cuts the text to the limit. If a mention has already made the text longer than that, the text
    * may keep its present length.
@@ -171,11 +166,6 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     if (parted !== text) write(parted);
   }
 
-  async function whenFree(): Promise<void> {
-    await ports.whenWritten();
-    await dictationAtWork(dictation);
-  }
-
   /**
    * Whether the room is known to have no agents. If the list of members is empty, it is not loaded
    * yet.
@@ -186,29 +176,27 @@ export function createRoomComposer(ports: RoomComposerPorts) {
   }
   const maySend = async () => isAmongPeople() || ports.askConsent();
 
-  /**
-   * Ends the dictation; `onDraftReady` writes the last words. Resolves to false if words are
-   * missing.
-   */
-  async function endDictation(): Promise<boolean> {
-    if (phase() !== 'listening') {
-      dictation.cancelRecording();
-      dictation.clearError();
-      return true;
-    }
-    const heard = await dictation.stopRecording({ skipRefine: true });
-    // Without a result, words are missing, unless nothing was said.
-    return !!heard || (phase() === 'idle' && !dictation.getState().transcript);
-  }
-
   async function enter(): Promise<void> {
-    if (!(await endDictation())) return;
     await ports.whenWritten();
-    if (!canSend()) return;
     endName();
-    const mentions = mentionsInText(getState(), ports.situation().members);
-    write(getState().text, { mentions, menuOpen: false, fileTrouble: null });
-    writing?.enter(ports.maxLength);
+    const files = getState().attachments;
+    const { offline } = ports.situation();
+    await dictation.send((length) => {
+      const { text: all, attachments, mentions } = getState();
+      const text = all.slice(0, length);
+      const message = {
+        text,
+        // Files that were added later belong to the next message.
+        attachments: attachments.filter(({ id }) => files.some((file) => file.id === id)),
+        mentions: mentionsInText(
+          { text, mentions: mentionsWithin(mentions, 0, length) },
+          ports.situation().members,
+        ),
+      };
+      if (roomSendBlockReason(message, offline)) return;
+      setState({ selection: undefined, menuOpen: false, fileTrouble: null });
+      writing?.enter(message, ports.maxLength);
+    });
   }
 
   return {
@@ -236,7 +224,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       // noticed this. The new text is then kept apart from the returned message. If the person has
       // recalled the message, they expect it in the field, and `notice` is null.
       const isUnseen =
-        notice !== null && exchange?.before === '' && performance.now() <= exchange.until;
+        notice !== null && exchange?.before.at(-1) === '' && performance.now() <= exchange.until;
       if (isUnseen) void keepApart(exchange.text);
     },
 
@@ -281,11 +269,11 @@ export function createRoomComposer(ports: RoomComposerPorts) {
     },
 
     /** Sends the contents of the field and empties it. */
-    submit(): Promise<void> {
-      submission ??= enter().finally(() => {
-        submission = undefined;
-      });
-      return submission;
+    async submit(): Promise<void> {
+      const entering = enter();
+      submission = entering;
+      await entering;
+      if (submission === entering) submission = undefined;
     },
     recall: () => writing?.recall(),
 
@@ -297,7 +285,7 @@ export function createRoomComposer(ports: RoomComposerPorts) {
       end = endAll(
         held.release,
         held.writing.subscribe(follow),
-        held.writing.show({ ...ports, whenFree, maySend }),
+        held.writing.show({ ...ports, whenFree: ports.whenWritten, maySend }),
       );
       const early = typedEarly;
       typedEarly = '';

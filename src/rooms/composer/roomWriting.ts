@@ -12,6 +12,7 @@ import type { RoomAttachmentSource } from '@/rooms/attachments/roomAttachmentSou
 import type { RoomDraft } from '@/storage/documents/roomDrafts';
 import type { RoomMessageEnd } from './deliverRoomMessage';
 import { joined, messagesIn, withinLimits } from './enteredMessages';
+import { mentionsWithin } from './mentions';
 import {
   canRetryUpload,
   type EnteredRoomMessage,
@@ -168,26 +169,39 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
     asTyped(reported: string): string {
       const { text, exchange } = getState();
       if (!exchange || performance.now() > exchange.until) return reported;
-      store.setState({ exchange: { ...exchange, before: reported } });
+      store.setState({ exchange: { ...exchange, before: [reported] } });
       return fieldLags ? repeatChange(reported, text, exchange.before) : reported;
     },
 
-    /** Sends the contents of the field. Files whose upload failed stay there. */
-    enter(maxLength: number): void {
-      const { entered, returned, ...field } = getState();
-      const attachments = field.attachments.filter(({ status }) => status === 'failed');
+    /** Changes the text while the person may be typing. */
+    changeUnderHand(text: string, mentions: RoomComposerContents['mentions']): void {
+      const { text: before, exchange } = getState();
+      setState({ text, mentions, exchange: exchanged(before, text, exchange) });
+    },
+
+    /**
+     * Sends `message`, with which the field's contents begin. What was written after it stays in the field, and so do
+     * files whose upload failed.
+     */
+    enter(message: RoomComposerContents, maxLength: number): void {
+      const { entered, returned, notice, ...field } = getState();
+      const isSent = (file: RoomPendingAttachment) =>
+        file.status !== 'failed' && message.attachments.some(({ id }) => id === file.id);
+      const text = field.text.slice(message.text.length).trimStart();
       // The notice "sentBefore" said that an earlier version has reached the room. A person who
       // sends the changed version anyway wants both in the room, so the changed one gets a new id.
-      const again = field.notice === 'sentBefore' ? returned.map(asNew) : returned;
+      const again = notice === 'sentBefore' ? returned.map(asNew) : returned;
       const waited = startStopwatch();
-      const messages = messagesIn(field, again, becomes).flatMap((message) =>
-        withinLimits(message, maxLength, createId),
+      const messages = messagesIn(message, again, becomes).flatMap((one) =>
+        withinLimits(one, maxLength, createId),
       );
       setState({
         ...NOTHING_WRITTEN,
-        attachments,
-        entered: [...entered, ...messages.map((message) => ({ ...message, waited }))],
-        exchange: exchanged(field.text, ''),
+        text,
+        mentions: mentionsWithin(field.mentions, field.text.length - text.length, text.length),
+        attachments: field.attachments.filter((file) => !isSent(file)),
+        entered: [...entered, ...messages.map((one) => ({ ...one, waited }))],
+        exchange: exchanged(field.text, text),
       });
       delivery.sendNext();
     },

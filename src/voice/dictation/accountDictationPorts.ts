@@ -1,4 +1,3 @@
-import { endAll } from '@/model/screen/whenever';
 import { reportLog } from '@/service/logReporter';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { getProfile } from '@/service/sign-in/profile';
@@ -14,13 +13,11 @@ export const accountDictationPorts = {
   getToken: () => useAuthStore.getState().token,
   checkSignIn: () => getProfile().catch(() => {}),
   log: (entry) => reportLog({ ...entry, userId: useAuthStore.getState().user?.id }),
-  subscribeInterruption: (interrupt) =>
-    endAll(
-      subscribeVoiceInputInterruption(interrupt),
-      // A dictation may continue after its screen has closed, but never for another account.
-      useAuthStore.subscribe(({ user }, before) => {
-        if (user?.id !== before.user?.id) interrupt();
-      }),
-    ),
+  subscribeInterruption: subscribeVoiceInputInterruption,
+  // A dictation may continue after its screen has closed, but never for another account.
+  subscribeAccount: (listener) =>
+    useAuthStore.subscribe(({ user }, before) => {
+      if (user?.id !== before.user?.id) listener();
+    }),
   client: voiceAccountClient,
 } satisfies Partial<VoiceDraftPorts>;

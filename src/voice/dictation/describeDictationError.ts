@@ -6,6 +6,7 @@ const OWN_TEXTS = [
   'voice_permission_denied',
   'voice_recording_failed',
   'voice_microphone_lost',
+  'voice_ended_in_background',
   'voice_words_missed',
   'voice_processing_failed',
 ] as const;

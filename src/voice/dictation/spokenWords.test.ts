@@ -4,145 +4,229 @@ import type { Client } from '@/sync/testing/buildClient';
 import { seed } from '@/sync/testing/seed';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
-import type { scriptedMicrophone } from './testing/scriptedMicrophone';
 import type { VoiceDraft } from './voiceDraftState';
 
 const ASR = '/voice/asr';
-const ROOM = 'room';
+const FINALIZE = 'POST /voice/finalize-text';
+const CONVERSATIONS = ['a', 'b'];
 /** More runs can be set by `RUNS`. */
 const numRuns = Number(process.env.RUNS ?? 4);
 /** Only ends a run that hangs. */
-const timeout = numRuns * 10_000 + 60_000;
+const timeout = numRuns * 20_000 + 60_000;
 
-/** An open conversation, with what is needed to dictate into its composer. */
+/** An open conversation, with what is needed to write into its composer. */
 interface Conversation {
   voice: VoiceDraft;
-  microphone: ReturnType<typeof scriptedMicrophone>;
   text(): string;
+  /** Takes over what the field reports. */
+  type(text: string): void;
   send(): Promise<unknown>;
   close(): void;
 }
 
 interface Surface {
   where: string;
-  open(app: Client): Conversation;
+  open(app: Client, id: string): Conversation;
   /** The messages that have arrived. */
-  received(world: World): string[];
+  received(world: World, id: string): string[];
 }
 
 const surfaces: Surface[] = [
   {
     where: 'a chat',
-    open(app) {
-      const { voice, microphone, text, actions, close } = app.openChat('a');
-      return { voice, microphone, text, send: actions.handleComposerSend, close };
+    open(app, id) {
+      const { voice, text, draft, actions, close } = app.openChat(id);
+      return { voice, text, type: draft.type, send: actions.handleComposerSend, close };
     },
-    received: ({ control }) => control.received('a').map(({ text }) => text),
+    received: ({ control }, id) => control.received(id).map(({ text }) => text),
   },
   {
     where: 'a room',
-    open(app) {
-      const { composer, close } = app.openRoom(HOME.userId, ROOM);
-      const { dictation: voice, microphone, getState, submit: send } = composer;
-      return { voice, microphone, text: () => getState().text, send, close };
+    open(app, id) {
+      const { composer, close } = app.openRoom(HOME.userId, `room-${id}`);
+      const { dictation: voice, getState, change: type, submit: send } = composer;
+      return { voice, text: () => getState().text, type, send, close };
     },
-    received: ({ control }) => control.roomMessages(ROOM).map(({ text }) => text),
+    received: ({ control }, id) => control.roomMessages(`room-${id}`).map(({ text }) => text),
   },
 ];
 
+/** A spoken word, such as "w7", or a typed letter. Each is used once. */
+interface Token {
+  token: string;
+  /** How often "send" was pressed in this conversation before. */
+  message: number;
+  dictation?: Dictation;
+}
+
 interface Dictation {
-  said: number[];
-  /** Whether the dictation has failed, and the person was told. Its last words may then be missing. */
+  /** Whether the dictation may have failed, and the person was told. Its last words may then be missing. */
   isCutOff: boolean;
 }
 
-/** Somebody who counts aloud, through one dictation after another. */
-interface Speaker extends Conversation {
-  world: World;
-  dictations: Dictation[];
-  lastWord: number;
-  isAway: boolean;
-  comeBack(): void;
+/** What a person has said and typed in one conversation. */
+interface Written {
+  tokens: Token[];
+  sends: number;
+  dictation?: Dictation;
+  /** The dictations since the composer was last at rest. */
+  recent: Dictation[];
 }
 
-function speakTo(world: World, openConversation: () => Conversation): Speaker {
-  const dictations: Dictation[] = [];
-  function open(): Conversation {
-    const conversation = openConversation();
-    const { voice } = conversation;
+/** Failures that cost no word. */
+const INTERRUPTIONS = ['voice_microphone_lost', 'voice_ended_in_background'];
+
+/** Somebody who counts aloud and types, in one conversation after another. */
+function writeIn(world: World, open: (id: string) => Conversation) {
+  const written = new Map<string, Written>(
+    CONVERSATIONS.map((id) => [id, { tokens: [], sends: 0, recent: [] }]),
+  );
+  const { appMicrophone: microphone } = world.phone.app;
+  let count = 0;
+  let id = 'a';
+  let conversation: Conversation | undefined;
+  const notes = () => written.get(id) as Written;
+
+  function goTo(next: string): Conversation {
+    if (conversation && next === id) return conversation;
+    leave();
+    id = next;
+    const opened = open(id);
+    const { voice } = opened;
+    const own = notes();
     function noteFailure(): void {
-      const current = dictations.at(-1);
-      if (current && voice.getState().phase === 'error') current.isCutOff = true;
+      const { phase, error } = voice.getState();
+      if (phase !== 'idle' && phase !== 'error') return;
+      const isCutOff = phase === 'error' && !INTERRUPTIONS.includes(error);
+      for (const dictation of own.recent.splice(0)) dictation.isCutOff = isCutOff;
     }
     noteFailure();
     voice.subscribe(noteFailure);
-    return conversation;
+    conversation = opened;
+    return opened;
   }
-  const speaker: Speaker = {
-    ...open(),
+  function leave(): void {
+    conversation?.close();
+    conversation = undefined;
+  }
+  const note = (token: string, dictation?: Dictation) =>
+    notes().tokens.push({ token, message: notes().sends, dictation });
+
+  return {
     world,
-    dictations,
-    lastWord: 0,
-    isAway: false,
-    comeBack() {
-      if (speaker.isAway) Object.assign(speaker, open(), { isAway: false });
+    written,
+    goTo,
+    leave,
+    isAway: () => !conversation,
+    async speak(words: number) {
+      const { voice } = goTo(id);
+      const own = notes();
+      if (!microphone.isOpen() && (await voice.startRecording())) {
+        own.dictation = { isCutOff: false };
+        own.recent.push(own.dictation);
+      }
+      for (let left = words; left > 0 && microphone.isOpen(); left--) {
+        count += 1;
+        note(`w${count}`, own.dictation);
+        // The service recognises a loudness of 0.007 as the word "w7".
+        microphone.hears(40, count / 1000);
+      }
+    },
+    /** A click into the text, and a letter at its end. */
+    type(): void {
+      const { voice, text, type } = goTo(id);
+      void voice.stopRecording({ skipRefine: true });
+      count += 1;
+      const letter = String.fromCharCode(0x4e00 + count);
+      note(letter);
+      type(text() + letter);
+    },
+    stop: () => conversation?.voice.stopRecording(),
+    send(): unknown {
+      // The button is disabled while the composer is empty.
+      if (!conversation?.text().trim()) return;
+      notes().sends += 1;
+      return conversation.send();
     },
   };
-  return speaker;
 }
+type Writer = ReturnType<typeof writeIn>;
 
 /** What may happen next. The test does not wait for a step to end. `pick` is any whole number. */
-const STEPS: Record<string, (speaker: Speaker, pick: number) => unknown> = {
-  async speak(speaker, pick) {
-    speaker.comeBack();
-    const { voice, microphone, dictations } = speaker;
-    if (!microphone.isOpen() && (await voice.startRecording())) {
-      dictations.push({ said: [], isCutOff: false });
-    }
-    for (let words = pick % 4; words >= 0 && microphone.isOpen(); words--) {
-      dictations.at(-1)?.said.push(++speaker.lastWord);
-      // The service recognises a loudness of 0.007 as the word "w7".
-      microphone.hears(40, speaker.lastWord / 1000);
-    }
+const STEPS: Record<string, (writer: Writer, pick: number) => unknown> = {
+  speak: ({ speak }, pick) => speak((pick % 4) + 1),
+  type: ({ type }) => type(),
+  stop: ({ stop }) => stop(),
+  send: ({ send }) => send(),
+  leave: ({ leave }) => leave(),
+  goElsewhere: ({ goTo }, pick) => goTo(CONVERSATIONS[pick % 2] as string),
+  startCall: ({ world: { phone } }) => phone.app.notifyVoiceInputInterruption('call'),
+  loseMicrophone({ world: { phone } }) {
+    if (phone.app.appMicrophone.isOpen()) phone.app.appMicrophone.breaks();
   },
+  sleep: ({ world: { phone } }) => phone.setActivity('background'),
+  wake: ({ world: { phone } }) => phone.setActivity('active'),
   /** No connection becomes ready until the network is back. */
   loseNetwork({ world: { control } }) {
     control.withholdVoiceFrames(ASR, 'ready');
     control.closeVoiceSockets(ASR, 1006);
   },
   /** The connection stays open, but no words arrive. */
-  muteNetwork: ({ world: { control } }) => control.withholdVoiceFrames(ASR, 'partial'),
+  muteNetwork({ world: { control } }, pick) {
+    control.withholdVoiceFrames(ASR, pick % 2 ? 'partial' : 'end');
+  },
   findNetwork({ world: { control } }) {
-    control.withholdVoiceFrames(ASR, 'ready', false);
-    control.withholdVoiceFrames(ASR, 'partial', false);
+    for (const type of ['ready', 'partial', 'end']) control.withholdVoiceFrames(ASR, type, false);
     control.closeVoiceSockets(ASR, 1006);
   },
   refuse: ({ world: { control } }) =>
     control.sendVoiceFrame(ASR, { type: 'error', message: 'Speech quota used up' }),
-  renewSignIn: ({ world: { control } }) => control.expireAccessTokens(),
-  stop: ({ voice }) => voice.stopRecording(),
-  send: ({ isAway, send }) => isAway || send(),
-  leave(speaker) {
-    if (!speaker.isAway) speaker.close();
-    speaker.isAway = true;
+  /** From now on, the service's corrections come late, or never. */
+  disturbCorrections({ world: { phone } }, pick) {
+    const fate = ([0, 3000, 20_000, 'drop'] as const)[pick % 4] ?? 'pass';
+    phone.disturb = ({ kind, name }) => (kind === 'answer' && name === FINALIZE ? fate : 'pass');
   },
+  renewSignIn: ({ world: { control } }) => control.expireAccessTokens(),
 };
 
 const steps = fc.array(
   fc.tuple(
-    // Most of the time somebody speaks.
-    fc.constantFrom('speak', 'speak', 'speak', ...Object.keys(STEPS)),
+    // Most of the time somebody speaks or types.
+    fc.constantFrom('speak', 'speak', 'speak', 'type', 'type', 'send', ...Object.keys(STEPS)),
     fc.nat(99),
     fc.constantFrom(0, 0, 100, 700, 3000, 16_000),
   ),
   { maxLength: 40, size: 'max' },
 );
 
+/** The words and letters of a message, in their order. */
+const tokensIn = (text: string) => text.match(/w\d+|[\u4e00-\u9fff]/g) ?? [];
+
+function check({ tokens }: Written, messages: readonly string[]): void {
+  const arrived = messages.flatMap(tokensIn);
+  const isMissing = ({ token }: Token) => !arrived.includes(token);
+  const missing = tokens.filter(isMissing);
+  expect(missing.filter(({ dictation }) => !dictation?.isCutOff)).toEqual([]);
+  // Of a dictation that has failed, only the last words are missing.
+  for (const { dictation } of missing) {
+    const said = tokens.filter((one) => one.dictation === dictation).map(isMissing);
+    expect(said).toEqual(said.toSorted());
+  }
+  const order = arrived.map((token) => tokens.find((one) => one.token === token)?.message);
+  expect([...new Set(arrived)]).toEqual(arrived);
+  expect(order).toEqual(order.toSorted((a = -1, b = -1) => a - b));
+  if (tokens.some(({ dictation }) => dictation?.isCutOff)) return;
+  // Nothing has failed, so each press on "send" has sent one message.
+  const sorted = (all: readonly string[]) => all.toSorted().join(' ');
+  const meant = [...new Set(tokens.map(({ message }) => message))].map((message) =>
+    sorted(tokens.flatMap((one) => (one.message === message ? one.token : []))),
+  );
+  expect(messages.map((text) => sorted(tokensIn(text))).filter(Boolean)).toEqual(meant);
+}
+
 test.each(surfaces)(
-  'each word that is spoken into $where arrives once, or the person is told',
-  {
-    timeout,
-  },
+  'all that is spoken and typed in $where arrives once and in order, or the person is told',
+  { timeout },
   async ({ open, received }) => {
     process.stdout.write(`SEED=${seed}\n`);
     const property = fc.asyncProperty(steps, async (planned) => {
@@ -150,34 +234,36 @@ test.each(surfaces)(
       const { phone, control } = world;
       try {
         control.hearNumbers();
-        world.addSession('a');
-        control.addRoom(HOME.userId, { id: ROOM, name: 'Plans' });
+        for (const id of CONVERSATIONS) {
+          world.addSession(id);
+          control.addRoom(HOME.userId, { id: `room-${id}`, name: 'Plans' });
+        }
         await phone.signIn();
         await phone.idle();
-        const speaker = speakTo(world, () => open(phone.app));
+        const { isOpen: isListening } = phone.app.appMicrophone;
+        const writer = writeIn(world, (id) => open(phone.app, id));
         phone.app.sendWaitingMessages();
         await phone.idle();
         for (const [name, pick, pause] of planned) {
-          void STEPS[name]?.(speaker, pick);
+          void STEPS[name]?.(writer, pick);
           await phone.pass(pause);
+          const isUnseen = writer.isAway() || phone.activity === 'background';
+          expect([name, isUnseen && isListening()]).toEqual([name, false]);
         }
-        STEPS.findNetwork?.(speaker, 0);
+        STEPS.wake?.(writer, 0);
+        STEPS.findNetwork?.(writer, 0);
         await phone.pass(1000);
-        void speaker.voice.stopRecording();
+        void writer.stop();
         await phone.pass(60_000);
-        speaker.comeBack();
-        await phone.idle();
-        void speaker.send();
-        await phone.pass(60_000);
-
-        expect(speaker.text()).toBe('');
-        const messages = received(world).join(' ');
-        const words = [...messages.matchAll(/\bw(\d+)\b/g)].map(([, word]) => Number(word));
-        expect(words).toEqual([...new Set(words)].sort((a, b) => a - b));
-        for (const { said, isCutOff } of speaker.dictations) {
-          const arrived = said.filter((word) => words.includes(word));
-          expect(arrived).toEqual(isCutOff ? said.slice(0, arrived.length) : said);
+        expect(isListening()).toBe(false);
+        for (const id of CONVERSATIONS) {
+          const { text } = writer.goTo(id);
+          await phone.idle();
+          void writer.send();
+          await phone.pass(60_000);
+          expect(text()).toBe('');
         }
+        for (const [id, written] of writer.written) check(written, received(world, id));
       } finally {
         await world.close();
       }

@@ -4,6 +4,7 @@ import {
   finalizeVoiceDraft,
   mergeVoiceTranscriptIntoDraft,
   voiceMeterToLevel,
+  wordsBehind,
 } from './transcriptRules';
 
 test.each([
@@ -23,6 +24,15 @@ test.each([
   ['甲\u3000', 'x', '甲\u3000x'],
 ])('the draft %j with the words %j is %j', (draft, words, merged) => {
   expect(mergeVoiceTranscriptIntoDraft(draft, words)).toBe(merged);
+});
+
+test.each([
+  ['今天天汽', '今天天气很好', '很好'],
+  ['嗯，请看。', '请看一下。', '一下。'],
+  ['好', '好的，好', '的，好'],
+  ['Done.', 'Done. I am here', ' I am here'],
+])('behind %j, the transcript %j has the new words %j', (earlier, transcript, added) => {
+  expect(wordsBehind(earlier, transcript)).toBe(added);
 });
 
 test.each([

@@ -12,12 +12,34 @@ export const isDictating = (phase: VoicePhase): boolean =>
 export const appendVoiceTranscript = (committed: string, interim: string): string =>
   normalize(committed) + normalize(interim);
 
+/** Whether a line break has to separate the two texts: both have letters, and no white space stands between them. */
+export const needsLineBreak = (text: string, next: string): boolean =>
+  text.trim() !== '' && next.trim() !== '' && !/\s$/.test(text) && !/^\s/.test(next);
+
 /** Adds dictated words to a draft, on a new line unless the draft ends with white space. */
 export function mergeVoiceTranscriptIntoDraft(draft: string, transcript: string): string {
   const words = transcript.trim();
   if (!words) return draft;
   if (!draft.trim()) return words;
-  return /\s$/.test(draft) ? draft + words : `${draft}\n${words}`;
+  return draft + (needsLineBreak(draft, words) ? '\n' : '') + words;
+}
+
+/**
+ * The part of a transcript behind the words that were recognised earlier. The newer transcript may have corrected
+ * these words, so the last ones that are in both decide where the new part begins.
+ */
+export function wordsBehind(earlier: string, transcript: string): string {
+  const known = earlier.replace(/[\p{P}\s]+$/u, '');
+  const sign = earlier.slice(known.length);
+  let rest = transcript.slice(known.length);
+  for (let begin = 0; begin < known.length; begin++) {
+    const same = known.slice(begin);
+    const at = transcript.lastIndexOf(same, known.length);
+    if (at < 0) continue;
+    rest = transcript.slice(at + same.length);
+    break;
+  }
+  return rest.startsWith(sign) ? rest.slice(sign.length) : rest;
 }
 
 interface Refinement {

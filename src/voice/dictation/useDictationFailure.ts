@@ -1,18 +1,26 @@
 import { useEffect } from 'react';
+import { endAll } from '@/model/screen/whenever';
+import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import { useLatest } from '@/ui/useLatest';
 import { describeDictationError } from './describeDictationError';
-import type { VoiceDraft } from './voiceDraftState';
+import type { VoiceDraft, VoiceDraftState } from './voiceDraftState';
 
-/** Shows a message once for each failed dictation. The microphone button itself only turns red. */
+/**
+ * Shows a message once for each failed dictation, as soon as the person looks at the app. The microphone button itself
+ * only turns red.
+ */
 export function useDictationFailure(voice: VoiceDraft, show: (message: string) => void): void {
   const latestShow = useLatest(show);
   useEffect(() => {
+    let told: VoiceDraftState | undefined;
     function showFailure(): void {
-      const { phase, error } = voice.getState();
-      if (phase === 'error') latestShow()(describeDictationError(error));
+      const state = voice.getState();
+      if (state.phase !== 'error' || state === told || getAppActivity() === 'background') return;
+      told = state;
+      latestShow()(describeDictationError(state.error));
     }
     // Shows a failure that has happened since the conversation was last closed.
     showFailure();
-    return voice.subscribe(showFailure);
+    return endAll(voice.subscribe(showFailure), subscribeAppActivity(showFailure));
   }, [voice, latestShow]);
 }

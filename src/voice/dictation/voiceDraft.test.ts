@@ -32,6 +32,8 @@ function composer({ inRoom = false } = {}) {
   const service = scriptedSockets<AsrClientMessage>({ opensAtOnce: false });
   const input = createStore(() => ({ text: 'abc' }));
   const type = (text: string) => input.setState({ text });
+  /** While this is set, an input method is composing a word. */
+  const writing: { end?: Promise<void> } = {};
   const requests: ({ path: string; body: unknown } & ReturnType<typeof later<unknown>>)[] = [];
   const call = ((path, request) => {
     const answer = later<unknown>();
@@ -44,8 +46,9 @@ function composer({ inRoom = false } = {}) {
     {
       currentDraft: () => input.getState().text,
       subscribe: input.subscribe,
-      onListeningTextChange: type,
-      onDraftReady: ({ draft }) => type(draft),
+      write: type,
+      whenWritten: async () => writing.end,
+      onDictated() {},
     },
     {
       ...accountDictationPorts,
@@ -69,6 +72,7 @@ function composer({ inRoom = false } = {}) {
     service,
     requests,
     type,
+    writing,
     checkSignIn,
     becomeReady,
     text: () => input.getState().text,
@@ -121,19 +125,15 @@ describe('the words', () => {
       if (socket !== service.latest) becomeReady();
     }
     expect(text()).toBe(`abc\n${words}`);
-    expect(await (await stop()).outcome).toMatchObject({ draft: `abc\n${words}` });
+    expect(await (await stop()).outcome).toBe(true);
+    expect(text()).toBe(`abc\n${words}`);
   });
 
   it('are joined to the draft in a room without a request', async () => {
-    const { listen, stop, requests, phase, expectNothingLeft } = composer({ inRoom: true });
+    const { listen, stop, text, requests, phase, expectNothingLeft } = composer({ inRoom: true });
     await listen('你好');
-    expect(await (await stop()).outcome).toEqual({
-      transcript: '你好',
-      draft: 'abc\n你好',
-      intent: 'append',
-      model: 'client-transcript',
-    });
-    expect([phase(), requests]).toEqual(['idle', []]);
+    expect(await (await stop()).outcome).toBe(true);
+    expect([text(), phase(), requests]).toEqual(['abc\n你好', 'idle', []]);
     await expectNothingLeft();
   });
 
@@ -168,7 +168,7 @@ describe('a start', () => {
 
   const steps = ['consent', 'permission', 'open', 'clipPermission', 'clip'] as const;
   it.each(steps)('that waits for %s leaves nothing open when it is cancelled', async (step) => {
-    for (const giveUp of ['stop', 'cancelRecording', 'leave'] as const) {
+    for (const giveUp of ['stop', 'leave'] as const) {
       const { voice, microphone, service, phase, expectNothingLeft } = composer();
       const answer = later<boolean>();
       microphone.script.canCapture = !step.startsWith('clip');
@@ -189,7 +189,7 @@ describe('a start', () => {
     microphone.script.answers.open = opening.promise;
     void voice.startRecording();
     await pass();
-    voice.cancelRecording();
+    voice.leave();
     const started = voice.startRecording();
     opening.resolve(true);
     await pass();
@@ -268,13 +268,14 @@ describe('the connection', () => {
     becomeReady();
     expect(voice.getState()).toMatchObject({ phase: 'listening', error: '' });
     refuses();
+    await pass();
     expect(voice.getState()).toMatchObject({ phase: 'error', error: 'Speech quota used up' });
     expect(text()).toBe('abc\n一二');
     await expectNothingLeft();
   });
 
   it('is followed by one that gets all sound whose words are missing', async () => {
-    const { voice, listen, microphone, service, becomeReady } = composer({ inRoom: true });
+    const { voice, listen, microphone, service, becomeReady, text } = composer({ inRoom: true });
     async function isLost(): Promise<number> {
       service.latest.fails();
       await pass(500);
@@ -297,7 +298,7 @@ describe('the connection', () => {
     const outcome = voice.stopRecording();
     expect(await isLost()).toBe(1);
     service.latest.says({ type: 'end', transcript: '四' });
-    expect(await outcome).toMatchObject({ transcript: '一二三四' });
+    expect([await outcome, text()]).toEqual([true, 'abc\n一二三四']);
   });
 
   it('does not repeat silence for ever if the service closes each connection because of it', async () => {
@@ -344,18 +345,18 @@ describe('a stop', () => {
     ['while a connection opens', 1],
     ['before the next connection is tried', 2],
   ])('resolves at once %s, if nothing was said since the last words', async (_, drops) => {
-    const { voice, listen, service, phase, expectNothingLeft } = composer({ inRoom: true });
+    const { voice, listen, service, phase, text, expectNothingLeft } = composer({ inRoom: true });
     await listen('你好');
     for (let drop = 0; drop < drops; drop++) service.latest.fails();
     const outcome = voice.stopRecording();
     await pass();
     expect(phase()).toBe('idle');
-    expect(await outcome).toMatchObject({ draft: 'abc\n你好' });
+    expect([await outcome, text()]).toEqual([true, 'abc\n你好']);
     await expectNothingLeft();
   });
 
   it('waits until a connection has recognised what was said while there was none', async () => {
-    const { voice, listen, microphone, service, becomeReady } = composer({ inRoom: true });
+    const { voice, listen, microphone, service, becomeReady, text } = composer({ inRoom: true });
     await listen('一');
     service.latest.fails();
     service.latest.fails();
@@ -373,7 +374,7 @@ describe('a stop', () => {
     expect(service.latest.sentBinary).toHaveLength(2);
     service.latest.says({ type: 'partial', text: '二三' });
     service.latest.says({ type: 'end', transcript: '' });
-    expect(await outcome).toMatchObject({ transcript: '一二三' });
+    expect([await outcome, text()]).toEqual([true, 'abc\n一二三']);
   });
 
   it.each([
@@ -386,57 +387,165 @@ describe('a stop', () => {
     microphone.hears(80);
     const outcome = voice.stopRecording();
     await pass(14_999);
-    expect(phase()).toBe('listening');
+    expect(phase()).toBe('refining');
     await pass(1);
     expect(voice.getState()).toMatchObject({ phase: 'error', error: 'voice_words_missed' });
-    expect([await outcome, text()]).toEqual([null, opens ? 'abc\n你好' : 'abc']);
+    expect([await outcome, text()]).toEqual([false, opens ? 'abc\n你好' : 'abc']);
     await expectNothingLeft();
-  });
-
-  it('has one result for several presses; without a refinement, the input is locked until the result arrives', async () => {
-    const { voice, listen, stop, service, requests, phase } = composer();
-    await listen('你好');
-    const first = voice.stopRecording();
-    const second = (await stop({ skipRefine: true })).outcome;
-    const third = voice.stopRecording();
-    expect(phase()).toBe('listening');
-    expect(service.latest.sent.filter(({ type }) => type === 'stop')).toHaveLength(1);
-    expect(requests).toMatchObject([{ path: '/voice/finalize-text', body: { cleanup: false } }]);
-    requests[0]?.resolve({ transcript: '你好', draft: 'done' });
-    expect(await Promise.all([first, second, third])).toMatchObject(
-      Array(3).fill({ draft: 'done' }),
-    );
   });
 
   it.each<[string, (composer: Composer) => unknown, string]>([
     ['typing', ({ type }) => type('abc\n你好!'), 'abc\n你好!'],
     ['a new start', ({ listen }) => listen('再见'), 'abc\n你好\n再见'],
     ['the end of the conversation', ({ voice }) => voice.stop(), 'abc\n你好'],
-  ])('ignores a refinement that arrives after %s', async (_, happen, kept) => {
+    ['a call', () => notifyVoiceInputInterruption('call'), 'late'],
+  ])('has this text if the correction arrives after %s', async (_, happen, kept) => {
     const field = composer();
     await field.listen('你好');
-    const { outcome } = await field.stop();
+    await field.stop();
     expect(field.phase()).toBe('refining');
     await happen(field);
-    const phase = field.phase();
+    await pass();
     field.requests[0]?.resolve({ transcript: '你好', draft: 'late' });
     await pass();
-    expect([await outcome, field.text(), field.phase()]).toEqual([null, kept, phase]);
+    expect(field.text()).toBe(kept);
   });
 });
 
-it.each<[string, (composer: Composer) => unknown, string, string]>([
-  ['a call starts', () => notifyVoiceInputInterruption('call'), 'idle', ''],
-  ['the composer closes', ({ voice }) => voice.stop(), 'idle', ''],
-  ['the microphone breaks', ({ microphone }) => microphone.breaks(), 'error', ''],
-  ['a refused message returns', ({ type, text }) => type(`back ${text()}`), 'idle', 'back '],
-])('the words stay, and nothing is left open, when %s', async (_, happen, phase, before) => {
-  const field = composer();
-  await field.listen('你好');
+describe('the last words', () => {
+  it.each([
+    ['typed behind them', 'abc\n今天天汽 ok', 'abc\n今天天气很好 ok'],
+    ['typed in front of them', 'x abc\n今天天汽', 'x abc\n今天天气很好'],
+    ['corrected them', 'abc\n今天天气', 'abc\n今天天气很好'],
+    ['deleted everything', '', '很好'],
+  ])('are put where the dictation stood if the person has %s', async (_, typed, result) => {
+    const { voice, listen, type, service, text, phase, requests } = composer();
+    await listen('今天天汽');
+    void voice.stopRecording();
+    expect(phase()).toBe('refining');
+    type(typed);
+    service.latest.says({ type: 'end', transcript: '今天天气很好' });
+    await pass();
+    expect([text(), phase(), requests]).toEqual([result, 'idle', []]);
+  });
+
+  it('get their own line if the person has typed before the first word came', async () => {
+    const { voice, listen, microphone, type, service, text } = composer();
+    await listen();
+    microphone.hears(80);
+    void voice.stopRecording();
+    type('abcde');
+    service.latest.says({ type: 'end', transcript: '你好' });
+    await pass();
+    expect(text()).toBe('abc\n你好\nde');
+  });
+
+  it('wait until an input method has finished its word', async () => {
+    const { voice, listen, type, writing, service, text } = composer();
+    await listen('你');
+    void voice.stopRecording();
+    const word = later<void>();
+    writing.end = word.promise;
+    type('abc\n你ni');
+    service.latest.says({ type: 'end', transcript: '你好' });
+    await pass();
+    expect(text()).toBe('abc\n你ni');
+    type('abc\n你，泥');
+    word.resolve();
+    await pass();
+    expect(text()).toBe('abc\n你好，泥');
+  });
+
+  it('of two dictations each come to their own place', async () => {
+    const { voice, listen, service, text, expectNothingLeft } = composer();
+    await listen('一');
+    const first = service.latest;
+    void voice.stopRecording();
+    await listen('三');
+    const outcome = voice.stopRecording();
+    service.latest.says({ type: 'end', transcript: '三四' });
+    await pass();
+    expect(text()).toBe('abc\n一\n三四');
+    first.says({ type: 'end', transcript: '一二' });
+    expect([await outcome, text()]).toEqual([true, 'abc\n一二\n三四']);
+    await expectNothingLeft();
+  });
+});
+
+describe('"send"', () => {
+  /** Delivers what stands in front of the rest, like a composer. */
+  function sendFrom({ voice, text, type }: Composer) {
+    const sent: string[] = [];
+    const send = () =>
+      voice.send((length) => {
+        const message = text().slice(0, length);
+        if (message) sent.push(message);
+        type(text().slice(length).trimStart());
+      });
+    return { sent, send };
+  }
+
+  it('takes what stood there, with the last words, and leaves what was typed since', async () => {
+    const field = composer({ inRoom: true });
+    const { sent, send } = sendFrom(field);
+    await field.listen('哈');
+    void send();
+    void send();
+    field.type(`${field.text()}哈哈`);
+    void send();
+    field.type(`${field.text()}哈哈哈`);
+    expect(sent).toEqual([]);
+    field.service.latest.says({ type: 'end', transcript: '哈哈' });
+    await pass();
+    expect([sent, field.text()]).toEqual([['abc\n哈哈', '哈哈'], '哈哈哈']);
+  });
+
+  it('sends nothing if words are missing', async () => {
+    const field = composer({ inRoom: true });
+    const { sent, send } = sendFrom(field);
+    await field.listen('你');
+    field.microphone.hears(80);
+    void send();
+    field.type(`${field.text()} and`);
+    void send();
+    await pass(15_000);
+    expect([sent, field.text()]).toEqual([[], 'abc\n你 and']);
+    expect(field.voice.getState()).toMatchObject({ phase: 'error', error: 'voice_words_missed' });
+  });
+
+  it('is not stopped by a call', async () => {
+    const field = composer({ inRoom: true });
+    const { sent, send } = sendFrom(field);
+    await field.listen('你');
+    void send();
+    notifyVoiceInputInterruption('call');
+    field.service.latest.says({ type: 'end', transcript: '你好' });
+    await pass();
+    expect(sent).toEqual(['abc\n你好']);
+  });
+});
+
+it.each<[string, (composer: Composer) => unknown, string]>([
+  ['a call starts', () => notifyVoiceInputInterruption('call'), ''],
+  ['the microphone breaks', ({ microphone }) => microphone.breaks(), 'voice_microphone_lost'],
+])('when %s, the microphone closes and the last words still arrive', async (_, happen, error) => {
+  const field = composer({ inRoom: true });
+  await field.listen('你');
   happen(field);
+  await pass();
+  expect([field.phase(), field.microphone.isOpen()]).toEqual(['refining', false]);
+  field.service.latest.says({ type: 'end', transcript: '你好' });
   await field.expectNothingLeft();
-  expect([field.phase(), field.text()]).toEqual([phase, `${before}abc\n你好`]);
-  expect(field.requests).toEqual([]);
+  expect(field.text()).toBe('abc\n你好');
+  expect(field.voice.getState()).toMatchObject({ phase: error ? 'error' : 'idle', error });
+});
+
+it('a refused message returns in front of a running dictation', async () => {
+  const { listen, type, text, service, phase } = composer();
+  await listen('你');
+  type(`back\n\n${text()}`);
+  service.latest.says({ type: 'partial', text: '你好' });
+  expect([text(), phase()]).toEqual(['back\n\nabc\n你好', 'listening']);
 });
 
 it('closes the microphone as soon as the composer is out of sight, and still adds the last words', async () => {
@@ -478,19 +587,19 @@ describe('without live capture', () => {
   });
 
   it('uses only the transcript of a clip if the message is sent at once', async () => {
-    const { requests, outcome } = await recordClip({ skipRefine: true });
+    const { requests, outcome, text } = await recordClip({ skipRefine: true });
     requests[0]?.resolve({ transcript: '你好', draft: 'refined' });
     await pass();
     expect(requests[1]?.body).toMatchObject({ transcript: '你好', cleanup: false });
     requests[1]?.resolve({ transcript: '你好', draft: 'plain' });
-    expect(await outcome).toMatchObject({ draft: 'plain' });
+    expect([await outcome, text()]).toEqual([true, 'plain']);
   });
 
   it.each(['reject', 'resolve'] as const)('fails without a valid answer (%s)', async (how) => {
     const { voice, requests, outcome, text } = await recordClip();
     if (how === 'reject') requests[0]?.reject(new Error('500'));
     else requests[0]?.resolve('<html>');
-    expect([await outcome, text()]).toEqual([null, 'abc']);
+    expect([await outcome, text()]).toEqual([false, 'abc']);
     expect(voice.getState()).toMatchObject({ phase: 'error', error: 'voice_processing_failed' });
   });
 });

@@ -6,16 +6,12 @@ import { getAppActivity, subscribeAppActivity } from '@/platform/appState';
 import type { ClipRecorder } from '@/platform/audio/clip/types';
 import type { Capture } from './capture';
 import { startClipCapture } from './clipCapture';
+import { createDictatedWords, type DictatedWords } from './dictatedWords';
 import { type LiveCapturePorts, startLiveCapture } from './liveCapture';
-import { finalizeVoiceDraft, isDictating, mergeVoiceTranscriptIntoDraft } from './transcriptRules';
-import { localVoiceDraft, type VoiceAccountClient } from './voiceAccountClient';
-import type {
-  VoiceDraft,
-  VoiceDraftResult,
-  VoiceDraftState,
-  VoiceDraftTarget,
-  VoiceMeter,
-} from './voiceDraftState';
+import { createTextPlaces } from './textPlaces';
+import { finalizeVoiceDraft } from './transcriptRules';
+import type { VoiceAccountClient } from './voiceAccountClient';
+import type { VoiceDraft, VoiceDraftState, VoiceDraftTarget, VoiceMeter } from './voiceDraftState';
 
 interface VoiceDraftOptions {
   /** The id of the chat's session or, in a room, the id of the room. */
@@ -27,27 +23,40 @@ interface VoiceDraftOptions {
 export interface VoiceDraftPorts extends LiveCapturePorts {
   accountId(): string | undefined;
   askConsent(): Promise<boolean>;
+  /** Calls back when a call starts. */
   subscribeInterruption(listener: () => void): () => void;
+  /** Calls back when another account, or none, is signed in. */
+  subscribeAccount(listener: () => void): () => void;
   clipRecorder: ClipRecorder;
   client: VoiceAccountClient;
 }
 
-/**
- * One dictation, from the press on the microphone to its result. Results of earlier dictations are ignored.
- */
+/** One dictation, from the press on the microphone until its last words are in the composer. */
 interface Dictation {
   started?: Promise<boolean>;
+  /** Set when the microphone is open. */
   capture?: Capture;
-  /** The composer's text when the microphone opened. */
-  baseDraft: string;
-  /**
-   * The composer's text with the dictated words. If the composer has another text, somebody has changed it,
-   * and the dictation ends. Undefined while the dictation itself changes the text.
-   */
-  shown?: string;
+  /** All recognised words so far. */
+  transcript: string;
+  /** Shows the transcript in the composer. */
+  words: DictatedWords;
   skipRefine: boolean;
-  stopped?: Promise<VoiceDraftResult | null>;
-  settle?(outcome: VoiceDraftResult | null): void;
+  /** Whether somebody else has changed the text since, so that a correction would no longer fit. */
+  isOvertaken: boolean;
+  /** Resolves when the dictation is over, to false if words are missing. */
+  ended: Promise<boolean>;
+  settle(isComplete: boolean): void;
+  /** Stops waiting for the service's correction, so that the recognised words stand. */
+  dropRefinement(): void;
+}
+
+function createDictation(words: DictatedWords): Dictation {
+  let settle = (_isComplete: boolean) => {};
+  const ended = new Promise<boolean>((resolve) => {
+    settle = resolve;
+  });
+  const flags = { skipRefine: false, isOvertaken: false };
+  return { words, transcript: '', ...flags, ended, settle, dropRefinement() {} };
 }
 
 const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '' };
@@ -57,13 +66,11 @@ const SILENCE: VoiceMeter = { meterLevel: 0, durationMillis: 0 };
 const unseenFailures = new Map<string, string>();
 
 /**
- *   idle, error ──start: consent, microphone──▶ listening ──stop──▶ refining ──answer──▶ idle
- *        │                                       │    │               │
- *        └─no microphone─▶ error ◀─it fails──────┘    │               └─a clip fails──▶ error
- *                                                     └─no words, or `skipRefine`──▶ idle
+ *   idle, error ──start: consent, microphone──▶ listening ──the microphone closes──▶ refining ──▶ idle, error
  *
- * `cancelRecording`, the start of a call and `stop` lead to idle from every phase. The composer then
- * keeps the text that it shows.
+ * While the phase is "refining", the last words and then their correction are on their way. The person may already
+ * type, send the message or begin the next dictation. So several dictations may be unfinished. Each has its own place
+ * in the text.
  */
 export function createVoiceDraft(
   { sessionId, sessionDraftEnabled = true }: VoiceDraftOptions,
@@ -72,44 +79,177 @@ export function createVoiceDraft(
 ): VoiceDraft {
   const store = createStore<VoiceDraftState>(() => IDLE);
   const meter = createStore(() => SILENCE);
-  const phase = () => store.getState().phase;
+  const places = createTextPlaces(target);
+  /** The dictation that is opening the microphone or listens. */
   let current: Dictation | undefined;
+  /** The dictations whose microphone is closed and whose last words are on their way. */
+  const unfinished = new Set<Dictation>();
+  /** Why the last dictation has failed or was interrupted. */
+  let failure = '';
+  /** Resolves when the last message that waits for words was delivered, or can't be. */
+  let sending: Promise<void> | undefined;
   let stopWatching: (() => void) | undefined;
   /** Whether the composer is out of sight, so that nobody would see a failure. */
   let isLeft = false;
   const failureKey = () => `${ports.accountId()} ${sessionId}`;
 
-  function end(state: Partial<VoiceDraftState>, result: VoiceDraftResult | null = null): void {
-    const dictation = current;
-    current = undefined;
-    dictation?.capture?.abandon();
-    meter.setState(SILENCE);
-    store.setState(state);
-    if (result) target.onDraftReady(result);
-    dictation?.settle?.(result);
+  const phase = () => store.getState().phase;
+  const isRunning = (dictation: Dictation) => dictation === current || unfinished.has(dictation);
+  const allHeard = async () =>
+    (await Promise.all([...unfinished].map(({ ended }) => ended))).every(Boolean);
+
+  function showPhase(change: Partial<VoiceDraftState> = {}): void {
+    const resting = failure ? 'error' : 'idle';
+    const closed = unfinished.size > 0 ? 'refining' : resting;
+    store.setState({ error: failure, ...change, phase: current?.capture ? 'listening' : closed });
   }
 
-  const fail = (error: string) => end({ phase: 'error', error });
+  function end(
+    dictation: Dictation,
+    { error = '', isComplete = error === '' }: { error?: string; isComplete?: boolean } = {},
+  ): void {
+    if (!isRunning(dictation)) return;
+    if (dictation === current) current = undefined;
+    unfinished.delete(dictation);
+    dictation.capture?.abandon();
+    dictation.dropRefinement();
+    dictation.words.end();
+    if (!current) meter.setState(SILENCE);
+    failure = error || failure;
+    showPhase();
+    dictation.settle(isComplete);
+  }
 
-  function show(dictation: Dictation, transcript: string): void {
-    if (dictation !== current) return;
-    dictation.shown = undefined;
-    target.onListeningTextChange(mergeVoiceTranscriptIntoDraft(dictation.baseDraft, transcript));
-    dictation.shown = target.currentDraft();
+  /** Ends everything at once. The composer keeps the text that it shows. */
+  function cancelAll(): void {
+    for (const dictation of unfinished) end(dictation, { isComplete: false });
+    if (current) end(current, { isComplete: false });
+  }
+
+  /** To be called after a change of the text that was not made by the dictation `author`. */
+  function overtake(author?: Dictation): void {
+    for (const dictation of [...unfinished, current]) {
+      if (!dictation || dictation === author) continue;
+      dictation.isOvertaken = true;
+      dictation.dropRefinement();
+    }
+  }
+
+  /** Puts the words so far into the composer. */
+  async function write(dictation: Dictation): Promise<void> {
+    // While the dictation listens, nobody can type.
+    if (dictation !== current) await target.whenWritten();
+    const { words, transcript } = dictation;
+    if (!isRunning(dictation) || !words.show(transcript)) return;
+    overtake(dictation);
     store.setState({ transcript });
+  }
+
+  /** The correction replaces the whole text, so it must not come while another dictation goes on. */
+  const mayCorrect = (dictation: Dictation) =>
+    unfinished.has(dictation) && unfinished.size === 1 && !current && !dictation.isOvertaken;
+
+  /** Replaces the whole text by the service's version, unless somebody has changed the text since. */
+  async function correct(dictation: Dictation, draft: string): Promise<void> {
+    await target.whenWritten();
+    if (mayCorrect(dictation)) dictation.words.replaceAll(draft);
+  }
+
+  /** Lets the service correct the text. */
+  async function refine(dictation: Dictation): Promise<void> {
+    const { words, transcript, skipRefine } = dictation;
+    if (!sessionDraftEnabled || !transcript || !mayCorrect(dictation)) return;
+    const dropped = new Promise<undefined>((resolve) => {
+      dictation.dropRefinement = () => resolve(undefined);
+    });
+    const currentDraft = words.baseDraft();
+    const body = { sessionId, currentDraft, transcript, cleanup: !skipRefine };
+    const result = await Promise.race([ports.client.finalizeText(body), dropped]);
+    if (result) await correct(dictation, result.draft);
+  }
+
+  async function recognise(dictation: Dictation, clip: Uint8Array): Promise<void> {
+    const baseDraft = dictation.words.baseDraft();
+    const answer = await ports.client.createDraft({
+      sessionId,
+      currentDraft: baseDraft,
+      audioBase64: bytesToBase64(clip),
+      audioMimeType: 'audio/m4a',
+    });
+    dictation.transcript = answer.transcript.trim();
+    await write(dictation);
+    if (dictation.skipRefine) return refine(dictation);
+    await correct(
+      dictation,
+      finalizeVoiceDraft({ ...answer, baseDraft, refinedDraft: answer.draft }),
+    );
+  }
+
+  async function conclude(dictation: Dictation, capture: Capture): Promise<void> {
+    try {
+      const captured = await capture.finish();
+      if ('clip' in captured) await recognise(dictation, captured.clip);
+      else {
+        dictation.transcript = captured.transcript;
+        await write(dictation);
+        await refine(dictation);
+      }
+      if (isRunning(dictation) && dictation.transcript) target.onDictated();
+      end(dictation);
+    } catch {
+      end(dictation, { error: 'voice_processing_failed' });
+    }
+  }
+
+  const stopRecording: VoiceDraft['stopRecording'] = ({ skipRefine = false } = {}) => {
+    const dictation = current;
+    if (dictation?.capture) {
+      dictation.skipRefine = skipRefine;
+      dictation.words.begin();
+      current = undefined;
+      unfinished.add(dictation);
+      void conclude(dictation, dictation.capture);
+      meter.setState(SILENCE);
+      showPhase();
+    }
+    return allHeard();
+  };
+
+  /** Ends the listening, or a start that has not opened the microphone yet. */
+  function closeMicrophone(options?: { skipRefine: boolean }): void {
+    if (current?.capture) void stopRecording(options);
+    else current = undefined;
+  }
+
+  /** Ends the listening for a reason that the person is told as soon as the last words have arrived. */
+  function interrupt(reason: string): void {
+    failure ||= reason;
+    closeMicrophone();
+  }
+
+  function clearError(): void {
+    if (phase() !== 'error') return;
+    failure = '';
+    showPhase();
   }
 
   /** Opens the microphone, or returns the reason why that is impossible. */
   async function openCapture(dictation: Dictation): Promise<Capture | string> {
+    const ifCurrent =
+      <Value>(act: (value: Value) => void) =>
+      (value: Value) => {
+        if (dictation === current) act(value);
+      };
     const owner = {
       isWanted: () => dictation === current,
-      metered: (change: Partial<VoiceMeter>) => meter.setState(change),
-      heard: (transcript: string) => show(dictation, transcript),
-      troubled: (error: string) => store.setState({ error }),
-      failed(error: string) {
-        if (dictation === current) fail(error);
+      metered: ifCurrent<Partial<VoiceMeter>>((change) => meter.setState(change)),
+      heard(transcript: string) {
+        dictation.transcript = transcript;
+        void write(dictation);
       },
-      microphoneLost: () => owner.failed('voice_microphone_lost'),
+      troubled: ifCurrent<string>((error) => store.setState({ error: error || failure })),
+      failed: (error: string) => void write(dictation).then(() => end(dictation, { error })),
+      microphoneLost: ifCurrent<void>(() => interrupt('voice_microphone_lost')),
     };
     const live = await startLiveCapture(sessionId, owner, ports);
     if (live || !sessionDraftEnabled || dictation !== current)
@@ -127,11 +267,12 @@ export function createVoiceDraft(
       current = undefined;
       return false;
     }
-    store.setState(IDLE);
+    clearError();
+    showPhase({ transcript: '' });
 
     const capture = await openCapture(dictation);
     if (typeof capture === 'string') {
-      if (dictation === current) fail(capture);
+      end(dictation, { error: capture });
       return false;
     }
     if (dictation !== current) {
@@ -139,131 +280,92 @@ export function createVoiceDraft(
       return false;
     }
     dictation.capture = capture;
-    dictation.baseDraft = dictation.shown = target.currentDraft();
-    store.setState({ phase: 'listening' });
+    showPhase();
     return true;
   }
 
-  async function finalize(
-    dictation: Dictation,
-    transcript: string,
-  ): Promise<VoiceDraftResult | null> {
-    if (!transcript) return null;
-    const { baseDraft: currentDraft } = dictation;
-    show(dictation, transcript);
-    if (!sessionDraftEnabled) return localVoiceDraft(currentDraft, transcript);
-    if (dictation !== current) return null;
-    // Without a refinement the phase stays "listening". This locks the input until the answer has
-    // arrived.
-    const cleanup = !dictation.skipRefine;
-    if (cleanup) store.setState({ phase: 'refining' });
-    return ports.client.finalizeText({ sessionId, currentDraft, transcript, cleanup });
-  }
-
-  async function submitClip(
-    dictation: Dictation,
-    clip: Uint8Array,
-  ): Promise<VoiceDraftResult | null> {
-    const { baseDraft } = dictation;
-    const answer = await ports.client.createDraft({
-      sessionId,
-      currentDraft: baseDraft,
-      audioBase64: bytesToBase64(clip),
-      audioMimeType: 'audio/m4a',
-    });
-    if (dictation.skipRefine) return finalize(dictation, answer.transcript.trim());
-    const draft = finalizeVoiceDraft({ ...answer, baseDraft, refinedDraft: answer.draft });
-    return { ...answer, draft };
-  }
-
-  async function conclude(dictation: Dictation, capture: Capture): Promise<void> {
-    let result: VoiceDraftResult | null;
-    try {
-      const captured = await capture.finish();
-      if (dictation !== current) return;
-      result = await ('clip' in captured
-        ? submitClip(dictation, captured.clip)
-        : finalize(dictation, captured.transcript));
-    } catch {
-      if (dictation === current) fail('voice_processing_failed');
-      return;
+  /** Delivers a message that waits for its last words. Later messages wait for it. */
+  async function deliverComplete(deliver: (length: number) => void): Promise<void> {
+    const earlier = sending;
+    const message = places.atEnd();
+    for (const dictation of unfinished) {
+      dictation.skipRefine = true;
+      dictation.dropRefinement();
     }
-    if (dictation === current) end({ ...IDLE, transcript: result?.transcript ?? '' }, result);
-  }
-
-  function cancelRecording(): void {
-    if (isDictating(phase())) end({ phase: 'idle', error: '' });
-    else current = undefined;
-  }
-
-  const stopRecording: VoiceDraft['stopRecording'] = ({ skipRefine = false } = {}) => {
-    const dictation = current;
-    if (!dictation?.capture || phase() !== 'listening') return Promise.resolve(null);
-    dictation.skipRefine ||= skipRefine;
-    if (dictation.stopped) return dictation.stopped;
-
-    dictation.stopped = new Promise((resolve) => {
-      dictation.settle = resolve;
-    });
-    void conclude(dictation, dictation.capture);
-    meter.setState(SILENCE);
-    if (!dictation.capture.isLive) store.setState({ phase: 'refining' });
-    return dictation.stopped;
-  };
-
-  function leave(): Promise<unknown> | undefined {
-    // A failure that is on the screen already need not be shown again later.
-    isLeft ||= phase() !== 'error';
-    if (current?.capture) void stopRecording();
-    else cancelRecording();
-    return current?.stopped;
+    const isComplete = allHeard();
+    await earlier;
+    if (await isComplete) {
+      await target.whenWritten();
+      places.takeFront(() => deliver(message.end));
+    }
+    places.forget(message);
   }
 
   return {
     ...readable(store),
     meter: readable(meter),
     stopRecording,
-    cancelRecording,
-    leave,
 
     async startRecording() {
       if (!sessionId || !stopWatching || phase() === 'listening') return false;
-      if (phase() === 'refining') cancelRecording();
+      for (const dictation of unfinished) dictation.dropRefinement();
       isLeft = false;
-      current ??= { baseDraft: '', skipRefine: false };
+      current ??= createDictation(createDictatedWords(places));
       const dictation = current;
       dictation.started ??= begin(dictation);
       return dictation.started;
     },
 
-    clearError(): void {
-      if (phase() === 'error') store.setState({ phase: 'idle', error: '' });
+    async send(deliver) {
+      clearError();
+      closeMicrophone({ skipRefine: true });
+      if (unfinished.size === 0 && !sending) return deliver(target.currentDraft().length);
+      let result: unknown;
+      const delivery = deliverComplete((length) => {
+        result = deliver(length);
+      });
+      sending = delivery;
+      await delivery;
+      if (sending === delivery) sending = undefined;
+      return result;
     },
+
+    leave() {
+      // A failure that is on the screen already need not be shown again later.
+      isLeft ||= phase() !== 'error';
+      closeMicrophone();
+      return unfinished.size > 0 || sending ? Promise.all([allHeard(), sending]) : undefined;
+    },
+
+    clearError,
 
     start(): void {
       stopWatching = endAll(
-        ports.subscribeInterruption(cancelRecording),
+        ports.subscribeInterruption(() => closeMicrophone()),
+        ports.subscribeAccount(cancelAll),
         target.subscribe(() => {
-          const shown = current?.shown;
-          if (shown !== undefined && shown !== target.currentDraft()) cancelRecording();
+          if (places.follow()) overtake();
         }),
         whenever(
           [store, { subscribe: subscribeAppActivity }],
           // Only while listening: Android's question for the permission puts the app in the background
           // too, and must not cancel the start.
           () => [phase() === 'listening' && getAppActivity() === 'background'],
-          ([isUnseen]) => isUnseen && leave(),
+          ([isUnseen]) => isUnseen && interrupt('voice_ended_in_background'),
         ),
       );
-      const error = unseenFailures.get(failureKey());
+      failure = unseenFailures.get(failureKey()) ?? '';
       unseenFailures.delete(failureKey());
-      if (error) store.setState({ phase: 'error', error });
+      showPhase();
     },
     stop(): void {
       stopWatching?.();
       stopWatching = undefined;
-      if (isLeft && phase() === 'error') unseenFailures.set(failureKey(), store.getState().error);
-      end(IDLE);
+      const isUnseen = isLeft || getAppActivity() === 'background';
+      if (isUnseen && phase() === 'error') unseenFailures.set(failureKey(), failure);
+      cancelAll();
+      failure = '';
+      store.setState(IDLE);
     },
   };
 }

@@ -32,18 +32,18 @@ export interface VoiceMeter {
 /** The composer that a dictation writes into. */
 export interface VoiceDraftTarget {
   currentDraft(): string;
-  /**
-   * Calls back when the draft may have changed. If somebody else has changed it, the dictation ends, because
-   * it would overwrite that change.
-   */
+  /** Calls back when the draft may have changed. */
   subscribe(listener: () => void): () => void;
-  /** The whole text that the composer must show now. */
-  onListeningTextChange(text: string): void;
-  onDraftReady(result: VoiceDraftResult): void;
+  /** Replaces the whole draft. */
+  write(text: string): void;
+  /** Resolves once no input method is composing a word in the composer. */
+  whenWritten(): Promise<void>;
+  /** Called when a dictation is over and all its words are in the draft. */
+  onDictated(): void;
 }
 
 /**
- * The dictation of one conversation. As in any model, `start` and `stop` belong to the screen, and not to a
+ * The dictations of one conversation. As in any model, `start` and `stop` belong to the screen, and not to a
  * recording.
  */
 export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
@@ -54,18 +54,25 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
    * bars.
    */
   meter: ScreenModel<VoiceMeter>;
-  /** Resolves to true if the microphone was opened. */
+  /**
+   * Resolves to true if the microphone was opened. The last words of an earlier dictation may still be on their way.
+   */
   startRecording(): Promise<boolean>;
   /**
-   * Resolves to null if nothing was dictated, if the last words were not recognised, or if the answer has
-   * failed or is not needed any more.
+   * Closes the microphone. Resolves when the last words are in the composer, to false if words are missing.
+   * `skipRefine`: the service shall not improve the text.
    */
-  stopRecording(options?: { skipRefine?: boolean }): Promise<VoiceDraftResult | null>;
-  /** Ends a start, a recording or a refinement at once. The composer keeps the text that it shows. */
-  cancelRecording(): void;
+  stopRecording(options?: { skipRefine?: boolean }): Promise<boolean>;
+  /**
+   * For the "send" button: closes the microphone, and calls `deliver` when all words of the message are in the
+   * composer. `deliver` gets the length of the message. Behind it may stand what was written since. `deliver` is not
+   * called if words are missing. Returns what `deliver` returns.
+   */
+  send(deliver: (length: number) => unknown): Promise<unknown>;
   /**
    * To be called when the composer is out of sight. Closes the microphone. The promise resolves when the
-   * last words are in the composer. Returns undefined if there is nothing to wait for.
+   * last words are in the composer, and a message that waited for them was delivered. Returns undefined if there is
+   * nothing to wait for.
    */
   leave(): Promise<unknown> | undefined;
   clearError(): void;

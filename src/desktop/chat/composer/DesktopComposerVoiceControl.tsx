@@ -5,10 +5,7 @@ import type { VoicePhase } from '@/voice/dictation/voiceDraftState';
 
 interface DesktopComposerVoiceControlProps {
   phase: VoicePhase;
-  /**
-   * Also called while the last recording's text is still being improved. That improvement is then
-   * cancelled.
-   */
+  /** Also called while the last words are still on their way. The new recording follows them. */
   onStart(): void;
   onStop(): void;
   /** Whether no recording can begin. A running recording can still be stopped. */

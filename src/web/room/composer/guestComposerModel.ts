@@ -32,8 +32,8 @@ const noDictation: VoiceDraft = {
   start() {},
   stop() {},
   startRecording: async () => false,
-  stopRecording: async () => null,
-  cancelRecording() {},
+  stopRecording: async () => true,
+  send: async (deliver) => deliver(Number.POSITIVE_INFINITY),
   leave: () => undefined,
   clearError() {},
 };

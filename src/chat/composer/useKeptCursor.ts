@@ -1,0 +1,39 @@
+import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react';
+import type { TextInput } from 'react-native';
+import { changeBetween, movePlace } from '@/model/text/textChange';
+import { runtimePlatform } from '@/platform/os';
+
+/**
+ * Keeps the cursor between the same letters when the app changes the text of a focused field, for example because
+ * dictated words arrive. A browser would put the cursor at the end. `isPlaced`: whether the app has just placed the
+ * cursor itself.
+ */
+export function useKeptCursor(
+  input: RefObject<TextInput | null>,
+  text: string,
+  isPlaced: boolean,
+): void {
+  /** The field as the person has left it. */
+  const left = useRef({ value: text, selectionStart: 0, selectionEnd: 0 });
+  useEffect(() => {
+    const field = input.current as unknown as HTMLTextAreaElement | null;
+    if (runtimePlatform !== 'web' || !field) return;
+    function note(): void {
+      const { value, selectionStart, selectionEnd } = field as HTMLTextAreaElement;
+      left.current = { value, selectionStart, selectionEnd };
+    }
+    const ending = new AbortController();
+    const { signal } = ending;
+    field.addEventListener('input', note, { signal });
+    document.addEventListener('selectionchange', note, { signal });
+    return () => ending.abort();
+  }, [input]);
+  useLayoutEffect(() => {
+    const { value, selectionStart, selectionEnd } = left.current;
+    if (runtimePlatform !== 'web' || value === text || isPlaced || !input.current?.isFocused())
+      return;
+    const field = input.current as unknown as HTMLTextAreaElement;
+    const change = changeBetween(value, text);
+    field.setSelectionRange(movePlace(selectionStart, change), movePlace(selectionEnd, change));
+  }, [input, text, isPlaced]);
+}
