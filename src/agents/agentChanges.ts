@@ -6,6 +6,7 @@ import { createEventBus } from '@/model/screen/eventBus';
 import { endAll } from '@/model/screen/whenever';
 import { getAgentListSnapshot, setAgentListSnapshot } from '@/model/stores/agentListSnapshot';
 import { isRecord } from '@/model/value/isRecord';
+import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import type { AgentPorts } from './agentPorts';
 import { logLocalFailure } from './localThenService';
 
@@ -58,6 +59,8 @@ export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Pro
   await client.deleteAgent(agent.id).catch(unlessGone);
   if (!ports.isSignedIn()) return;
   forgetAgent(accountId, agent.id);
+  // No form could show these edits any more.
+  agentDraftOf(accountId, agent.id).remove();
   await Promise.all([
     local.removeAgent(accountId, agent.id),
     ...agent.sessions.map(({ id }) => local.deleteSession(id)),

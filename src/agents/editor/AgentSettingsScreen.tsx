@@ -3,11 +3,10 @@ import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
-import { useStoredEdits } from '@/agents/form/storedEdits';
+import { keepUnsavedEdits, useStoredEdits } from '@/agents/form/storedEdits';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { SavedToast, tellSaved } from '@/agents/SavedToast';
-import { saveFailureKey } from '@/agents/saveMessages';
 import { i18n } from '@/i18n/setup';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import { lastingModels } from '@/model/screen/lastingModels';
@@ -47,10 +46,11 @@ export function AgentSettingsScreen() {
   const page: Page = {
     afterSave(message) {
       tellSaved({ agentId, message });
-      // If the person has typed more during the save, this text is not saved yet, so the screen stays open.
-      if (hasUnsavedChanges(editor.form.getState())) return;
-      agentDraftOf(accountId, agentId).remove();
-      if (returnAfterSave === '1' && navigation.isFocused()) leave(goBack);
+      // If the person has typed more during the save, this text is not saved yet, so the screen stays open. If they
+      // have left, they find the text when they come back.
+      keepUnsavedEdits(editor.form, agentDraftOf(accountId, agentId));
+      const isDone = !hasUnsavedChanges(editor.form.getState());
+      if (returnAfterSave === '1' && navigation.isFocused() && isDone) leave(goBack);
     },
     afterDeletion: () => leave(() => router.dismissTo('/(main)/agents')),
   };
@@ -58,17 +58,13 @@ export function AgentSettingsScreen() {
     (inputs) =>
       openEditor(
         JSON.stringify([accountId, agentId]),
-        (latest, hasScreen) =>
+        (latest, isShown) =>
           createAgentEditorModel(accountAgentPorts(accountId), agentId, {
             ...editorQuestions,
+            isShown,
             onSaved: (message) => latest().afterSave(i18n.t(message)),
-            tellSaveFailed(error, agentName) {
-              const title = hasScreen() ? i18n.t('agents_save') : agentName;
-              alert(title, i18n.t(saveFailureKey(error)));
-            },
-            tellAfterLeaving(agentName, failure) {
-              if (!hasScreen()) alert(agentName, i18n.t(failure));
-            },
+            tellFailed: (failure, agentName) =>
+              alert(isShown() ? i18n.t('agents_save') : agentName, i18n.t(failure)),
             onDeleted: () => latest().afterDeletion(),
             tellDeleteFailed: (error) => alert(i18n.t(failureKey(error, 'agents_delete_failed'))),
           }),

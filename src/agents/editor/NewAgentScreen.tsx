@@ -1,6 +1,6 @@
 import { useLocalSearchParams } from 'expo-router';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
-import { useStoredEdits } from '@/agents/form/storedEdits';
+import { keepUnsavedEdits, useStoredEdits } from '@/agents/form/storedEdits';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { i18n } from '@/i18n/setup';
@@ -16,7 +16,10 @@ import { EditorPage } from './EditorPage';
 import { editorQuestions } from './editorQuestions';
 import { openNewAgent, parentOfAgentForm, roomOfNewAgent } from './editorRoutes';
 
-/** A creation goes on if the person leaves the form. If they come back meanwhile, they see the same form. */
+/**
+ * A creation goes on if the person leaves the form. If they come back meanwhile, or after it has failed, they see the
+ * same form.
+ */
 const openCreation = lastingModels<AgentCreation, (agentId: string) => void>();
 
 export function NewAgentScreen() {
@@ -28,17 +31,20 @@ export function NewAgentScreen() {
     (inputs) =>
       openCreation(
         accountId,
-        (latest, hasScreen) =>
-          createAgentCreation(accountAgentPorts(accountId), {
+        (latest, isShown) => {
+          const model = createAgentCreation(accountAgentPorts(accountId), {
             ...editorQuestions,
+            isShown,
             onCreated(agentId) {
               agentDraftOf(accountId).remove();
-              if (hasScreen()) latest()(agentId);
+              // The settings of the new agent show what the person has typed during the creation.
+              keepUnsavedEdits(model.form, agentDraftOf(accountId, agentId));
+              if (isShown()) latest()(agentId);
             },
-            tellAfterLeaving(agentName, failure) {
-              if (!hasScreen()) alert(agentName, i18n.t(failure));
-            },
-          }),
+            tellFailed: (failure, agentName) => alert(agentName, i18n.t(failure)),
+          });
+          return model;
+        },
         inputs,
       ),
     [accountId],

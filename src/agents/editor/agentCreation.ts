@@ -5,18 +5,18 @@ import { createAgentForm } from '@/agents/form/agentForm';
 import { PHONE_FORM } from '@/agents/form/formRules';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { agentValidationMessageKey } from '@/agents/saveMessages';
-import type { PlainMessageKey } from '@/i18n/keys';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
 import { isWithoutAnswer } from '@/model/failure/noAnswer';
 import { readable } from '@/model/screen/screenModel';
+import { until } from '@/model/screen/whenever';
+import { useAuthStore } from '@/service/sign-in/authStore';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { createAgentOnce } from './createAgentOnce';
-import { createSubmission } from './submission';
+import { createSubmission, type SubmittingScreen } from './submission';
 
-interface Screen extends SubmitQuestions, AvatarQuestions {
+interface Screen extends SubmitQuestions, SubmittingScreen, AvatarQuestions {
+  /** Called when the form has begun to edit the new agent. */
   onCreated(agentId: string): void;
-  /** Called when the creation has failed after the person has left the form. */
-  tellAfterLeaving(agentName: string, failure: PlainMessageKey): void;
 }
 
 /** Creates one agent. Its picture is uploaded after the agent was created. */
@@ -34,6 +34,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
   async function createAgentWithAvatar(draft: AgentWorkspaceDraft): Promise<void> {
     const agent = await createAgent(draft);
     isCreated = true;
+    form.showStored(agent, draft);
     const { picture } = store.getState();
     let { avatar } = agent;
     if (picture && ports.isSignedIn()) {
@@ -58,10 +59,10 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     fallbackKey: 'agents_create_failed',
     store: createAgentWithAvatar,
     // Without an answer, the service is out of reach, and not the agent's machine.
-    submitFailed: (error) =>
+    describeFailure: (error) =>
       isWithoutAnswer(error) ? 'agents_create_failed' : agentValidationMessageKey(error),
-    tellAfterLeaving: (failure) =>
-      screen.tellAfterLeaving(form.getState().values.displayName, failure),
+    showsFailure: screen.isShown,
+    tellFailed: (failure) => screen.tellFailed(failure, form.getState().values.displayName),
   });
 
   return {
@@ -79,8 +80,12 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     stop(): void {
       isOpen = false;
     },
-    /** A running creation goes on if the person leaves the form. */
-    leave: submission.leave,
+    /**
+     * A running creation goes on if the person leaves the form. If it fails, the form waits for the person with its
+     * picture, and still knows which agent it has sent.
+     */
+    leave: () =>
+      submission.leave()?.then(() => until(useAuthStore, () => isCreated || !ports.isSignedIn())),
   };
 }
 

@@ -18,7 +18,7 @@ import { readable } from '@/model/screen/screenModel';
 import { isAgentAccountNotFound } from '@/sync/account/clients/agentAccountClient';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { saveAgentSettings } from './saveAgentSettings';
-import { createSubmission } from './submission';
+import { createSubmission, type SubmittingScreen } from './submission';
 
 interface AgentEditorState {
   /** The last known version of the agent; null if it is unknown or was deleted. */
@@ -30,12 +30,8 @@ interface AgentEditorState {
   avatarBusy: boolean;
 }
 
-interface Screen extends SubmitQuestions, AvatarQuestions {
+interface Screen extends SubmitQuestions, SubmittingScreen, AvatarQuestions {
   onSaved(message: ReturnType<typeof savedMessageKey>): void;
-  /** Called when a save has failed while no dialog is open to show the error. */
-  tellSaveFailed(error: unknown, agentName: string): void;
-  /** Called when a save has failed after the person has left the form. */
-  tellAfterLeaving(agentName: string, failure: PlainMessageKey): void;
   onDeleted(): void;
   tellDeleteFailed(error: unknown): void;
 }
@@ -74,6 +70,9 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     },
   });
 
+  const tellFailed = (failure: PlainMessageKey) =>
+    screen.tellFailed(failure, getState().agent?.displayName ?? '');
+
   /**
    * Handles the failure of a change. If the agent was deleted, the screen shows the deletion instead of
    * the failure. Any other failure is thrown again.
@@ -81,6 +80,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
   async function unlessDeleted(failure: unknown): Promise<undefined> {
     if (isAgentAccountNotFound(failure)) await loader.load();
     if (!getState().isGone) throw failure;
+    if (!screen.isShown()) tellFailed('failure_gone');
   }
 
   /** Shows and stores a change that the service has accepted, even if this screen has closed. */
@@ -112,10 +112,6 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     if (agent && avatar !== undefined) await accept({ ...agent, avatar });
   }
 
-  const agentName = () => getState().agent?.displayName ?? '';
-  const tellAfterLeaving = (failure: PlainMessageKey) =>
-    screen.tellAfterLeaving(agentName(), failure);
-
   const submission = createSubmission({
     isCurrent: () => isCurrent() && canSave(getState()),
     async prepare() {
@@ -136,12 +132,9 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     validate: ports.validate,
     fallbackKey: 'agents_save_failed',
     store: save,
-    submitFailed(error, isDialogOpen) {
-      if (isDialogOpen) return saveFailureKey(error);
-      screen.tellSaveFailed(error, agentName());
-      return null;
-    },
-    tellAfterLeaving,
+    describeFailure: saveFailureKey,
+    showsFailure: (isDialogOpen) => isDialogOpen && screen.isShown(),
+    tellFailed,
   });
 
   return {
@@ -149,7 +142,8 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     form,
     submission,
     ...avatarChange(screen, {
-      isCurrent,
+      // A failure is also told if the person has left the form meanwhile.
+      isCurrent: ports.isSignedIn,
       setBusy: (avatarBusy) => setState({ avatarBusy }),
       apply: storeAvatar,
     }),
@@ -182,10 +176,7 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
       isOpen = false;
     },
     /** A running save goes on if the person leaves the form. */
-    leave: (): Promise<void> | undefined =>
-      submission.leave()?.then(() => {
-        if (getState().isGone) tellAfterLeaving('failure_gone');
-      }),
+    leave: submission.leave,
   };
 }
 

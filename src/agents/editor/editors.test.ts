@@ -2,7 +2,6 @@ import { describe, expect, test, vi } from 'vitest';
 import type { AgentFormValues } from '@/agents/form/agentDraft';
 import type { AgentForm } from '@/agents/form/agentForm';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
-import { saveFailureKey } from '@/agents/saveMessages';
 import {
   anAgent,
   fakeAgentPorts,
@@ -14,7 +13,9 @@ import {
 } from '@/agents/testing/agentFixtures';
 import type { ProfileAvatar } from '@/model/account/authUser';
 import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/agent/permissionPolicy';
-import { createAgentCreation } from './agentCreation';
+import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
+import { lastingModels } from '@/model/screen/lastingModels';
+import { type AgentCreation, createAgentCreation } from './agentCreation';
 import { createAgentEditorModel } from './agentEditor';
 
 const available = {
@@ -31,8 +32,8 @@ const aScreen = () => ({
   pickAvatar: vi.fn(async () => new Uint8Array([1])),
   tellUnsupported: vi.fn(),
   tellAvatarFailed: vi.fn(),
-  tellSaveFailed: vi.fn(),
-  tellAfterLeaving: vi.fn(),
+  isShown: vi.fn(() => true),
+  tellFailed: vi.fn(),
   tellDeleteFailed: vi.fn(),
   onCreated: vi.fn(),
   onSaved: vi.fn(),
@@ -70,6 +71,20 @@ describe('creating', () => {
     expect(validate.mock.calls).toMatchObject([[{ displayName: '小林', workDir: '/app' }]]);
     expect(client.createAgent.mock.calls.map(([draft]) => [draft])).toEqual(validate.mock.calls);
     expect(onCreated.mock.calls).toEqual([['new']]);
+  });
+
+  test('what the person types during the creation is an edit of the new agent', async () => {
+    const { submission, form, validate, service } = openCreation();
+    const pass = holdNext(validate);
+    const submitting = submission.submit();
+    await settle();
+    edit(form, { systemPrompt: 'Be brief' });
+    await pass(null);
+    await submitting;
+    expect([...service.values()]).toMatchObject([{ systemPrompt: '' }]);
+    const { values, unedited } = form.getState();
+    expect([unedited.systemPrompt, values.systemPrompt]).toEqual(['', 'Be brief']);
+    expect([unedited.displayName, values.workDir]).toEqual(['小林', '/app']);
   });
 
   test('if the person goes back during the test, the agent is still created, and only a failure is shown', async () => {
@@ -156,6 +171,36 @@ describe('creating', () => {
     expect([...creation.stored.keys()]).toEqual(['new']);
     expect(creation.client.setAgentAvatar).toHaveBeenCalledOnce();
     expect(creation.onCreated).not.toHaveBeenCalled();
+  });
+
+  test('after a creation without an answer, a form that was left still has its picture and creates no second agent', async () => {
+    const ports = { ...fakeAgentPorts(), ...aScreen() };
+    const openForm = lastingModels<AgentCreation, undefined>();
+    const open = () =>
+      openForm(
+        'me',
+        (_, isShown) => createAgentCreation(ports, { ...ports, isShown }),
+        () => undefined,
+      );
+    const left = open();
+    left.start();
+    left.form.setAvailable(available);
+    edit(left.form, { displayName: 'Neo', description: 'Helps' });
+    await left.chooseAvatar();
+    ports.client.createAgent.mockImplementationOnce(async (draft) => {
+      ports.change('new', draft);
+      throw new UnconfirmedChangeError();
+    });
+    void left.submission.submit();
+    left.stop();
+    await settle();
+    expect(ports.tellFailed.mock.calls).toEqual([['failure_unconfirmed', 'Neo']]);
+
+    const { submission } = started(open());
+    expect(submission.getState()).toEqual({ busy: false, validation: { phase: 'hidden' } });
+    await submission.submit();
+    expect([...ports.service.keys()]).toEqual(['new']);
+    expect(ports.client.setAgentAvatar).toHaveBeenCalledOnce();
   });
 
   test('a failed upload of the picture is reported once, and the agent stays', async () => {
@@ -247,16 +292,13 @@ describe('editing', () => {
   test.each([{ displayName: 'b' }, { modelId: 'big' }])(
     'if the newest settings cannot be read, a save of %j sends nothing and keeps the edit',
     async (fields) => {
-      const { form, submission, client, change, service, tellSaveFailed, values } =
-        await openEditor();
+      const { form, submission, client, change, service, tellFailed, values } = await openEditor();
       edit(form, fields);
       const restricted = change('a', { permissionPolicy: NO_BROWSER });
       client.getAgent.mockRejectedValueOnce(new Error('Network request failed'));
       await submission.submit();
       expect(service.get('a')).toEqual(restricted);
-      expect(tellSaveFailed.mock.calls.map(([error]) => saveFailureKey(error))).toEqual([
-        'agents_save_unread',
-      ]);
+      expect(tellFailed.mock.calls).toEqual([['agents_save_unread', 'a']]);
       expect(values()).toMatchObject(fields);
       await submission.submit();
       expect(service.get('a')).toEqual({ ...restricted, ...fields });
@@ -302,7 +344,7 @@ describe('editing', () => {
   );
 
   test('a refused save keeps the edit; the error is shown in the dialog of the test, or without a test in an alert', async () => {
-    const { form, submission, client, tellSaveFailed, offersSave } = await openEditor();
+    const { form, submission, client, tellFailed, offersSave } = await openEditor();
     client.updateAgent.mockRejectedValue(new Error('timed out'));
     edit(form, { displayName: 'b' });
     await submission.submit();
@@ -310,28 +352,32 @@ describe('editing', () => {
     edit(form, { modelId: 'big' });
     await submission.submit();
     expect(submission.getState()).toEqual(failed('agents_save_failed'));
-    expect(tellSaveFailed).toHaveBeenCalledOnce();
+    expect(tellFailed).toHaveBeenCalledOnce();
     expect(offersSave()).toBe(true);
   });
 
   test.each([{ displayName: 'b' }, { modelId: 'big' }])(
-    'a save of %j goes on after the person has left the form, and a failure is still told',
+    'a save of %j goes on after the person has left the form, and a failure is told',
     async (fields) => {
-      const editor = await openEditor();
-      expect(editor.leave()).toBeUndefined();
-      edit(editor.form, fields);
-      const newest = holdNext(editor.client.getAgent);
-      void editor.submission.submit();
-      const saving = editor.leave();
-      editor.client.updateAgent.mockRejectedValueOnce(new Error('500'));
-      await newest(agent);
-      await saving;
-      const told = [...editor.tellSaveFailed.mock.calls, ...editor.tellAfterLeaving.mock.calls];
-      expect(told).toHaveLength(1);
-
-      void editor.submission.submit();
-      await editor.leave();
-      expect(editor.service.get('a')).toMatchObject(fields);
+      const { form, submission, client, service, leave, isShown, tellFailed } = await openEditor();
+      expect(leave()).toBeUndefined();
+      edit(form, fields);
+      isShown.mockReturnValue(false);
+      const save = () => {
+        void submission.submit();
+        return leave();
+      };
+      client.updateAgent.mockRejectedValueOnce(new Error('500'));
+      await save();
+      await save();
+      expect(service.get('a')).toMatchObject(fields);
+      edit(form, { displayName: 'c' });
+      service.clear();
+      await save();
+      expect(tellFailed.mock.calls.map(([failure]) => failure)).toEqual([
+        'agents_save_failed',
+        'failure_gone',
+      ]);
     },
   );
 
@@ -385,7 +431,7 @@ describe('editing', () => {
       client.deleteAgent.mockRejectedValueOnce(NOT_FOUND);
       await editor.remove();
       expect(editor.onDeleted).toHaveBeenCalledOnce();
-      expect([editor.onSaved, editor.tellSaveFailed].flatMap(({ mock }) => mock.calls)).toEqual([]);
+      expect([editor.onSaved, editor.tellFailed].flatMap(({ mock }) => mock.calls)).toEqual([]);
     },
   );
 

@@ -27,13 +27,19 @@ interface Steps {
   fallbackKey: PlainMessageKey;
   /** Rejects only if the service has not accepted the draft. */
   store(draft: AgentWorkspaceDraft): Promise<void>;
-  /**
-   * The dialog's text after `prepare` or `store` has failed. Null if the error is shown in another way, for
-   * example because no dialog is open.
-   */
-  submitFailed(error: unknown, isDialogOpen: boolean): PlainMessageKey | null;
-  /** Called if the dialog would show a failure, but the form has closed. */
-  tellAfterLeaving(messageKey: PlainMessageKey): void;
+  /** The text for a failure of `prepare` or `store`. */
+  describeFailure(error: unknown): PlainMessageKey;
+  /** Whether the dialog shows a failure. Otherwise `tellFailed` is called. */
+  showsFailure(isDialogOpen: boolean): boolean;
+  tellFailed(messageKey: PlainMessageKey): void;
+}
+
+/** The part of a form's screen that a submission needs. */
+export interface SubmittingScreen {
+  /** False if the person has left the form during the submission. */
+  isShown(): boolean;
+  /** Called with a failure that the form doesn't show. */
+  tellFailed(failure: PlainMessageKey, agentName: string): void;
 }
 
 export type Submission = ReturnType<typeof createSubmission>;
@@ -70,20 +76,22 @@ export function createSubmission(steps: Steps) {
     isHidden = false;
     const wasDialogOpen = store.getState().validation.phase !== 'hidden';
     store.setState({ busy: true, ...(wasDialogOpen && { validation: { phase: 'validating' } }) });
-    let messageKey: PlainMessageKey | null = null;
+    let failure: PlainMessageKey | null = null;
     try {
       const draft = await steps.prepare();
-      if (draft && steps.isCurrent()) messageKey = await testThenStore(draft);
+      if (draft && steps.isCurrent()) failure = await testThenStore(draft);
     } catch (error) {
-      const isDialogOpen = store.getState().validation.phase !== 'hidden';
-      if (steps.isCurrent()) messageKey = steps.submitFailed(error, isDialogOpen);
-    } finally {
-      running = undefined;
-      store.setState({
-        busy: false,
-        validation: messageKey && steps.isCurrent() ? { phase: 'failed', messageKey } : HIDDEN,
-      });
+      failure = steps.describeFailure(error);
     }
+    running = undefined;
+    const messageKey = steps.isCurrent() ? failure : null;
+    const isShown =
+      messageKey && steps.showsFailure(store.getState().validation.phase !== 'hidden');
+    store.setState({
+      busy: false,
+      validation: isShown ? { phase: 'failed', messageKey } : HIDDEN,
+    });
+    if (messageKey && !isShown) steps.tellFailed(messageKey);
   }
 
   return {
@@ -98,11 +106,7 @@ export function createSubmission(steps: Steps) {
     isRunning: () => !!running,
 
     /** Call this when the form closes. Returns the running submission, which goes on. */
-    leave: (): Promise<void> | undefined =>
-      running?.then(() => {
-        const { validation } = store.getState();
-        if (validation.phase === 'failed') steps.tellAfterLeaving(validation.messageKey);
-      }),
+    leave: () => running,
 
     back(): void {
       isHidden = true;

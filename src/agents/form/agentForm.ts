@@ -113,7 +113,7 @@ export function createAgentForm(rules: FormRules) {
       const runtimeAdapter = agent.runtimeAdapter || (stored && unedited.runtimeAdapter);
       const newer = storedAgentValues({ ...agent, runtimeAdapter }, available, rules);
       const isAllSaved = saved && signatureOf(draftOfValues(values)) === signatureOf(saved);
-      const isKept = stored && !isAllSaved;
+      const isKept = (stored || saved) && !isAllSaved;
       setState({
         values: isKept ? withEdits(newer, { values, unedited: saved ?? unedited }) : newer,
         unedited: newer,

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test, vi } from 'vitest';
-import { anAgent, machineWith, settle } from '@/agents/testing/agentFixtures';
+import { deleteAgentWorkspace } from '@/agents/agentChanges';
+import { anAgent, fakeAgentPorts, machineWith, settle } from '@/agents/testing/agentFixtures';
 import type { Agent } from '@/model/agent/agent';
 import { DEFAULT_RESTRICTED_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/agent/permissionPolicy';
 import { getItem, setItem } from '@/platform/keyValue';
@@ -156,4 +157,11 @@ test('after a restart changed settings of an agent are restored, but no old ones
   form.showStored(anAgent('s', { permissionPolicy: restricted, ...theirs }));
   storeAgentEdits(form, draftOf('s'), () => true);
   expect(form.getState().values).toMatchObject({ permissionPolicy, workDir: '/mine', ...theirs });
+});
+
+test('with an agent, its stored edits are deleted', async () => {
+  const [agent, draft] = [anAgent('a'), agentDraftOf('me', 'a')];
+  draft.save({ words: WORDS });
+  await deleteAgentWorkspace(fakeAgentPorts(agent), agent);
+  expect(draft.get()).toBeUndefined();
 });

@@ -4,6 +4,15 @@ import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import type { AgentForm } from './agentForm';
 
+type Draft = ReturnType<typeof agentDraftOf>;
+
+/** Stores what the person has changed in the form and not saved. */
+export function keepUnsavedEdits(form: Pick<AgentForm, 'getState'>, draft: Draft): void {
+  const { values, unedited } = form.getState();
+  if (deepEqual(values, unedited)) draft.remove();
+  else draft.save({ words: values, unedited });
+}
+
 /**
  * Restores unsaved edits in a form, and stores what the person changes from now on, until the returned function is
  * called. Leaving the form deletes the stored edits, because the person has saved or discarded them. If the form
@@ -13,17 +22,14 @@ import type { AgentForm } from './agentForm';
  */
 export function storeAgentEdits(
   form: AgentForm,
-  draft: ReturnType<typeof agentDraftOf>,
+  draft: Draft,
   isSignedIn: () => boolean,
   survivesLeaving = () => false,
 ): () => void {
   const kept = draft.get();
   const end = form.subscribe(() => {
     // A sign-out empties the form. Its empty values must not be stored.
-    if (!isSignedIn()) return;
-    const { values, unedited } = form.getState();
-    if (deepEqual(values, unedited)) draft.remove();
-    else draft.save({ words: values, unedited });
+    if (isSignedIn()) keepUnsavedEdits(form, draft);
   });
   if (kept) form.restore(kept.words, kept.unedited);
   return () => {

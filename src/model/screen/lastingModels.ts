@@ -25,8 +25,8 @@ interface Lasting<Model, Inputs> {
  * present state.
  */
 export function lastingModels<Model extends LastingModel, Inputs>() {
-  /** `hasScreen` tells whether a screen shows the model, so that a failure need not be told in another way. */
-  type Create = (inputs: () => Inputs, hasScreen: () => boolean) => Model;
+  /** `isShown` tells whether a screen shows the model, so that a failure need not be told in another way. */
+  type Create = (inputs: () => Inputs, isShown: () => boolean) => Model;
   const unfinished = new Map<string, Lasting<Model, Inputs>>();
 
   function make(create: Create, inputs: () => Inputs) {

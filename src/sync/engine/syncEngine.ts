@@ -282,7 +282,7 @@ export class SyncEngine {
 
   async deleteProject(projectId: string): Promise<void> {
     const sessions = await this.projectSessions(projectId);
-    const isLastRecord = (await this.recordsOfFolder(projectId)).length === 1;
+    const isLastRecord = await this.isLastRecord(projectId);
     const answer = await this.options.change(
       (send) => send('DELETE /projects/:projectId', { projectId }).catch(unlessGone),
       { isMade: () => this.projects.isGone(projectId) },
@@ -561,7 +561,9 @@ export class SyncEngine {
   }
 
   private async discardProjectProjection(projectId: string): Promise<void> {
-    await this.dropSessions((await this.projectSessions(projectId)).map(({ id }) => id));
+    if (await this.isLastRecord(projectId)) {
+      await this.dropSessions((await this.projectSessions(projectId)).map(({ id }) => id));
+    }
     await this.projects.remove(projectId);
   }
 
@@ -571,6 +573,11 @@ export class SyncEngine {
     if (!project) return [];
     const sessions = await this.options.store.getSessionSyncTargets();
     return sessions.filter((session) => folderKey(session) === folderKey(project));
+  }
+
+  /** Whether no other record shows the sessions in the project's folder. */
+  private async isLastRecord(projectId: string): Promise<boolean> {
+    return (await this.recordsOfFolder(projectId)).length === 1;
   }
 
   /** The project's record, and others of the same folder: the service may have recorded the path in several ways. */

@@ -101,6 +101,14 @@ test('a newly created agent is selected once, even if loading had to be repeated
   expect(pending()).toEqual([]);
 });
 
+test('an agent that is created while the screen is open appears there', async () => {
+  const { adding, control, phone } = await open();
+  const seed = { displayName: 'd', machineId: HOME.machineId, runtimeAdapter: 'claude' };
+  control.addAgent(HOME.userId, { ...seed, workDir: '~' }, 'd');
+  await phone.pass(60_000);
+  expect(adding.selection.getState().agents.map(({ id }) => id)).toContain('d');
+});
+
 test('a failure is told if the person has left the screen', async () => {
   const { adding, tap, control, screen } = await open();
   const leave = adding.focus();

@@ -180,7 +180,7 @@ export function createAgentAdding(ports: RoomAgentPorts, roomId: string, screen:
         onRelayReturn(ports, () => {
           if (getState().error === 'connectivity') setState({ error: null });
         }),
-        selection.followRoom(() => {
+        selection.follow(() => {
           if (!getState().addingId) void reloadQuietly();
         }),
       );

@@ -1,10 +1,12 @@
 import { createStore } from 'zustand/vanilla';
 import type { Agent } from '@/model/agent/agent';
+import { subscribeAgentRefresh } from '@/model/agent/agentEvents';
 import { currentOnly } from '@/model/async/currentOnly';
 import { type ReadList, withKnownRecords } from '@/model/read/answers';
 import type { Room, RoomActivationMode, RoomMember } from '@/model/room/room';
 import { subscribeRoomEvents } from '@/model/room/roomEvents';
 import { readable } from '@/model/screen/screenModel';
+import { endAll } from '@/model/screen/whenever';
 import { concernsRoom } from '@/rooms/concernsRoom';
 import { getRoomAgentCapacity } from '@/rooms/roomLimits';
 import { resolveRoomPermissions } from '@/rooms/roomPermissions';
@@ -110,11 +112,16 @@ export function createAgentSelection(roomId: string, ports: Ports) {
     derive,
     cancelLoad: loads.cancel,
 
-    /** Calls `reload` when the room may have changed. Returns the unsubscribe function. */
-    followRoom: (reload: () => void): (() => void) =>
-      subscribeRoomEvents((news) => {
-        if (getState().status === 'ready' && concernsRoom(news, roomId)) reload();
-      }),
+    /** Calls `reload` when the room or the user's agents may have changed. Returns the unsubscribe function. */
+    follow(reload: () => void): () => void {
+      const reloadIfReady = () => {
+        if (getState().status === 'ready') reload();
+      };
+      return endAll(
+        subscribeRoomEvents((news) => concernsRoom(news, roomId) && reloadIfReady()),
+        subscribeAgentRefresh(reloadIfReady),
+      );
+    },
 
     /**
      * Loads the agents and the room. Then selects the agent `createdAgentId`, if this id is set. With

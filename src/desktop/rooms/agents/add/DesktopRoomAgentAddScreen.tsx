@@ -110,7 +110,7 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
       if (!isDone) {
         void selection.load(createdAgentId);
         const update = () => void selection.load(createdAgentId, { quiet: true });
-        return endAll(selection.cancelLoad, selection.followRoom(update));
+        return endAll(selection.cancelLoad, selection.follow(update));
       }
       // All selected agents are in the room now, so the page closes.
       goBack();
