@@ -23,14 +23,13 @@ interface AsrOptions {
 
 /** After `onEnd` or `onError`, `onClose` is called too, unless the client was closed meanwhile. */
 interface AsrHandlers {
-  /** Called first for each message, whatever its type is. */
-  onFrame(type: unknown): void;
   onReady(): void;
   onPartial(text: string): void;
   onFinal(text: string, index: number): void;
   onEnd(transcript: string): void;
   onError(code: string, message: string): void;
   onClose(): void;
+  onPong(): void;
   /** Nothing has arrived since the last ping. Called again with each ping. */
   onSilence(): void;
 }
@@ -66,10 +65,7 @@ export function createAsrClient(
     opened() {
       isOpen = true;
       say({ type: 'start', sessionId, lang, sampleRate, encoding: 'pcm16le' });
-      pulse = startPulse(PING_MS, {
-        ping: () => say({ type: 'ping' }),
-        silent: handlers.onSilence,
-      });
+      pulse = startPulse(PING_MS, { ping, silent: handlers.onSilence });
     },
     message: receive,
     failed: () => handlers.onError('connection_error', LOST_CONNECTION),
@@ -91,10 +87,11 @@ export function createAsrClient(
 
   const say = (message: AsrClientMessage) => send(JSON.stringify(message));
 
+  const ping = () => void say({ type: 'ping' });
+
   function receive(text: string): void {
     const frame = parse(text);
     pulse?.hear();
-    handlers.onFrame(frame?.type);
     switch (frame?.type) {
       case 'ready':
         phase = 'ready';
@@ -106,6 +103,9 @@ export function createAsrClient(
         break;
       case 'final':
         handlers.onFinal(textOrEmpty(frame.text), number(frame.index) ?? 0);
+        break;
+      case 'pong':
+        handlers.onPong();
         break;
       case 'end':
         handlers.onEnd(textOrEmpty(frame.transcript));
@@ -136,6 +136,9 @@ export function createAsrClient(
     get phase(): AsrPhase {
       return phase;
     },
+
+    /** Sends a ping in addition to those that leave every `PING_MS`. */
+    ping,
 
     /** Copies the frame, so the caller may reuse its memory. */
     sendAudio(frame: Uint8Array): void {
