@@ -29,7 +29,8 @@ interface AsrHandlers {
   onEnd(transcript: string): void;
   onError(code: string, message: string): void;
   onClose(): void;
-  onPong(): void;
+  /** `unanswered` is the number of later pings that the service has not answered yet. */
+  onPong(unanswered: number): void;
   /** Nothing has arrived since the last ping. Called again with each ping. */
   onSilence(): void;
 }
@@ -59,6 +60,7 @@ export function createAsrClient(
   let phase: AsrPhase = 'connecting';
   let isOpen = false;
   let pulse: SocketPulse | undefined;
+  let unanswered = 0;
   const queue: Uint8Array[] = [];
 
   const socket = openSocket(buildAsrWsUrl(token), {
@@ -87,7 +89,9 @@ export function createAsrClient(
 
   const say = (message: AsrClientMessage) => send(JSON.stringify(message));
 
-  const ping = () => void say({ type: 'ping' });
+  function ping(): void {
+    if (say({ type: 'ping' })) unanswered++;
+  }
 
   function receive(text: string): void {
     const frame = parse(text);
@@ -105,7 +109,7 @@ export function createAsrClient(
         handlers.onFinal(textOrEmpty(frame.text), number(frame.index) ?? 0);
         break;
       case 'pong':
-        handlers.onPong();
+        handlers.onPong(--unanswered);
         break;
       case 'end':
         handlers.onEnd(textOrEmpty(frame.transcript));

@@ -63,6 +63,8 @@ it('repeats everything that was said without a pause, also if the network has pa
     speak(1);
     await seconds(1);
     if (second < 50 || second > 53) recognises('一'.repeat(second));
+    // This answers the first of many pings.
+    if (second === 53) service.latest.says({ type: 'pong' });
   }
   service.latest.fails();
   becomesReady();

@@ -168,10 +168,11 @@ export function createRecognition(
       if (isReady && ++closings >= MOST_CLOSINGS) pending = [];
       ended();
     },
-    onPong() {
+    onPong(unanswered: number) {
       answersPings = true;
-      // Checked only here, because a late word may mean that the network has paused, and not the person.
-      if (performance.now() - (newestWordsAt ?? Infinity) >= PAUSE_MS) forgetRecognised();
+      // If the network was silent, and not the person, much sound and the pings after it are still on their way.
+      const silentMs = performance.now() - (newestWordsAt ?? Infinity);
+      if (unanswered === 0 && silentMs >= PAUSE_MS) forgetRecognised();
     },
     onSilence() {
       if (answersPings) lose();
