@@ -23,14 +23,14 @@ interface AsrOptions {
 
 /** After `onEnd` or `onError`, `onClose` is called too, unless the client was closed meanwhile. */
 interface AsrHandlers {
-  /** Called first for each message, whatever its type is. */
-  onFrame(type: unknown): void;
   onReady(): void;
   onPartial(text: string): void;
   onFinal(text: string, index: number): void;
   onEnd(transcript: string): void;
   onError(code: string, message: string): void;
   onClose(): void;
+  /** `unanswered` is the number of later pings that the service has not answered yet. */
+  onPong(unanswered: number): void;
   /** Nothing has arrived since the last ping. Called again with each ping. */
   onSilence(): void;
 }
@@ -60,16 +60,14 @@ export function createAsrClient(
   let phase: AsrPhase = 'connecting';
   let isOpen = false;
   let pulse: SocketPulse | undefined;
+  let unanswered = 0;
   const queue: Uint8Array[] = [];
 
   const socket = openSocket(buildAsrWsUrl(token), {
     opened() {
       isOpen = true;
       say({ type: 'start', sessionId, lang, sampleRate, encoding: 'pcm16le' });
-      pulse = startPulse(PING_MS, {
-        ping: () => say({ type: 'ping' }),
-        silent: handlers.onSilence,
-      });
+      pulse = startPulse(PING_MS, { ping, silent: handlers.onSilence });
     },
     message: receive,
     failed: () => handlers.onError('connection_error', LOST_CONNECTION),
@@ -91,10 +89,13 @@ export function createAsrClient(
 
   const say = (message: AsrClientMessage) => send(JSON.stringify(message));
 
+  function ping(): void {
+    if (say({ type: 'ping' })) unanswered++;
+  }
+
   function receive(text: string): void {
     const frame = parse(text);
     pulse?.hear();
-    handlers.onFrame(frame?.type);
     switch (frame?.type) {
       case 'ready':
         phase = 'ready';
@@ -106,6 +107,9 @@ export function createAsrClient(
         break;
       case 'final':
         handlers.onFinal(textOrEmpty(frame.text), number(frame.index) ?? 0);
+        break;
+      case 'pong':
+        handlers.onPong(--unanswered);
         break;
       case 'end':
         handlers.onEnd(textOrEmpty(frame.transcript));
@@ -136,6 +140,9 @@ export function createAsrClient(
     get phase(): AsrPhase {
       return phase;
     },
+
+    /** Sends a ping in addition to those that leave every `PING_MS`. */
+    ping,
 
     /** Copies the frame, so the caller may reuse its memory. */
     sendAudio(frame: Uint8Array): void {

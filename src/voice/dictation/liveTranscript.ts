@@ -13,6 +13,9 @@ function continued(earlier: string, text: string): string {
   return needsBlank(earlier, words) ? `${earlier} ${words}` : appendVoiceTranscript(earlier, words);
 }
 
+/** Two texts of the same speech often differ in their punctuation and blanks. */
+const lettersOf = (text: string) => text.replace(/[^\p{L}\p{M}\p{N}]/gu, '');
+
 /**
  * The words of one dictation, which may need several connections. Each text of the service has all words
  * of its own connection, and none of earlier ones. Each method returns the whole text to show.
@@ -29,8 +32,13 @@ export function createLiveTranscript() {
   /** The whole text when the last connection was lost. It is shown until the next one has found as many words. */
   let beforeLoss = '';
 
-  const joined = () => continued(committed, interim);
-  const orBeforeLoss = (text: string) => (text.length < beforeLoss.length ? beforeLoss : text);
+  /** A partial text usually repeats the words of the final text before it. */
+  const joined = () =>
+    lettersOf(interim).startsWith(lettersOf(committed))
+      ? interim.trim()
+      : continued(committed, interim);
+  const orBeforeLoss = (text: string) =>
+    lettersOf(text).length < lettersOf(beforeLoss).length ? beforeLoss : text;
   const shown = () => orBeforeLoss(continued(earlier, interim.trim() || committed));
 
   function startAnew(): void {
@@ -51,9 +59,9 @@ export function createLiveTranscript() {
       return shown();
     },
 
-    /** The current connection has heard all repeated sound, so only its own words count. */
+    /** The current connection has heard all repeated sound. If it has found any words, only these count. */
     caughtUp(): string {
-      beforeLoss = '';
+      if (joined()) beforeLoss = '';
       return shown();
     },
 
@@ -73,9 +81,9 @@ export function createLiveTranscript() {
       return beforeLoss;
     },
 
-    /** The connection has ended. `transcript` is its final text for all of its sound, if there is one. */
-    end(transcript = ''): string {
-      earlier = orBeforeLoss(continued(earlier, transcript.trim() || joined()));
+    /** The connection has ended, and the next one will get none of its sound. */
+    end(): string {
+      earlier = orBeforeLoss(continued(earlier, joined()));
       beforeLoss = '';
       startAnew();
       return earlier;

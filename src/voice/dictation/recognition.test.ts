@@ -56,6 +56,21 @@ it('replaces a connection that stops to answer, and sends the sound again', asyn
   expect(service.latest.sentBinary).toHaveLength(50);
 });
 
+it('repeats everything that was said without a pause, also if the network has paused', async () => {
+  const { service, becomesReady, speak, recognises } = dictate();
+  becomesReady({ answersPings: false });
+  for (let second = 1; second <= 60; second++) {
+    speak(1);
+    await seconds(1);
+    if (second < 50 || second > 53) recognises('一'.repeat(second));
+    // This answers the first of many pings.
+    if (second === 53) service.latest.says({ type: 'pong' });
+  }
+  service.latest.fails();
+  becomesReady();
+  expect(service.latest.sentBinary).toHaveLength(1500);
+});
+
 it('keeps a connection to a service that never answers pings', async () => {
   const { service, becomesReady } = dictate();
   becomesReady({ answersPings: false });
@@ -63,12 +78,16 @@ it('keeps a connection to a service that never answers pings', async () => {
   expect(service.sockets).toHaveLength(1);
 });
 
-it('waits for the answer to a ping while much sound is on its way', async () => {
+it('keeps a service that answers pings only after the sound before them, and replaces it once it is silent', async () => {
   const { service, becomesReady, speak } = dictate();
   speak(30);
   becomesReady();
-  await seconds(29);
+  for (let second = 3; second <= 30; second += 3) {
+    await seconds(3);
+    service.latest.says({ type: 'pong' });
+  }
   expect(service.sockets).toHaveLength(1);
+  expect(service.latest.sent.filter(({ type }) => type === 'ping').length).toBeGreaterThan(20);
   await seconds(6);
   expect(service.sockets).toHaveLength(2);
 });
@@ -133,6 +152,28 @@ it('keeps the words that a lost connection has recognised if the next ones recog
   service.latest.says(refusal);
   expect(failed).toHaveBeenCalledWith('Speech quota used up');
   expect(words()).toBe('一二三');
+});
+
+it('believes the final text, even if it is shorter than the words before a loss', async () => {
+  const { becomesReady, speak, recognises, finish, service } = dictate();
+  speak(20);
+  becomesReady();
+  recognises('嗯那个我们明天去');
+  service.latest.fails();
+  speak(1);
+  becomesReady();
+  const words = finish();
+  service.latest.says({ type: 'end', transcript: '我们明天去吧' });
+  expect(await words).toBe('我们明天去吧');
+});
+
+it('keeps words once if the service changes only their punctuation', async () => {
+  const { becomesReady, recognises, words, service } = dictate();
+  becomesReady();
+  service.latest.says({ type: 'final', text: '我们去北京。' });
+  recognises('我们去北京，看长城');
+  service.latest.fails();
+  expect(words()).toBe('我们去北京，看长城');
 });
 
 it('accepts a service that closes its connections after "stop" instead of sending "end"', async () => {

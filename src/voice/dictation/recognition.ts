@@ -13,15 +13,11 @@ const PROGRESS_WITHIN_S = 15;
 const LONGEST_WAIT_S = 60;
 /** The duration of a frame, which is a piece of recorded sound. */
 const FRAME_MS = 40;
+const FRAMES_PER_SECOND = 1000 / FRAME_MS;
 /** The sound of ten minutes. */
-const MOST_PENDING_FRAMES = 600_000 / FRAME_MS;
-/**
- * Words arrive later than their sound. Once no others have come for this time, all sound from before the newest words
- * has been recognised.
- */
-const RECOGNISED_WITHIN_MS = 2000;
-/** The sound of 30 s. If somebody speaks longer without a pause, only the sound since the newest words is kept. */
-const MOST_REPEATED_FRAMES = 30_000 / FRAME_MS;
+const MOST_PENDING_FRAMES = 600 * FRAMES_PER_SECOND;
+/** If no words have come for this time, and the connection works, the person has paused. */
+const PAUSE_MS = 2000;
 /** After the service has closed this many connections that got the same sound, the sound is dropped. */
 const MOST_CLOSINGS = 3;
 
@@ -72,7 +68,7 @@ export function createRecognition(
 ) {
   const transcript = createLiveTranscript();
   /** The sound whose words may still be missing. */
-  let pending: Uint8Array[] = [];
+  let pending: { frame: Uint8Array; heardAt: number }[] = [];
 
   let client: AsrClient | undefined;
   let connectionId = 0;
@@ -83,7 +79,6 @@ export function createRecognition(
   let catchesUpAt = 0;
   /** When the newest words arrived. Undefined until the current connection has caught up. */
   let newestWordsAt: number | undefined;
-  let framesSinceWords = 0;
 
   /** Whether the service has refused a connection since the last word of new sound. */
   let wasRefused = false;
@@ -133,7 +128,11 @@ export function createRecognition(
       failures = 0;
       events.troubled('');
       catchesUpAt = performance.now() + pending.length * FRAME_MS;
-      for (const frame of pending) client?.sendAudio(frame);
+      for (const [index, { frame }] of pending.entries()) {
+        client?.sendAudio(frame);
+        // A service may answer a ping only after all earlier sound. Without these pings, it would seem to be lost.
+        if ((index + 1) % FRAMES_PER_SECOND === 0) client?.ping();
+      }
       if (finished) client?.finish();
     },
     onPartial(text: string) {
@@ -149,7 +148,9 @@ export function createRecognition(
     onEnd(text: string) {
       log('info', 'voice.asr.end', { transcript: text });
       pending = [];
-      ended(text);
+      transcript.final(text);
+      transcript.caughtUp();
+      ended();
     },
     onError(code: string, message: string) {
       const error = message || 'voice_asr_failed';
@@ -167,19 +168,27 @@ export function createRecognition(
       if (isReady && ++closings >= MOST_CLOSINGS) pending = [];
       ended();
     },
-    onFrame(type: unknown) {
-      answersPings ||= type === 'pong';
-      if (newestWordsAt === undefined) return;
-      const isRecognised = performance.now() - newestWordsAt >= RECOGNISED_WITHIN_MS;
-      if (!isRecognised && pending.length <= MOST_REPEATED_FRAMES) return;
-      pending.splice(0, pending.length - framesSinceWords);
-      transcript.settle();
+    onPong(unanswered: number) {
+      answersPings = true;
+      // If the network was silent, and not the person, much sound and the pings after it are still on their way.
+      const silentMs = performance.now() - (newestWordsAt ?? Infinity);
+      if (unanswered === 0 && silentMs >= PAUSE_MS) forgetRecognised();
     },
     onSilence() {
-      // The service may answer a ping only after all the sound that was sent before it.
-      if (answersPings && !isCatchingUp()) lose();
+      if (answersPings) lose();
     },
   };
+
+  /**
+   * Drops the sound from before the newest words. After a pause, all of it has been recognised. Earlier, some of its
+   * words may still be on their way.
+   */
+  function forgetRecognised(): void {
+    const newest = newestWordsAt;
+    if (newest === undefined) return;
+    pending = pending.filter(({ heardAt }) => heardAt > newest);
+    transcript.settle();
+  }
 
   function answered(text: string, words: string): void {
     let shown = words;
@@ -190,7 +199,6 @@ export function createRecognition(
         // After "stop", a service may close each connection instead of sending "end".
         if (!finished) closings = 0;
         newestWordsAt = performance.now();
-        framesSinceWords = 0;
         shown = transcript.caughtUp();
       }
     }
@@ -198,9 +206,9 @@ export function createRecognition(
   }
 
   /** Called once for each connection, since a closed client calls no more handlers. */
-  function ended(lastWord?: string): void {
+  function ended(): void {
     const isAllHeard = pending.length === 0;
-    const resolved = isAllHeard ? transcript.end(lastWord) : transcript.endBeforeRepeat();
+    const resolved = isAllHeard ? transcript.end() : transcript.endBeforeRepeat();
     log('debug', 'voice.resolveSegmentTranscript', { resolved });
 
     const wasReady = isReady;
@@ -215,7 +223,7 @@ export function createRecognition(
 
   function giveUp(error: string): void {
     close();
-    events.heard(transcript.end());
+    events.heard(transcript.endBeforeRepeat());
     events.failed(error);
   }
 
@@ -245,8 +253,8 @@ export function createRecognition(
 
     hear(frame: Uint8Array): void {
       if (isReady) client?.sendAudio(frame);
-      pending.push(new Uint8Array(frame));
-      framesSinceWords++;
+      pending.push({ frame: new Uint8Array(frame), heardAt: performance.now() });
+      if (pending.length > MOST_PENDING_FRAMES) forgetRecognised();
       if (pending.length > MOST_PENDING_FRAMES) pending.shift();
     },
 
