@@ -4,8 +4,8 @@ import { type OpenRelaySocket, openRelaySocket } from '@/sync/relay/connection/r
 import { voiceSocketUrl } from '@/voice/voiceSocketUrl';
 import { type SocketPulse, startPulse } from './socketPulse';
 
-/** While somebody dictates, a lost connection is noticed after 3 to 6 s. */
-const PING_MS = 3000;
+/** A connection that died silently is noticed after one or two pings. */
+const PING_MS = 5000;
 
 /** The code of a socket that ended without being closed by either side. */
 const BROKEN = 1006;

@@ -50,7 +50,7 @@ it('replaces a connection that stops to answer, and sends the sound again', asyn
   becomesReady();
   recognises('一');
   speak(2);
-  await seconds(6);
+  await seconds(10);
   expect(service.sockets).toHaveLength(2);
   becomesReady();
   expect(service.latest.sentBinary).toHaveLength(50);
@@ -88,7 +88,7 @@ it('keeps a service that answers pings only after the sound before them, and rep
   }
   expect(service.sockets).toHaveLength(1);
   expect(service.latest.sent.filter(({ type }) => type === 'ping').length).toBeGreaterThan(20);
-  await seconds(6);
+  await seconds(10);
   expect(service.sockets).toHaveLength(2);
 });
 

@@ -225,7 +225,7 @@ describe('the connection', () => {
     expect(socket.sentBinary).toEqual([]);
     socket.says({ type: 'ready' });
     microphone.hears(40, 0);
-    await pass(4000);
+    await pass(6000);
     expect(socket.sentBinary.map((frame) => Math.round((frame[1] ?? 0) / 32))).toEqual([1, 2, 0]);
     expect(socket.sent).toEqual([
       { type: 'start', sessionId: 's', lang: 'zh-CN', sampleRate: 16_000, encoding: 'pcm16le' },
