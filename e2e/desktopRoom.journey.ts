@@ -193,6 +193,14 @@ test('a message is written by keyboard, also in Chinese, with files that were dr
   await keyboard.send('Input.insertText', { text: '你' });
   await expect.poll(() => input.inputValue()).toBe('你');
 
+  // A mention is added at the end, and so is what the person types next, wherever the cursor was.
+  await input.press('Home');
+  await timeline(page).getByRole('button', { name: 'Mention Maya' }).last().click();
+  await expect.poll(() => input.inputValue()).toBe('你 @Maya ');
+  await page.waitForTimeout(100);
+  await page.keyboard.type('ok');
+  expect(await input.inputValue()).toBe('你 @Maya ok');
+
   // In a narrower window, the room is one of two tabs. Its unsent text stays while the other tab is open.
   await input.fill('Half a thought');
   await page.setViewportSize({ width: 900, height: 800 });

@@ -10,6 +10,9 @@ test.each([
   ['a key pressed while the field is being emptied', 'oky', '', 'ok', 'y'],
   ['the old text once more', 'ok', '', 'ok', ''],
   ['the same word begun again', 'o', '', 'ok', 'o'],
+  ['a shorter text than the one just sent', '哈哈', '', '哈哈哈', '哈哈'],
+  ['an emoji like the one just sent', '👍🏻', '', '👍🏽', '👍🏻'],
+  ['the last of the words that were added, deleted again', '你', '你好', '你', '你'],
   ['a letter in front of words that were added', 'xab', 'ab\ncd', 'ab', 'xab\ncd'],
   ['a letter behind the rest of a sent text', 'abcde', 'cd', 'abcd', 'cde'],
 ])('%s', (_, reported, text, before, meant) => {

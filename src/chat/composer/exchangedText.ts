@@ -52,11 +52,15 @@ const sizeOf = ({ start, end, inserted }: TextChange): number => end - start + i
  */
 export function repeatChange(reported: string, text: string, before: readonly string[]): string {
   let least = sizeOf(changeBetween(text, reported));
+  // A person who deletes the letter that was added last brings an earlier text back.
+  if (text && least <= 1) return reported;
   let meant = reported;
   for (const shown of [...before].reverse()) {
     const typed = changeBetween(shown, reported);
     // An empty field reports an empty text only if the person has deleted all of a newer one.
     if (sizeOf(typed) >= least || (!shown && !reported)) continue;
+    // The next message may resemble the one just sent, for example "哈哈" after "哈哈哈".
+    if (!text && typed.end > typed.start) continue;
     least = sizeOf(typed);
     const exchange = changeBetween(shown, text);
     const [start, end] = [movePlace(typed.start, exchange), movePlace(typed.end, exchange)];

@@ -3,6 +3,12 @@ import type { TextInput } from 'react-native';
 import { changeBetween, movePlace } from '@/model/text/textChange';
 import { runtimePlatform } from '@/platform/os';
 
+const cursorIn = ({ value, selectionStart, selectionEnd }: HTMLTextAreaElement) => ({
+  value,
+  selectionStart,
+  selectionEnd,
+});
+
 /**
  * Keeps the cursor between the same letters when the app changes the text of a focused field, for example because
  * dictated words arrive. A browser would put the cursor at the end. `isPlaced`: whether the app has just placed the
@@ -13,15 +19,14 @@ export function useKeptCursor(
   text: string,
   isPlaced: boolean,
 ): void {
-  /** The field as the person has left it. */
-  const left = useRef({ value: text, selectionStart: 0, selectionEnd: 0 });
+  /** The field's text and cursor after their last change. */
+  const last = useRef({ value: text, selectionStart: 0, selectionEnd: 0 });
   useEffect(() => {
     const field = input.current as unknown as HTMLTextAreaElement | null;
     if (runtimePlatform !== 'web' || !field) return;
-    function note(): void {
-      const { value, selectionStart, selectionEnd } = field as HTMLTextAreaElement;
-      left.current = { value, selectionStart, selectionEnd };
-    }
+    const note = () => {
+      last.current = cursorIn(field);
+    };
     const ending = new AbortController();
     const { signal } = ending;
     field.addEventListener('input', note, { signal });
@@ -29,11 +34,13 @@ export function useKeptCursor(
     return () => ending.abort();
   }, [input]);
   useLayoutEffect(() => {
-    const { value, selectionStart, selectionEnd } = left.current;
-    if (runtimePlatform !== 'web' || value === text || isPlaced || !input.current?.isFocused())
-      return;
+    if (runtimePlatform !== 'web' || !input.current) return;
     const field = input.current as unknown as HTMLTextAreaElement;
-    const change = changeBetween(value, text);
-    field.setSelectionRange(movePlace(selectionStart, change), movePlace(selectionEnd, change));
+    const { value, selectionStart, selectionEnd } = last.current;
+    if (value !== text && !isPlaced && input.current.isFocused()) {
+      const change = changeBetween(value, text);
+      field.setSelectionRange(movePlace(selectionStart, change), movePlace(selectionEnd, change));
+    }
+    last.current = cursorIn(field);
   }, [input, text, isPlaced]);
 }

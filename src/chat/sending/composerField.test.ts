@@ -6,7 +6,7 @@ vi.mock('@/platform/os', () => ({ runtimePlatform: 'ios' }));
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
-const step = fc.tuple(fc.constantFrom('type', 'type', 'hear', 'send', 'wait'), fc.nat(20));
+const step = fc.tuple(fc.constantFrom('type', 'type', 'erase', 'hear', 'send', 'wait'), fc.nat(20));
 
 test('no letter is lost or doubled if a phone shows the changes of the app too late', () => {
   const property = fc.property(fc.array(step, { maxLength: 12 }), (steps) => {
@@ -25,7 +25,12 @@ test('no letter is lost or doubled if a phone shows the changes of the app too l
         return before.slice(0, at) + letter + before.slice(at);
       };
       if (name === 'type') input.type(withLetter(shown));
-      if (name === 'type' || name === 'wait') {
+      if (name === 'erase' && unshown === 0 && shown) {
+        const erased = shown.charAt(pick % shown.length);
+        letters = letters.replace(erased, '');
+        input.type(shown.replace(erased, ''));
+      }
+      if (name === 'type' || name === 'erase' || name === 'wait') {
         shown = text();
         unshown = 0;
         vi.advanceTimersByTime(50);

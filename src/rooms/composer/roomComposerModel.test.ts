@@ -22,6 +22,9 @@ import type { UploadRoomFile } from './roomComposerUploads';
 import { roomDraftStore } from './roomDraftStore';
 import { createRoomWriting } from './roomWriting';
 
+// Only a phone's text field may still report a text that the app has already changed.
+vi.mock('@/platform/os', async (load) => ({ ...(await load<object>()), runtimePlatform: 'ios' }));
+
 const member = (displayAlias: string, principalType = 'human') =>
   ({ id: `id-${displayAlias}`, displayAlias, principalType }) as RoomMember;
 const NUO = member('陈诺');
@@ -470,6 +473,9 @@ describe('sending', () => {
     expect(restarted.text()).toBe('two\nthree');
     await arrives();
     expect([restarted.text(), sent().length]).toEqual(['three', 2]);
+    // The person presses a key before the phone has removed the message from the screen.
+    restarted.change('two\nthree!');
+    expect(restarted.text()).toBe('three!');
   });
 
   test('no request is sent before its message is on disk', async () => {

@@ -123,11 +123,13 @@ export function createRoomDelivery(ports: Ports) {
     const { returned, notice, ...field } = getState();
     const [first, ...others] = messagesIn(field, returned, createId());
     if (!first || !isShown(first)) return;
+    const rest = joined(others);
     setState({
-      ...joined(others),
+      ...rest,
       attachments: field.attachments.filter((card) => !first.attachments.includes(card)),
       returned: returned.slice(1),
       notice: returned.length > 1 ? notice : null,
+      exchange: exchanged(field.text, rest.text),
     });
   }
 
