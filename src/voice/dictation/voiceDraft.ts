@@ -43,6 +43,8 @@ interface Dictation {
   skipRefine: boolean;
   /** Whether somebody else has changed the text since, so that a correction would no longer fit. */
   isOvertaken: boolean;
+  /** Why the microphone was closed, if the person did not close it. */
+  interruption: string;
   /** Resolves when the dictation is over, to false if words are missing. */
   ended: Promise<boolean>;
   settle(isComplete: boolean): void;
@@ -55,11 +57,11 @@ function createDictation(words: DictatedWords): Dictation {
   const ended = new Promise<boolean>((resolve) => {
     settle = resolve;
   });
-  const flags = { skipRefine: false, isOvertaken: false };
+  const flags = { skipRefine: false, isOvertaken: false, interruption: '' };
   return { words, transcript: '', ...flags, ended, settle, dropRefinement() {} };
 }
 
-const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '' };
+const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '', isSending: false };
 const SILENCE: VoiceMeter = { meterLevel: 0, durationMillis: 0 };
 
 /** Why dictations failed after their conversation was closed, by account and conversation. */
@@ -84,7 +86,7 @@ export function createVoiceDraft(
   let current: Dictation | undefined;
   /** The dictations whose microphone is closed and whose last words are on their way. */
   const unfinished = new Set<Dictation>();
-  /** Why the last dictation has failed or was interrupted. */
+  /** Why the last dictation has failed, or what has interrupted it. */
   let failure = '';
   /** Resolves when the last message that waits for words was delivered, or can't be. */
   let sending: Promise<void> | undefined;
@@ -114,7 +116,6 @@ export function createVoiceDraft(
     dictation.capture?.abandon();
     dictation.dropRefinement();
     dictation.words.end();
-    if (!current) meter.setState(SILENCE);
     failure = error || failure;
     showPhase();
     dictation.settle(isComplete);
@@ -195,7 +196,8 @@ export function createVoiceDraft(
         await refine(dictation);
       }
       if (isRunning(dictation) && dictation.transcript) target.onDictated();
-      end(dictation);
+      // Somebody who dictates again has already noticed the interruption.
+      end(dictation, { error: current ? '' : dictation.interruption, isComplete: true });
     } catch {
       end(dictation, { error: 'voice_processing_failed' });
     }
@@ -209,7 +211,6 @@ export function createVoiceDraft(
       current = undefined;
       unfinished.add(dictation);
       void conclude(dictation, dictation.capture);
-      meter.setState(SILENCE);
       showPhase();
     }
     return allHeard();
@@ -223,7 +224,7 @@ export function createVoiceDraft(
 
   /** Ends the listening for a reason that the person is told as soon as the last words have arrived. */
   function interrupt(reason: string): void {
-    failure ||= reason;
+    if (current) current.interruption = reason;
     closeMicrophone();
   }
 
@@ -268,6 +269,7 @@ export function createVoiceDraft(
       return false;
     }
     clearError();
+    meter.setState(SILENCE);
     showPhase({ transcript: '' });
 
     const capture = await openCapture(dictation);
@@ -292,12 +294,12 @@ export function createVoiceDraft(
       dictation.skipRefine = true;
       dictation.dropRefinement();
     }
-    const isComplete = allHeard();
+    const allComplete = allHeard();
     await earlier;
-    if (await isComplete) {
-      await target.whenWritten();
-      places.takeFront(() => deliver(message.end));
-    }
+    const isComplete = await allComplete;
+    await target.whenWritten();
+    if (isComplete) places.takeFront(() => deliver(message.end));
+    else if (places.endLine(message)) overtake();
     places.forget(message);
   }
 
@@ -325,8 +327,12 @@ export function createVoiceDraft(
         result = deliver(length);
       });
       sending = delivery;
+      store.setState({ isSending: true });
       await delivery;
-      if (sending === delivery) sending = undefined;
+      if (sending === delivery) {
+        sending = undefined;
+        store.setState({ isSending: false });
+      }
       return result;
     },
 

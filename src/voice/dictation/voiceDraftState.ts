@@ -21,6 +21,8 @@ export interface VoiceDraftState {
   error: string;
   /** The dictated text without the draft around it. */
   transcript: string;
+  /** Whether a sent message is still in the composer, because its last words are on their way. */
+  isSending: boolean;
 }
 
 export interface VoiceMeter {

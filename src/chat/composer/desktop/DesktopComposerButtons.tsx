@@ -25,13 +25,14 @@ interface ButtonProps {
 interface IconButtonProps extends ButtonProps, Pick<DesktopComposerControl, 'variant'> {
   icon: IconName;
   accessibilityHint?: string;
+  /** Shows a spinner. The button can't be pressed then, unless `disabled` is false. */
   busy?: boolean;
   actionRef?: Ref<View>;
 }
 
 export function DesktopComposerIconButton(props: IconButtonProps) {
   const { icon, variant, busy = false, selected, actionRef, ...button } = props;
-  const disabled = busy || button.disabled;
+  const { disabled = busy } = button;
   const { look, control } = useControl({ variant, disabled, selected });
   const { frameColor, iconColor, ...drawn } = look;
 
