@@ -64,8 +64,8 @@ function createDictation(words: DictatedWords): Dictation {
 const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '', isSending: false };
 const SILENCE: VoiceMeter = { meterLevel: 0, durationMillis: 0 };
 
-/** Why dictations failed after their conversation was closed, by account and conversation. */
-const unseenFailures = new Map<string, string>();
+/** The failures that nobody was told before their conversation was closed, by account and conversation. */
+const untoldFailures = new Map<string, string>();
 
 /**
  *   idle, error ──start: consent, microphone──▶ listening ──the microphone closes──▶ refining ──▶ idle, error
@@ -88,11 +88,10 @@ export function createVoiceDraft(
   const unfinished = new Set<Dictation>();
   /** Why the last dictation has failed, or what has interrupted it. */
   let failure = '';
+  let isFailureTold = false;
   /** Resolves when the last message that waits for words was delivered, or can't be. */
   let sending: Promise<void> | undefined;
   let stopWatching: (() => void) | undefined;
-  /** Whether the composer is out of sight, so that nobody would see a failure. */
-  let isLeft = false;
   const failureKey = () => `${ports.accountId()} ${sessionId}`;
 
   const phase = () => store.getState().phase;
@@ -116,7 +115,10 @@ export function createVoiceDraft(
     dictation.capture?.abandon();
     dictation.dropRefinement();
     dictation.words.end();
-    failure = error || failure;
+    if (error) {
+      failure = error;
+      isFailureTold = false;
+    }
     showPhase();
     dictation.settle(isComplete);
   }
@@ -311,7 +313,6 @@ export function createVoiceDraft(
     async startRecording() {
       if (!sessionId || !stopWatching || phase() === 'listening') return false;
       for (const dictation of unfinished) dictation.dropRefinement();
-      isLeft = false;
       current ??= createDictation(createDictatedWords(places));
       const dictation = current;
       dictation.started ??= begin(dictation);
@@ -337,13 +338,17 @@ export function createVoiceDraft(
     },
 
     leave() {
-      // A failure that is on the screen already need not be shown again later.
-      isLeft ||= phase() !== 'error';
       closeMicrophone();
       return unfinished.size > 0 || sending ? Promise.all([allHeard(), sending]) : undefined;
     },
 
     clearError,
+
+    takeFailure() {
+      if (phase() !== 'error' || isFailureTold) return '';
+      isFailureTold = true;
+      return failure;
+    },
 
     start(): void {
       stopWatching = endAll(
@@ -360,15 +365,15 @@ export function createVoiceDraft(
           ([isUnseen]) => isUnseen && interrupt('voice_ended_in_background'),
         ),
       );
-      failure = unseenFailures.get(failureKey()) ?? '';
-      unseenFailures.delete(failureKey());
+      failure = untoldFailures.get(failureKey()) ?? '';
+      isFailureTold = false;
+      untoldFailures.delete(failureKey());
       showPhase();
     },
     stop(): void {
       stopWatching?.();
       stopWatching = undefined;
-      const isUnseen = isLeft || getAppActivity() === 'background';
-      if (isUnseen && phase() === 'error') unseenFailures.set(failureKey(), failure);
+      if (failure && !isFailureTold) untoldFailures.set(failureKey(), failure);
       cancelAll();
       failure = '';
       store.setState(IDLE);

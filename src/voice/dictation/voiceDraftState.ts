@@ -78,4 +78,6 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
    */
   leave(): Promise<unknown> | undefined;
   clearError(): void;
+  /** Returns why a dictation has failed, if the person was not told yet. The caller tells them. Otherwise empty. */
+  takeFailure(): string;
 }

@@ -36,6 +36,7 @@ const noDictation: VoiceDraft = {
   send: async (deliver) => deliver(Number.POSITIVE_INFINITY),
   leave: () => undefined,
   clearError() {},
+  takeFailure: () => '',
 };
 
 /** The model of a guest's composer. `whenWritten` comes from `useInputMethod`. */
