@@ -301,7 +301,8 @@ export function createVoiceDraft(
     const isComplete = await allComplete;
     await target.whenWritten();
     if (isComplete) places.takeFront(() => deliver(message.end));
-    else if (places.endLine(message)) overtake();
+    // If the message is still there, what was written since must not continue its last line.
+    if (places.endLine(message)) overtake();
     places.forget(message);
   }
 
