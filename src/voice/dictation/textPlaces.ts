@@ -38,9 +38,7 @@ export function createTextPlaces(field: Field) {
   function follow(): boolean {
     const next = field.currentDraft();
     if (next === text) return false;
-    const end = text.length - next.length;
-    const isFront = isFrontLeaving && text.endsWith(next);
-    move(places, isFront ? { start: 0, end, inserted: '' } : changeBetween(text, next));
+    move(places, changeBetween(text, next, isFrontLeaving ? 0 : next.length));
     text = next;
     return true;
   }

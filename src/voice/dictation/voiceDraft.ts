@@ -105,10 +105,8 @@ export function createVoiceDraft(
     store.setState({ error: failure, ...change, phase: current?.capture ? 'listening' : closed });
   }
 
-  function end(
-    dictation: Dictation,
-    { error = '', isComplete = error === '' }: { error?: string; isComplete?: boolean } = {},
-  ): void {
+  /** `isComplete`: whether all words are in the composer. `error`: what the person has to be told. */
+  function end(dictation: Dictation, isComplete: boolean, error = ''): void {
     if (!isRunning(dictation)) return;
     if (dictation === current) current = undefined;
     unfinished.delete(dictation);
@@ -125,8 +123,8 @@ export function createVoiceDraft(
 
   /** Ends everything at once. The composer keeps the text that it shows. */
   function cancelAll(): void {
-    for (const dictation of unfinished) end(dictation, { isComplete: false });
-    if (current) end(current, { isComplete: false });
+    for (const dictation of unfinished) end(dictation, false);
+    if (current) end(current, false);
   }
 
   /** To be called after a change of the text that was not made by the dictation `author`. */
@@ -199,9 +197,9 @@ export function createVoiceDraft(
       }
       if (isRunning(dictation) && dictation.transcript) target.onDictated();
       // Somebody who dictates again has already noticed the interruption.
-      end(dictation, { error: current ? '' : dictation.interruption, isComplete: true });
+      end(dictation, true, current ? '' : dictation.interruption);
     } catch {
-      end(dictation, { error: 'voice_processing_failed' });
+      end(dictation, false, 'voice_processing_failed');
     }
   }
 
@@ -251,7 +249,7 @@ export function createVoiceDraft(
         void write(dictation);
       },
       troubled: ifCurrent<string>((error) => store.setState({ error: error || failure })),
-      failed: (error: string) => void write(dictation).then(() => end(dictation, { error })),
+      failed: (error: string) => void write(dictation).then(() => end(dictation, false, error)),
       microphoneLost: ifCurrent<void>(() => interrupt('voice_microphone_lost')),
     };
     const live = await startLiveCapture(sessionId, owner, ports);
@@ -276,7 +274,7 @@ export function createVoiceDraft(
 
     const capture = await openCapture(dictation);
     if (typeof capture === 'string') {
-      end(dictation, { error: capture });
+      end(dictation, false, capture);
       return false;
     }
     if (dictation !== current) {
