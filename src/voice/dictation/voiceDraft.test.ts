@@ -557,6 +557,20 @@ it('somebody who dictates again is not told that the last dictation was interrup
   expect(voice.getState()).toMatchObject({ phase: 'listening', error: '' });
 });
 
+it('an interruption does not hide that words of an earlier dictation are missing', async () => {
+  const { voice, listen, microphone, service } = composer({ inRoom: true });
+  await listen('一');
+  microphone.hears(80);
+  void voice.stopRecording();
+  await listen('三');
+  await pass(15_000);
+  microphone.breaks();
+  await pass();
+  service.latest.says({ type: 'end', transcript: '三四' });
+  await pass();
+  expect(voice.getState()).toMatchObject({ phase: 'error', error: 'voice_words_missed' });
+});
+
 it('a refused message returns in front of a running dictation', async () => {
   const { listen, type, text, service, phase } = composer();
   await listen('你');

@@ -196,8 +196,8 @@ export function createVoiceDraft(
         await refine(dictation);
       }
       if (isRunning(dictation) && dictation.transcript) target.onDictated();
-      // Somebody who dictates again has already noticed the interruption.
-      end(dictation, true, current ? '' : dictation.interruption);
+      // Somebody who dictates again has already noticed the interruption. Missing words are worse than that.
+      end(dictation, true, current ? '' : failure || dictation.interruption);
     } catch {
       end(dictation, false, 'voice_processing_failed');
     }
