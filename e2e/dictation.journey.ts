@@ -2,13 +2,14 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { pitchOf, samplesOf } from '../local-service/voice/sound';
-import { at, phoneApp } from './support/app';
+import { at, phoneApp, surfaceApp } from './support/app';
 import { addTalk, say, transcript } from './support/conversation';
 import { MICROPHONE_HZ, microphoneTracks } from './support/microphone';
 import { button } from './support/shell';
 import type { Opening } from './support/stage';
 
 const open = phoneApp();
+const openDesktop = surfaceApp('desktop');
 
 const PATIENT = { timeout: 20_000 };
 const stored = {
@@ -17,8 +18,8 @@ const stored = {
   }),
 };
 
-async function openTalk(opening: Opening = {}) {
-  const app = await open({
+async function openTalk(opening: Opening = {}, openApp = open) {
+  const app = await openApp({
     path: '/chat/talk',
     signedIn: true,
     language: 'en',
@@ -120,6 +121,22 @@ test('the person types on while the last words are on their way, and each letter
   await at(page, 'chat-send').click();
   const received = () => control.received('talk').map((message) => message.text);
   await expect.poll(received, PATIENT).toEqual(['请看', 'Next one']);
+});
+
+test('on a desktop, Enter ends a dictation, and the next Enter sends the message with its last words', async () => {
+  const { page, control, text } = await openTalk({}, openDesktop);
+  control.withholdVoiceFrames('/voice/asr', 'end');
+  await at(page, 'voice-btn').focus();
+  await page.keyboard.press('Enter');
+  await expect.poll(text, PATIENT).toMatch(/^嗯，请/);
+  await page.keyboard.press('Enter');
+  await expectMicrophoneClosed(page);
+  await page.keyboard.press('Enter');
+  await page.keyboard.type('Next');
+  control.sendVoiceFrame('/voice/asr', { type: 'end', transcript: '请看' });
+  await expect.poll(text, PATIENT).toBe('Next');
+  const received = () => control.received('talk').map((message) => message.text);
+  await expect.poll(received, PATIENT).toEqual(['请看']);
 });
 
 test('the microphone is closed when a waiting message opens and when the app goes to the background', async () => {

@@ -5,7 +5,6 @@ import { useSheetsStore } from '@/model/stores/sheetsStore';
 import type { ToastType } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
 import { isDictating } from '@/voice/dictation/transcriptRules';
-import { useDictationFailure } from '@/voice/dictation/useDictationFailure';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import type { Chat } from './chat';
 import { ChatComposer, type ChatComposerProps } from './composer/ChatComposer';
@@ -52,8 +51,8 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
 
   const isPicking = useModelState(picker, ({ visible }) => visible);
   const isCovered = showModelSelector || showSessionDetails || fileDrawerOpen || isPicking;
-  useDictationInSight(chat.voice, useContext(RoomWorkspaceActivityContext) && !isCovered);
-  useDictationFailure(chat.voice, (message) => showToast(message, 'error'));
+  const isShown = useContext(RoomWorkspaceActivityContext) && !isCovered;
+  useDictationInSight(chat.voice, isShown, (message) => showToast(message, 'error'));
   /** Ends the dictation before a system picker covers the level meter. */
   const covering = (pick: () => Promise<void>) => () => {
     chat.voice.leave();

@@ -114,7 +114,11 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     // The person may have opened another screen while the service was asked.
     if (history.getState().isPresented) view().onDeleted();
   });
-  const actions = createChatScreenActions({ session, sender, queue, draft, voice }, ports.t, view);
+  const actions = createChatScreenActions(
+    { session, sender, queue, draft, voice, uploads },
+    ports.t,
+    view,
+  );
   const scroll = createChatScroll(address, ports.reading, {
     nearTop: history.loadOlderMessages,
     moved: (position) => view().onScrollPositionChange?.(position),

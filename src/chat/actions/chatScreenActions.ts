@@ -6,6 +6,7 @@ import { type ComposerContents, contentsOfMessage } from '@/chat/sending/compose
 import type { ComposerDraft } from '@/chat/sending/composerDraft';
 import type { ChatSession } from '@/chat/session/chatSession';
 import { reasonText } from '@/chat/session/obstacle';
+import type { ChatUploads } from '@/chat/uploads/chatUploads';
 import type { PlainMessageKey } from '@/i18n/keys';
 import { buildAttachmentMarkdownRef, buildAttachmentMeta } from '@/model/message/attachment';
 import { readable } from '@/model/screen/screenModel';
@@ -36,11 +37,12 @@ interface Parts {
   queue: ChatQueue;
   draft: ComposerDraft;
   voice: VoiceDraft;
+  uploads: Pick<ChatUploads, 'hasFailed'>;
 }
 
 /** The actions of the send button, and those of the file panel that write into the composer. */
 export function createChatScreenActions(
-  { session, sender, queue, draft, voice }: Parts,
+  { session, sender, queue, draft, voice, uploads }: Parts,
   t: TFunction,
   view: () => ActionsView,
 ) {
@@ -106,6 +108,8 @@ export function createChatScreenActions(
           if (!isTaken) tellFailure('msg_edit_queued_failed');
           return;
         }
+        // The person did not mean to send the message without this file.
+        if (files.some(uploads.hasFailed)) return;
         const { text, attachments } = draft.contents();
         // Files that were added later belong to the next message.
         const isMeant = ({ id }: { id: string }) => files.some((file) => file.id === id);

@@ -9,6 +9,7 @@ import { useSettled } from '@/ui/time/useSettled';
 import { shouldShowChatStopButton } from './composerButtonRules';
 
 interface SendProps {
+  /** Whether a message is under way. If `canSend` is true as well, the button can still be pressed. */
   isSending: boolean;
   canSend: boolean;
   /** Why the message can't be sent. The button can still be pressed, to solve the problem. */
@@ -61,7 +62,7 @@ export function ComposerSendButton(props: SendProps & { testID: string }) {
     <AccessibleButton
       accessibilityLabel={reason || t('send')}
       accessibilityHint={reason ? t('relay_status_action_hint') : undefined}
-      busy={isSending}
+      busy={isSending && !canSend}
       disabled={!canSend && !reason}
       onPress={() => props.onSend()}
       style={canSend || isSending ? filled : styles.button}

@@ -11,6 +11,7 @@ export function useChatComposerState(chat: Chat) {
   const { uploadTasks } = useModelState(chat.uploads);
   const { isStopping } = useModelState(chat.agentStop);
   const isUnderWay = useModelState(chat.sender, (sender) => sender.isSending);
+  const awaitsWords = useModelState(chat.voice, (voice) => voice.isSending);
   const isTyping = useModelState(chat.transcript, (shown) => shown.isTyping);
   const { canManage, session, readOnly, machineOffline, relayState } = useModelState(chat);
   const voiceDisabled = shouldDisableChatVoiceInput({
@@ -30,7 +31,7 @@ export function useChatComposerState(chat: Chat) {
     voiceDisabled,
     canSend,
     // The next message can be sent while the last one is still under way.
-    isSending: isUnderWay && !canSend,
+    isSending: awaitsWords || (isUnderWay && !canSend),
     input: text,
     returnNotice,
     canStop: session?.activity?.canStop,

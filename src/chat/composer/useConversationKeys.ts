@@ -4,7 +4,6 @@ import { isTyped } from '@/model/screen/keyboardShortcut';
 import { isFocusFree, isModalOpen } from '@/platform/modal/focusLayers';
 import { isEditable } from '@/ui/input/keyboard';
 import { DOUBLE_TAP_MS } from '@/ui/time/useSettled';
-import { isDictating } from '@/voice/dictation/transcriptRules';
 import type { VoiceDraft } from '@/voice/dictation/voiceDraftState';
 import { closest, conversationAround, conversationUse, isAlone } from './pageConversations';
 import { returnToInput } from './returnToInput';
@@ -83,8 +82,8 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     }
 
     /**
-     * Returns the cursor to the text after a dictation, so that Enter sends the words. With the focus on
-     * the microphone's button, Enter would begin another dictation.
+     * Returns the cursor to the text when the microphone closes, so that the person can type on, and Enter sends
+     * the words. With the focus on the microphone's button, Enter would begin another dictation.
      */
     function takeOver(): void {
       if (isMeant()) returnToInput(field);
@@ -96,7 +95,7 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     // Listens in the capture phase, because the press may remove the button.
     document.addEventListener('click', pressByKey, { signal, capture: true });
     document.addEventListener('keydown', type, { signal });
-    const leaveVoice = voice && onDictated(voice, takeOver);
+    const leaveVoice = voice && onceListened(voice, takeOver);
     return () => {
       ending.abort();
       leaveVoice?.();
@@ -104,13 +103,13 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
   }, [field, voice]);
 }
 
-/** Calls back when a dictation has ended with words. */
-function onDictated(voice: VoiceDraft, callBack: () => void): () => void {
-  let wasDictating = false;
+/** Calls back each time that a dictation has closed the microphone. */
+function onceListened(voice: VoiceDraft, callBack: () => void): () => void {
+  let wasListening = false;
   return voice.subscribe(() => {
-    const { phase, transcript } = voice.getState();
-    const hasEnded = wasDictating && phase === 'idle' && transcript !== '';
-    wasDictating = isDictating(phase);
+    const isListening = voice.getState().phase === 'listening';
+    const hasEnded = wasListening && !isListening;
+    wasListening = isListening;
     if (hasEnded) callBack();
   });
 }

@@ -9,7 +9,7 @@ import { showEndOfText } from './showEndOfText';
 
 /** Hides the phone's keyboard while a dictation listens. A touch on the input ends the dictation. */
 export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput | null>) {
-  const { phase, transcript, error } = useModelState(voice);
+  const { phase, transcript, error, isSending } = useModelState(voice);
   const isReadOnly = isVoiceComposerInputReadOnly(phase);
   const leaveInput = useCallback(() => {
     input.current?.blur();
@@ -25,6 +25,7 @@ export function useDictatedInput(voice: VoiceDraft, input: RefObject<TextInput |
 
   return {
     isReadOnly,
+    isSending,
     /** Why no words are recognised; empty if nothing is wrong. */
     trouble: describeDictationError(error),
     onFocus: () => void voice.stopRecording({ skipRefine: true }),

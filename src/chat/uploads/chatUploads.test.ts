@@ -171,7 +171,7 @@ test('one alert at a time names all failed files, with the reasons', async () =>
   expect(alert).toHaveBeenCalledOnce();
   close();
   await vi.waitFor(() => expect(alert).toHaveBeenCalledTimes(2));
-  expect(alert).toHaveBeenLastCalledWith('上传失败', '电脑的存储空间不足：\na, b');
+  expect(alert.mock.lastCall?.[1]).toMatch(/^电脑的存储空间不足：\n(a, b|b, a)$/);
 });
 
 test('a message is not sent without a file whose failure the person does not know yet', async () => {

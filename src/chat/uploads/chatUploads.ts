@@ -259,6 +259,8 @@ export function createChatUploads(ports: ChatUploadPorts, owner: UploadOwner) {
       addPicked(async () => mediaSources(await ports.pickMedia(), Date.now())),
 
     cancelUpload,
+    /** Whether an alert has reported that this file could not be uploaded. */
+    hasFailed: ({ id }: ChatUploadTask) => endings.has(id) && !list.latest(id),
 
     replacePendingAttachments: (next: readonly ChatUploadTask[]) => list.show(latestStateOf(next)),
     /**

@@ -25,7 +25,6 @@ import { useGoBack } from '@/ui/frame/useGoBack';
 import { LoadState } from '@/ui/status/LoadState';
 import { Toast, useToast } from '@/ui/status/Toast';
 import { useModelState } from '@/ui/useModel';
-import { useDictationFailure } from '@/voice/dictation/useDictationFailure';
 import { useDictationInSight } from '@/voice/dictation/useDictationInSight';
 import { DesktopChatComposer } from './composer/DesktopChatComposer';
 import { useDroppedFiles } from './composer/useDroppedFiles';
@@ -91,8 +90,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
   const goBack = useGoBack();
   const deleting = useModelState(chat.sessionActions, (actions) => actions.deleting);
   useInstallPrompt(chat, !embedded);
-  useDictationInSight(chat.voice, use(RoomWorkspaceActivityContext));
-  useDictationFailure(chat.voice, showToast);
+  useDictationInSight(chat.voice, use(RoomWorkspaceActivityContext), showToast);
 
   const conversation = useDroppedFiles(chat);
   const files = useFilesBeside(chat);

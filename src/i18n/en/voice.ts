@@ -8,7 +8,7 @@ export const voice = {
   voice_recording_failed: 'Unable to start recording',
   voice_microphone_lost: 'The microphone is no longer available',
   voice_ended_in_background: 'Voice input ended when you left the app',
-  voice_words_missed: 'The last words were not recognised',
+  voice_words_missed: 'The last words were not recognised. Check the text before you send it.',
   voice_asr_failed: 'Speech recognition failed',
   voice_processing_failed: 'Unable to refine voice draft. Please try again.',
   microphone_permission_denied: 'Microphone permission is required for a call.',

@@ -150,7 +150,7 @@ function WritableComposer({ ref, accountId, roomId, isShown, ...inputs }: Writab
             <ComposerVoiceControl {...dictated.control} disabled={offline} />
             <ComposerSendButton
               canSend={roomSendBlockReason(state, offline) === null}
-              isSending={false}
+              isSending={dictated.isSending}
               onSend={dictated.thenReturn(composer.submit)}
               testID="room-send"
             />

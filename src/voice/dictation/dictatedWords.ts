@@ -32,7 +32,10 @@ export function createDictatedWords(places: TextPlaces) {
     show(transcript: string): boolean {
       if (transcript === shown) return false;
       const at = begin();
-      if (shown && places.textAt(at) !== written) {
+      const standing = places.textAt(at);
+      // Somebody who has deleted all words wants no more of them.
+      if (written && !standing) return false;
+      if (shown && standing !== written) {
         // The person's version stays, and only later words are added behind it.
         at.start = at.end;
         changed = shown;

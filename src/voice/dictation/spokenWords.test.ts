@@ -98,6 +98,7 @@ function writeIn(world: World, open: (id: string) => Conversation) {
       const { phase, error } = voice.getState();
       if (phase !== 'idle' && phase !== 'error') return;
       const isCutOff = phase === 'error' && !INTERRUPTIONS.includes(error);
+      voice.takeFailure();
       for (const dictation of own.recent.splice(0)) dictation.isCutOff = isCutOff;
     }
     noteFailure();

@@ -38,15 +38,31 @@ export function createTextPlaces(field: Field) {
   function follow(): boolean {
     const next = field.currentDraft();
     if (next === text) return false;
-    const end = text.length - next.length;
-    const isFront = isFrontLeaving && text.endsWith(next);
-    move(places, isFront ? { start: 0, end, inserted: '' } : changeBetween(text, next));
+    move(places, changeBetween(text, next, isFrontLeaving ? 0 : next.length));
     text = next;
     return true;
   }
 
+  /** Replaces the text at the place. `isApart`: line breaks separate the new text from the text around it. */
+  function put(place: TextPlace, words: string, { isApart = false } = {}): void {
+    const [before, after] = [text.slice(0, place.start), text.slice(place.end)];
+    const above = isApart && needsLineBreak(before, words) ? '\n' : '';
+    const below = isApart && needsLineBreak(words, after) ? '\n' : '';
+    const grown = above.length + words.length - (place.end - place.start);
+    for (const later of behind(place)) {
+      later.start += grown;
+      later.end += grown;
+    }
+    place.start += above.length;
+    place.end = place.start + words.length;
+    move(behind(place), { start: place.end, end: place.end, inserted: below });
+    text = before + above + words + below + after;
+    field.write(text);
+  }
+
   return {
     follow,
+    put,
 
     /** A new place at the end of the text. It contains the text if that is only white space. */
     atEnd(): TextPlace {
@@ -68,21 +84,13 @@ export function createTextPlaces(field: Field) {
       return text.slice(place.start, place.end);
     },
 
-    /** Replaces the text at the place. `isApart`: line breaks separate the new text from the text around it. */
-    put(place: TextPlace, words: string, { isApart = false } = {}): void {
-      const [before, after] = [text.slice(0, place.start), text.slice(place.end)];
-      const above = isApart && needsLineBreak(before, words) ? '\n' : '';
-      const below = isApart && needsLineBreak(words, after) ? '\n' : '';
-      const grown = above.length + words.length - (place.end - place.start);
-      for (const later of behind(place)) {
-        later.start += grown;
-        later.end += grown;
-      }
-      place.start += above.length;
-      place.end = place.start + words.length;
-      move(behind(place), { start: place.end, end: place.end, inserted: below });
-      text = before + above + words + below + after;
-      field.write(text);
+    /** Puts a line break at the end of the place if text follows there. Returns whether it did. */
+    endLine(place: TextPlace): boolean {
+      follow();
+      const isNeeded = needsLineBreak(text.slice(0, place.end), text.slice(place.end));
+      place.start = place.end;
+      if (isNeeded) put(place, '\n');
+      return isNeeded;
     },
 
     /** Calls `take`, which may remove a part of the text at its beginning. */

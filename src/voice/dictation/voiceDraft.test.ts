@@ -417,7 +417,8 @@ describe('the last words', () => {
     ['typed behind them', 'abc\n今天天汽 ok', 'abc\n今天天气很好 ok'],
     ['typed in front of them', 'x abc\n今天天汽', 'x abc\n今天天气很好'],
     ['corrected them', 'abc\n今天天气', 'abc\n今天天气很好'],
-    ['deleted everything', '', '很好'],
+    ['deleted everything', '', ''],
+    ['replaced everything', 'new', 'new'],
   ])('are put where the dictation stood if the person has %s', async (_, typed, result) => {
     const { voice, listen, type, service, text, phase, requests } = composer();
     await listen('今天天汽');
@@ -506,11 +507,14 @@ describe('"send"', () => {
     await field.listen('你');
     field.microphone.hears(80);
     void send();
-    field.type(`${field.text()} and`);
+    expect(field.voice.getState().isSending).toBe(true);
+    field.type(`${field.text()}Next`);
     void send();
     await pass(15_000);
-    expect([sent, field.text()]).toEqual([[], 'abc\n你 and']);
-    expect(field.voice.getState()).toMatchObject({ phase: 'error', error: 'voice_words_missed' });
+    expect([sent, field.text()]).toEqual([[], 'abc\n你\nNext']);
+    const isSending = false;
+    const error = 'voice_words_missed';
+    expect(field.voice.getState()).toMatchObject({ phase: 'error', error, isSending });
   });
 
   it('is not stopped by a call', async () => {
@@ -538,6 +542,33 @@ it.each<[string, (composer: Composer) => unknown, string]>([
   await field.expectNothingLeft();
   expect(field.text()).toBe('abc\n你好');
   expect(field.voice.getState()).toMatchObject({ phase: error ? 'error' : 'idle', error });
+});
+
+it('somebody who dictates again is not told that the last dictation was interrupted', async () => {
+  const { voice, listen, microphone, service, text } = composer({ inRoom: true });
+  await listen('一');
+  const first = service.latest;
+  microphone.breaks();
+  await pass();
+  await listen('三');
+  first.says({ type: 'end', transcript: '一二' });
+  await pass();
+  expect(text()).toBe('abc\n一二\n三');
+  expect(voice.getState()).toMatchObject({ phase: 'listening', error: '' });
+});
+
+it('an interruption does not hide that words of an earlier dictation are missing', async () => {
+  const { voice, listen, microphone, service } = composer({ inRoom: true });
+  await listen('一');
+  microphone.hears(80);
+  void voice.stopRecording();
+  await listen('三');
+  await pass(15_000);
+  microphone.breaks();
+  await pass();
+  service.latest.says({ type: 'end', transcript: '三四' });
+  await pass();
+  expect(voice.getState()).toMatchObject({ phase: 'error', error: 'voice_words_missed' });
 });
 
 it('a refused message returns in front of a running dictation', async () => {

@@ -43,6 +43,8 @@ interface Dictation {
   skipRefine: boolean;
   /** Whether somebody else has changed the text since, so that a correction would no longer fit. */
   isOvertaken: boolean;
+  /** Why the microphone was closed, if the person did not close it. */
+  interruption: string;
   /** Resolves when the dictation is over, to false if words are missing. */
   ended: Promise<boolean>;
   settle(isComplete: boolean): void;
@@ -55,15 +57,15 @@ function createDictation(words: DictatedWords): Dictation {
   const ended = new Promise<boolean>((resolve) => {
     settle = resolve;
   });
-  const flags = { skipRefine: false, isOvertaken: false };
+  const flags = { skipRefine: false, isOvertaken: false, interruption: '' };
   return { words, transcript: '', ...flags, ended, settle, dropRefinement() {} };
 }
 
-const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '' };
+const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '', isSending: false };
 const SILENCE: VoiceMeter = { meterLevel: 0, durationMillis: 0 };
 
-/** Why dictations failed after their conversation was closed, by account and conversation. */
-const unseenFailures = new Map<string, string>();
+/** The failures that nobody was told before their conversation was closed, by account and conversation. */
+const untoldFailures = new Map<string, string>();
 
 /**
  *   idle, error ──start: consent, microphone──▶ listening ──the microphone closes──▶ refining ──▶ idle, error
@@ -84,13 +86,12 @@ export function createVoiceDraft(
   let current: Dictation | undefined;
   /** The dictations whose microphone is closed and whose last words are on their way. */
   const unfinished = new Set<Dictation>();
-  /** Why the last dictation has failed or was interrupted. */
+  /** Why the last dictation has failed, or what has interrupted it. */
   let failure = '';
+  let isFailureTold = false;
   /** Resolves when the last message that waits for words was delivered, or can't be. */
   let sending: Promise<void> | undefined;
   let stopWatching: (() => void) | undefined;
-  /** Whether the composer is out of sight, so that nobody would see a failure. */
-  let isLeft = false;
   const failureKey = () => `${ports.accountId()} ${sessionId}`;
 
   const phase = () => store.getState().phase;
@@ -104,26 +105,26 @@ export function createVoiceDraft(
     store.setState({ error: failure, ...change, phase: current?.capture ? 'listening' : closed });
   }
 
-  function end(
-    dictation: Dictation,
-    { error = '', isComplete = error === '' }: { error?: string; isComplete?: boolean } = {},
-  ): void {
+  /** `isComplete`: whether all words are in the composer. `error`: what the person has to be told. */
+  function end(dictation: Dictation, isComplete: boolean, error = ''): void {
     if (!isRunning(dictation)) return;
     if (dictation === current) current = undefined;
     unfinished.delete(dictation);
     dictation.capture?.abandon();
     dictation.dropRefinement();
     dictation.words.end();
-    if (!current) meter.setState(SILENCE);
-    failure = error || failure;
+    if (error) {
+      failure = error;
+      isFailureTold = false;
+    }
     showPhase();
     dictation.settle(isComplete);
   }
 
   /** Ends everything at once. The composer keeps the text that it shows. */
   function cancelAll(): void {
-    for (const dictation of unfinished) end(dictation, { isComplete: false });
-    if (current) end(current, { isComplete: false });
+    for (const dictation of unfinished) end(dictation, false);
+    if (current) end(current, false);
   }
 
   /** To be called after a change of the text that was not made by the dictation `author`. */
@@ -195,9 +196,10 @@ export function createVoiceDraft(
         await refine(dictation);
       }
       if (isRunning(dictation) && dictation.transcript) target.onDictated();
-      end(dictation);
+      // Somebody who dictates again has already noticed the interruption. Missing words are worse than that.
+      end(dictation, true, current ? '' : failure || dictation.interruption);
     } catch {
-      end(dictation, { error: 'voice_processing_failed' });
+      end(dictation, false, 'voice_processing_failed');
     }
   }
 
@@ -209,7 +211,6 @@ export function createVoiceDraft(
       current = undefined;
       unfinished.add(dictation);
       void conclude(dictation, dictation.capture);
-      meter.setState(SILENCE);
       showPhase();
     }
     return allHeard();
@@ -223,7 +224,7 @@ export function createVoiceDraft(
 
   /** Ends the listening for a reason that the person is told as soon as the last words have arrived. */
   function interrupt(reason: string): void {
-    failure ||= reason;
+    if (current) current.interruption = reason;
     closeMicrophone();
   }
 
@@ -248,7 +249,7 @@ export function createVoiceDraft(
         void write(dictation);
       },
       troubled: ifCurrent<string>((error) => store.setState({ error: error || failure })),
-      failed: (error: string) => void write(dictation).then(() => end(dictation, { error })),
+      failed: (error: string) => void write(dictation).then(() => end(dictation, false, error)),
       microphoneLost: ifCurrent<void>(() => interrupt('voice_microphone_lost')),
     };
     const live = await startLiveCapture(sessionId, owner, ports);
@@ -268,11 +269,12 @@ export function createVoiceDraft(
       return false;
     }
     clearError();
+    meter.setState(SILENCE);
     showPhase({ transcript: '' });
 
     const capture = await openCapture(dictation);
     if (typeof capture === 'string') {
-      end(dictation, { error: capture });
+      end(dictation, false, capture);
       return false;
     }
     if (dictation !== current) {
@@ -292,12 +294,13 @@ export function createVoiceDraft(
       dictation.skipRefine = true;
       dictation.dropRefinement();
     }
-    const isComplete = allHeard();
+    const allComplete = allHeard();
     await earlier;
-    if (await isComplete) {
-      await target.whenWritten();
-      places.takeFront(() => deliver(message.end));
-    }
+    const isComplete = await allComplete;
+    await target.whenWritten();
+    if (isComplete) places.takeFront(() => deliver(message.end));
+    // If the message is still there, what was written since must not continue its last line.
+    if (places.endLine(message)) overtake();
     places.forget(message);
   }
 
@@ -309,7 +312,6 @@ export function createVoiceDraft(
     async startRecording() {
       if (!sessionId || !stopWatching || phase() === 'listening') return false;
       for (const dictation of unfinished) dictation.dropRefinement();
-      isLeft = false;
       current ??= createDictation(createDictatedWords(places));
       const dictation = current;
       dictation.started ??= begin(dictation);
@@ -325,19 +327,27 @@ export function createVoiceDraft(
         result = deliver(length);
       });
       sending = delivery;
+      store.setState({ isSending: true });
       await delivery;
-      if (sending === delivery) sending = undefined;
+      if (sending === delivery) {
+        sending = undefined;
+        store.setState({ isSending: false });
+      }
       return result;
     },
 
     leave() {
-      // A failure that is on the screen already need not be shown again later.
-      isLeft ||= phase() !== 'error';
       closeMicrophone();
       return unfinished.size > 0 || sending ? Promise.all([allHeard(), sending]) : undefined;
     },
 
     clearError,
+
+    takeFailure() {
+      if (phase() !== 'error' || isFailureTold) return '';
+      isFailureTold = true;
+      return failure;
+    },
 
     start(): void {
       stopWatching = endAll(
@@ -354,15 +364,15 @@ export function createVoiceDraft(
           ([isUnseen]) => isUnseen && interrupt('voice_ended_in_background'),
         ),
       );
-      failure = unseenFailures.get(failureKey()) ?? '';
-      unseenFailures.delete(failureKey());
+      failure = untoldFailures.get(failureKey()) ?? '';
+      isFailureTold = false;
+      untoldFailures.delete(failureKey());
       showPhase();
     },
     stop(): void {
       stopWatching?.();
       stopWatching = undefined;
-      const isUnseen = isLeft || getAppActivity() === 'background';
-      if (isUnseen && phase() === 'error') unseenFailures.set(failureKey(), failure);
+      if (failure && !isFailureTold) untoldFailures.set(failureKey(), failure);
       cancelAll();
       failure = '';
       store.setState(IDLE);

@@ -21,6 +21,8 @@ export interface VoiceDraftState {
   error: string;
   /** The dictated text without the draft around it. */
   transcript: string;
+  /** Whether a sent message is still in the composer, because its last words are on their way. */
+  isSending: boolean;
 }
 
 export interface VoiceMeter {
@@ -76,4 +78,6 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
    */
   leave(): Promise<unknown> | undefined;
   clearError(): void;
+  /** Returns why a dictation has failed, if the person was not told yet. The caller tells them. Otherwise empty. */
+  takeFailure(): string;
 }

@@ -25,12 +25,15 @@ interface ButtonProps {
 interface IconButtonProps extends ButtonProps, Pick<DesktopComposerControl, 'variant'> {
   icon: IconName;
   accessibilityHint?: string;
+  /** Shows a spinner. The button can't be pressed then. */
   busy?: boolean;
+  /** Shows a spinner on a button that can still be pressed. */
+  spins?: boolean;
   actionRef?: Ref<View>;
 }
 
 export function DesktopComposerIconButton(props: IconButtonProps) {
-  const { icon, variant, busy = false, selected, actionRef, ...button } = props;
+  const { icon, variant, busy = false, spins = busy, selected, actionRef, ...button } = props;
   const disabled = busy || button.disabled;
   const { look, control } = useControl({ variant, disabled, selected });
   const { frameColor, iconColor, ...drawn } = look;
@@ -46,7 +49,7 @@ export function DesktopComposerIconButton(props: IconButtonProps) {
       style={[styles.target, styles.frame, { backgroundColor: frameColor }]}
     >
       <View style={[styles.drawn, variant === 'primary' && styles.round, drawn]}>
-        {busy ? (
+        {spins ? (
           <Spinner aria-hidden size={DESKTOP_COMPOSER_ICON_SIZE} color={iconColor} />
         ) : (
           <Icon name={icon} size={DESKTOP_COMPOSER_ICON_SIZE} style={{ color: iconColor }} />

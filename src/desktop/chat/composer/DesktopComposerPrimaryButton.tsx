@@ -50,7 +50,8 @@ export function DesktopComposerPrimaryButton(
       key="send"
       icon="paper-plane"
       variant={canSend || isSending ? 'primary' : 'neutral'}
-      busy={isSending}
+      busy={isSending && !canSend}
+      spins={isSending}
       disabled={!canSend}
       accessibilityLabel={t(isSending ? 'desktop_composer_sending' : sendLabel(props))}
       onPress={() => props.onSend()}

@@ -194,6 +194,7 @@ function WritableComposer(props: Omit<Props, 'membership'>) {
               <DesktopComposerIconButton
                 icon="paper-plane"
                 variant={blocked ? 'neutral' : 'primary'}
+                spins={dictated.isSending}
                 disabled={blocked !== null}
                 accessibilityLabel={t(blocked ? SEND_LABELS[blocked] : 'send')}
                 onPress={() => void composer.submit()}

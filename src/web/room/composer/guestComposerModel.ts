@@ -21,7 +21,7 @@ export interface GuestRoomComposerInputs {
   };
 }
 
-const silent = { phase: 'idle', error: '', transcript: '' } as const;
+const silent = { phase: 'idle', error: '', transcript: '', isSending: false } as const;
 const noMeter = { meterLevel: 0, durationMillis: 0 };
 
 /** Guests have no dictation. */
@@ -36,6 +36,7 @@ const noDictation: VoiceDraft = {
   send: async (deliver) => deliver(Number.POSITIVE_INFINITY),
   leave: () => undefined,
   clearError() {},
+  takeFailure: () => '',
 };
 
 /** The model of a guest's composer. `whenWritten` comes from `useInputMethod`. */
