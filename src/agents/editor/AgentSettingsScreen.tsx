@@ -1,4 +1,4 @@
-import { router, useLocalSearchParams, useNavigation } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
@@ -40,14 +40,13 @@ export function AgentSettingsScreen() {
   const { t } = useTranslation();
   const { agentId = '', returnAfterSave } = useLocalSearchParams<Params>();
   const accountId = useAccountId();
-  const navigation = useNavigation();
   const goBack = useGoBack(parentOfAgentForm({ agentId }));
   const page: Page = {
     afterSave(message) {
       tellSaved({ agentId, message });
       // If the person has typed more during the save, this text is not saved yet, so the screen stays open.
       const isDone = !hasUnsavedChanges(editor.form.getState());
-      if (returnAfterSave === '1' && navigation.isFocused() && isDone) leave(goBack);
+      if (returnAfterSave === '1' && isDone) leave(goBack);
     },
     afterDeletion: () => leave(() => router.dismissTo('/(main)/agents')),
   };
