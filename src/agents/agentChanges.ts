@@ -41,8 +41,12 @@ const deletions = createEventBus<string>('agentDeletions');
  */
 export const subscribeAgentDeletions = deletions.subscribe;
 
-/** Removes an agent from all lists. Call this when the service has deleted the agent. */
+/**
+ * Removes an agent from all lists, and deletes the unsaved edits of its form. Call this when the service has deleted the
+ * agent.
+ */
 export function forgetAgent(accountId: string, agentId: string): void {
+  agentDraftOf(accountId, agentId).remove();
   deletions.publish(agentId);
   announce(accountId, (agents) => agents.filter(({ id }) => id !== agentId));
 }
@@ -59,8 +63,6 @@ export async function deleteAgentWorkspace(ports: AgentPorts, agent: Agent): Pro
   await client.deleteAgent(agent.id).catch(unlessGone);
   if (!ports.isSignedIn()) return;
   forgetAgent(accountId, agent.id);
-  // No form could show these edits any more.
-  agentDraftOf(accountId, agent.id).remove();
   await Promise.all([
     local.removeAgent(accountId, agent.id),
     ...agent.sessions.map(({ id }) => local.deleteSession(id)),

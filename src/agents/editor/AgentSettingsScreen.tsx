@@ -1,9 +1,9 @@
-import { router, useLocalSearchParams, useNavigation } from 'expo-router';
+import { router, useLocalSearchParams } from 'expo-router';
 import { useState } from 'react';
 import { useTranslation } from 'react-i18next';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
 import { describeAgentDeletion } from '@/agents/describeAgentDeletion';
-import { keepUnsavedEdits, useStoredEdits } from '@/agents/form/storedEdits';
+import { useStoredEdits } from '@/agents/form/storedEdits';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { SavedToast, tellSaved } from '@/agents/SavedToast';
@@ -11,7 +11,6 @@ import { i18n } from '@/i18n/setup';
 import { failureKey } from '@/model/failure/unconfirmedChange';
 import { lastingModels } from '@/model/screen/lastingModels';
 import { alert, confirm } from '@/platform/dialogs';
-import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import { AppPageHeader } from '@/ui/frame/AppPageHeader';
 import { Screen } from '@/ui/frame/Screen';
 import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
@@ -41,16 +40,13 @@ export function AgentSettingsScreen() {
   const { t } = useTranslation();
   const { agentId = '', returnAfterSave } = useLocalSearchParams<Params>();
   const accountId = useAccountId();
-  const navigation = useNavigation();
   const goBack = useGoBack(parentOfAgentForm({ agentId }));
   const page: Page = {
     afterSave(message) {
       tellSaved({ agentId, message });
-      // If the person has typed more during the save, this text is not saved yet, so the screen stays open. If they
-      // have left, they find the text when they come back.
-      keepUnsavedEdits(editor.form, agentDraftOf(accountId, agentId));
+      // If the person has typed more during the save, this text is not saved yet, so the screen stays open.
       const isDone = !hasUnsavedChanges(editor.form.getState());
-      if (returnAfterSave === '1' && navigation.isFocused() && isDone) leave(goBack);
+      if (returnAfterSave === '1' && isDone) leave(goBack);
     },
     afterDeletion: () => leave(() => router.dismissTo('/(main)/agents')),
   };

@@ -1,12 +1,11 @@
 import { useLocalSearchParams } from 'expo-router';
 import { accountAgentPorts, useAccountId } from '@/agents/agentPorts';
-import { keepUnsavedEdits, useStoredEdits } from '@/agents/form/storedEdits';
+import { useStoredEdits } from '@/agents/form/storedEdits';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { useAvailablePlaces } from '@/agents/form/useAvailablePlaces';
 import { i18n } from '@/i18n/setup';
 import { lastingModels } from '@/model/screen/lastingModels';
 import { alert } from '@/platform/dialogs';
-import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import { useDiscardQuestion } from '@/ui/frame/useDiscardQuestion';
 import { useGoBack } from '@/ui/frame/useGoBack';
 import { useModel, useModelState } from '@/ui/useModel';
@@ -31,20 +30,13 @@ export function NewAgentScreen() {
     (inputs) =>
       openCreation(
         accountId,
-        (latest, isShown) => {
-          const model = createAgentCreation(accountAgentPorts(accountId), {
+        (latest, isShown) =>
+          createAgentCreation(accountAgentPorts(accountId), {
             ...editorQuestions,
             isShown,
-            onCreated(agentId) {
-              agentDraftOf(accountId).remove();
-              // The settings of the new agent show what the person has typed during the creation.
-              keepUnsavedEdits(model.form, agentDraftOf(accountId, agentId));
-              if (isShown()) latest()(agentId);
-            },
+            onCreated: (agentId) => latest()(agentId),
             tellFailed: (failure, agentName) => alert(agentName, i18n.t(failure)),
-          });
-          return model;
-        },
+          }),
         inputs,
       ),
     [accountId],

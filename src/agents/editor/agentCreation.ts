@@ -3,6 +3,7 @@ import { keepAgent } from '@/agents/agentChanges';
 import type { AgentPorts } from '@/agents/agentPorts';
 import { createAgentForm } from '@/agents/form/agentForm';
 import { PHONE_FORM } from '@/agents/form/formRules';
+import { keepUnsavedEdits } from '@/agents/form/storedEdits';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { agentValidationMessageKey } from '@/agents/saveMessages';
 import type { AgentWorkspaceDraft } from '@/model/agent/agent';
@@ -10,12 +11,13 @@ import { isWithoutAnswer } from '@/model/failure/noAnswer';
 import { readable } from '@/model/screen/screenModel';
 import { until } from '@/model/screen/whenever';
 import { useAuthStore } from '@/service/sign-in/authStore';
+import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { createAgentOnce } from './createAgentOnce';
 import { createSubmission, type SubmittingScreen } from './submission';
 
 interface Screen extends SubmitQuestions, SubmittingScreen, AvatarQuestions {
-  /** Called when the form has begun to edit the new agent. */
+  /** Not called if the person has left the form. */
   onCreated(agentId: string): void;
 }
 
@@ -46,7 +48,11 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     }
     // Done even if this screen has closed, so that the list of agents shows the new one.
     if (ports.isSignedIn()) await keepAgent(ports, { ...agent, avatar });
-    if (isCurrent()) screen.onCreated(agent.id);
+    if (!isCurrent()) return;
+    agentDraftOf(ports.accountId).remove();
+    // The settings of the new agent show what the person has typed during the creation.
+    keepUnsavedEdits(form, agentDraftOf(ports.accountId, agent.id));
+    if (screen.isShown()) screen.onCreated(agent.id);
   }
 
   const submission = createSubmission({

@@ -9,12 +9,14 @@ import {
 } from '@/agents/form/agentDraft';
 import { createAgentForm } from '@/agents/form/agentForm';
 import { PHONE_FORM } from '@/agents/form/formRules';
+import { keepUnsavedEdits } from '@/agents/form/storedEdits';
 import { prepareSubmit, type SubmitQuestions } from '@/agents/form/submittedDraft';
 import { hasUnsavedChanges } from '@/agents/form/unsavedChanges';
 import { SETTINGS_UNREAD, savedMessageKey, saveFailureKey } from '@/agents/saveMessages';
 import type { PlainMessageKey } from '@/i18n/keys';
 import type { Agent, AgentWorkspaceDraft } from '@/model/agent/agent';
 import { readable } from '@/model/screen/screenModel';
+import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import { isAgentAccountNotFound } from '@/sync/account/clients/agentAccountClient';
 import { type AgentAvatarDraft, type AvatarQuestions, avatarChange } from './avatarChange';
 import { saveAgentSettings } from './saveAgentSettings';
@@ -98,6 +100,8 @@ export function createAgentEditorModel(ports: AgentPorts, agentId: string, scree
     if (!saved) return;
     await accept(saved, draft);
     if (!isCurrent()) return;
+    // If the person has typed more during the save, and has left, they find this text when they come back.
+    keepUnsavedEdits(form, agentDraftOf(ports.accountId, agentId));
     screen.onSaved(savedMessageKey(restarts));
   }
 

@@ -15,6 +15,7 @@ import type { ProfileAvatar } from '@/model/account/authUser';
 import { DEFAULT_NATIVE_FULL_MANAGED_AGENT_PERMISSION_POLICY } from '@/model/agent/permissionPolicy';
 import { UnconfirmedChangeError } from '@/model/failure/unconfirmedChange';
 import { lastingModels } from '@/model/screen/lastingModels';
+import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import { type AgentCreation, createAgentCreation } from './agentCreation';
 import { createAgentEditorModel } from './agentEditor';
 
@@ -82,9 +83,11 @@ describe('creating', () => {
     await pass(null);
     await submitting;
     expect([...service.values()]).toMatchObject([{ systemPrompt: '' }]);
-    const { values, unedited } = form.getState();
-    expect([unedited.systemPrompt, values.systemPrompt]).toEqual(['', 'Be brief']);
-    expect([unedited.displayName, values.workDir]).toEqual(['小林', '/app']);
+    const [id] = service.keys();
+    expect(agentDraftOf('me', id).get()).toMatchObject({
+      words: { systemPrompt: 'Be brief', workDir: '/app' },
+      unedited: { systemPrompt: '', displayName: '小林' },
+    });
   });
 
   test('if the person goes back during the test, the agent is still created, and only a failure is shown', async () => {

@@ -52,7 +52,7 @@ test('unsaved text is kept if the person is signed out, but deleted when they le
 
   const form = openForm();
   expect(form.name()).toBe('Scribe');
-  form.write({ displayName: '' });
+  form.write({ displayName: ' ' });
   expect(agentDraftOf('u').get()).toBeUndefined();
   form.write({ displayName: 'Scribe 2' });
   form.leave();

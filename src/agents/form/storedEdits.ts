@@ -1,16 +1,16 @@
 import { useEffect } from 'react';
-import { deepEqual } from '@/model/value/deepEqual';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
 import { agentDraftOf } from '@/storage/documents/agentDrafts';
 import type { AgentForm } from './agentForm';
+import { hasUnsavedChanges } from './unsavedChanges';
 
 type Draft = ReturnType<typeof agentDraftOf>;
 
 /** Stores what the person has changed in the form and not saved. */
 export function keepUnsavedEdits(form: Pick<AgentForm, 'getState'>, draft: Draft): void {
-  const { values, unedited } = form.getState();
-  if (deepEqual(values, unedited)) draft.remove();
-  else draft.save({ words: values, unedited });
+  const state = form.getState();
+  if (hasUnsavedChanges(state)) draft.save({ words: state.values, unedited: state.unedited });
+  else draft.remove();
 }
 
 /**

@@ -25,7 +25,7 @@ interface Lasting<Model, Inputs> {
  * present state.
  */
 export function lastingModels<Model extends LastingModel, Inputs>() {
-  /** `isShown` tells whether a screen shows the model, so that a failure need not be told in another way. */
+  /** `isShown` returns false while the model finishes its work without a screen. Failures must then be told in a dialog. */
   type Create = (inputs: () => Inputs, isShown: () => boolean) => Model;
   const unfinished = new Map<string, Lasting<Model, Inputs>>();
 

@@ -86,18 +86,20 @@ async function endWork(
   }
   const machinesBefore = onlineMachines();
   let isUnreachable = false;
-  const left = await endOpenWork([sessionId], scheduleClient, async () => {
-    const end = await endAgentRun(sessionId, async (texts) => {
-      assertCurrent();
-      stored.save({ ...exit, waiting: [...exit.waiting, ...texts] });
-      await flushRoomExits().catch(() => {});
+  const end = async () => {
+    const left = await endOpenWork([sessionId], scheduleClient, async () => {
+      const runEnd = await endAgentRun(sessionId, async (texts) => {
+        assertCurrent();
+        stored.save({ ...exit, waiting: [...exit.waiting, ...texts] });
+        await flushRoomExits().catch(() => {});
+      });
+      isUnreachable = runEnd === 'unreachable';
+      return runEnd === 'stopped';
     });
-    isUnreachable = end === 'unreachable';
-    return end === 'stopped';
-  });
-  assertCurrent();
-  const text = describeExit(stored.get() ?? exit, left);
-  if (text) await tellAfterExit({ agentName: exit.agentName, text, isWanted: isCurrent });
+    assertCurrent();
+    return describeExit(stored.get() ?? exit, left);
+  };
+  await tellAfterExit({ agentName: exit.agentName, isWanted: isCurrent }, end());
   assertCurrent();
   if (!isUnreachable) return stored.remove();
   stored.save({ ...exit, waiting: [], isTold: true });

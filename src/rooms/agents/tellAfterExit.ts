@@ -1,19 +1,25 @@
-import { delay } from '@/model/async/delay';
+import { createStore } from 'zustand/vanilla';
+import { until } from '@/model/screen/whenever';
 import { joinFacts } from '@/model/text/joinFacts';
 import { alert } from '@/platform/dialogs';
 import { okButton } from '@/platform/dialogs/drawnDialogs';
 import { whenNobodyTypes } from '@/ui/input/typing';
 
-/** What the person reads about an agent that has left a room. */
-interface Notice {
+/** An agent that has left a room. */
+interface Leaver {
   agentName: string;
-  text: string;
-  /** Whether the person should still read this when the dialog opens. */
+  /** Whether the person should still read about the agent when the dialog opens. */
   isWanted(): boolean;
 }
 
-/** Agents that leave a room together have their notices ready at nearly the same time. */
-const GATHERING_MS = 500;
+interface Notice extends Leaver {
+  text: string;
+}
+
+/** The number of agents whose work is being ended. Each of them may still have a notice. */
+const endings = createStore(() => ({ count: 0 }));
+const countEnding = (change: 1 | -1) =>
+  endings.setState(({ count }) => ({ count: count + change }));
 
 let gathered: Notice[] = [];
 let dialog: Promise<void> | undefined;
@@ -30,7 +36,7 @@ function describe(notices: readonly Notice[]): string {
 }
 
 async function showGathered(): Promise<void> {
-  await delay(GATHERING_MS);
+  await until(endings, () => endings.getState().count === 0);
   await whenNobodyTypes();
   const notices = gathered.filter(({ isWanted }) => isWanted());
   gathered = [];
@@ -41,9 +47,19 @@ async function showGathered(): Promise<void> {
   );
 }
 
-/** Shows one dialog for all agents that leave together. Settles when the person has read it. */
-export function tellAfterExit(notice: Notice): Promise<void> {
-  gathered.push(notice);
+/**
+ * Waits until the agent's work has ended. `ending` resolves to what the person has to read then, or to an empty text.
+ * Agents that leave together share one dialog. Settles when the person has read it.
+ */
+export async function tellAfterExit(leaver: Leaver, ending: Promise<string>): Promise<void> {
+  countEnding(1);
+  try {
+    const text = await ending;
+    if (!text) return;
+    gathered.push({ ...leaver, text });
+  } finally {
+    countEnding(-1);
+  }
   dialog ??= showGathered();
-  return dialog;
+  await dialog;
 }

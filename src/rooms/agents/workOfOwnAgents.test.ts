@@ -101,7 +101,11 @@ test('one dialog names all the person’s agents that may still be working on a 
   await phone.pass(1000);
   control.setMachineOnline(HOME.machineId, false);
   await phone.pass(1000);
+  // The scheduled task of one agent takes longer to delete.
+  const answer = phone.hold('answer', 'POST /schedules');
   await leave();
+  await phone.pass(2000);
+  answer();
   await phone.pass(20_000);
   const dialogs = () =>
     phone.app.drawnDialogs.getState().stack.map(({ title, message }) => [title, message]);

@@ -10,7 +10,8 @@ type Navigation = () => void;
 /**
  * Asks for confirmation before a screen with unsaved changes is left through a notification or a control outside of
  * the screen, on the phone also by its header, a gesture or the back button. The returned function runs a navigation
- * without asking, for example after the changes were saved.
+ * without asking, for example after the changes were saved. If a link has meanwhile opened another screen on top, the
+ * navigation would replace that one. So it waits until this screen is in front again.
  */
 export function useDiscardQuestion(isChanged: boolean): (go: Navigation) => void {
   const navigation = useNavigation();
@@ -24,11 +25,22 @@ export function useDiscardQuestion(isChanged: boolean): (go: Navigation) => void
     const question = askBeforeNavigation(confirmDiscard);
     return (go: Navigation) => (isLeaving.current ? go() : question(() => leave(go)));
   }, [leave]);
-  // On the desktop, the person can come back to a screen that they have left.
+  const waiting = useRef<Navigation>(null);
+  const leaveInFront = useCallback(
+    (go: Navigation) => {
+      if (navigation.isFocused()) leave(go);
+      else waiting.current = go;
+    },
+    [navigation, leave],
+  );
   useFocusEffect(
     useCallback(() => {
+      // On the desktop, the person can come back to a screen that they have left.
       isLeaving.current = false;
-    }, []),
+      const go = waiting.current;
+      waiting.current = null;
+      if (go) leave(go);
+    }, [leave]),
   );
   // On the desktop, "back" changes the window's address before the person could be asked.
   const asksOnBack = isChanged && surface === 'phone';
@@ -38,5 +50,5 @@ export function useDiscardQuestion(isChanged: boolean): (go: Navigation) => void
   const isFocused = useIsFocused();
   const isGuarded = isChanged && (isFocused || surface === 'phone');
   useEffect(() => (isGuarded ? navigationGuard.register(ask) : undefined), [isGuarded, ask]);
-  return leave;
+  return leaveInFront;
 }

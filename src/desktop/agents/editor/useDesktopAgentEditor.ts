@@ -70,7 +70,6 @@ export function useDesktopAgentEditor(
                 if (page().isInFront()) page().onSaved(savedId);
               },
               onDeleted(deletedId) {
-                agentDraftOf(accountId, agentId).remove();
                 forgetAgent(accountId, deletedId);
                 if (page().isInFront()) page().onDeleted();
               },

@@ -391,7 +391,7 @@ test.each([
     if (refused) control.next(refused, { type: 'refuse', status: 500 }, 10);
     control.clearRequests();
     await panel.actions.request('remove');
-    await phone.pass(1000);
+    await phone.idle();
 
     expect(screen.confirm).toHaveBeenCalledWith(
       'remove',
