@@ -22,6 +22,10 @@ export function createTextPlaces(field: Field) {
   let text = field.currentDraft();
   /** In the order of the text, since each new place is at its end. */
   let places: TextPlace[] = [];
+  /**
+   * Whether a message is being removed from the beginning of the text. If the same letters follow there, a comparison
+   * of the texts can't tell which of them were removed.
+   */
   let isFrontLeaving = false;
 
   function move(moved: readonly TextPlace[], change: TextChange): void {
