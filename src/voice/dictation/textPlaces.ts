@@ -31,6 +31,7 @@ export function createTextPlaces(field: Field) {
   function move(moved: readonly TextPlace[], change: TextChange): void {
     for (const place of moved) {
       const { start, end } = place;
+      // Text that is typed at an empty place stands behind it, as at any other end of a place.
       place.start = start < end ? movePlace(start, change) : moveEnd(start, change);
       place.end = Math.max(place.start, moveEnd(end, change));
     }
