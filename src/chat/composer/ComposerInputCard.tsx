@@ -48,18 +48,18 @@ export function ComposerInputCard(props: ComposerInputCardProps) {
 
   useKeptCursor(field, input.value, input.selection !== undefined);
 
-  const changedWithoutFocus = useRef(false);
-  // biome-ignore lint/correctness/useExhaustiveDependencies(input.value): runs after each change of the text
+  const isEmpty = input.value === '';
+  const filledWithoutFocus = useRef(false);
   useEffect(() => {
-    changedWithoutFocus.current = !field.current?.isFocused();
-  }, [input.value, field]);
+    filledWithoutFocus.current = !isEmpty && !field.current?.isFocused();
+  }, [isEmpty, field]);
   /**
-   * Puts the cursor at the end of a text that the app has changed while the focus was elsewhere, for example by
-   * adding a capability. A browser would put the cursor at the beginning.
+   * Puts the cursor at the end of a text that the app has filled in while the focus was elsewhere. A
+   * browser would leave the cursor at the beginning.
    */
   function placeCursor(): void {
-    if (runtimePlatform !== 'web' || !changedWithoutFocus.current) return;
-    changedWithoutFocus.current = false;
+    if (runtimePlatform !== 'web' || !filledWithoutFocus.current) return;
+    filledWithoutFocus.current = false;
     const { length } = input.value;
     (field.current as unknown as HTMLTextAreaElement).setSelectionRange(length, length);
   }
