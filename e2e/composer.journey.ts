@@ -243,11 +243,12 @@ test('the chosen effort stays after a reload, and is sent with a message that ca
     .toBeGreaterThan(0);
   await at(page, 'capability-review').click();
   await at(page, 'chat-input').and(page.locator(':focus')).waitFor();
-  expect(await at(page, 'chat-input').inputValue()).toBe('Please $review ');
+  await page.keyboard.type('this');
+  expect(await at(page, 'chat-input').inputValue()).toBe('Please $review this');
   await at(page, 'chat-send').click();
   await expect
     .poll(bodies(control, 'chat.enqueue'))
-    .toMatchObject([{ text: 'Please $review', reasoningEffort: 'high' }]);
+    .toMatchObject([{ text: 'Please $review this', reasoningEffort: 'high' }]);
 });
 
 test('while the machine is offline, a session can be renamed, but no files can be attached or opened', async () => {

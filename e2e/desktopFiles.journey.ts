@@ -23,16 +23,22 @@ test('the files beside a chat are read, quoted, changed by the agent, and saved'
   await transcript.getByText('src/a.ts').click();
   await expect.poll(() => at(page, 'code-line-marked').count()).toBe(3);
 
+  // Whatever the place of the cursor was, the person goes on behind the quote.
+  await at(page, 'chat-input').fill('Look:');
+  await at(page, 'chat-input').press('ArrowLeft');
   await page.getByText('line13').click({ clickCount: 3 });
   await button(page, 'Quote selection').click();
-  const quote = `Quoted file: \`${workDir}/src/a.ts:13\`\n\n> const line13 = 0;\n\nUser note:\n`;
-  await expect.poll(() => at(page, 'chat-input').inputValue()).toBe(quote);
+  await expect.poll(() => at(page, 'chat-input').inputValue()).toMatch(/\nUser note:\n$/);
+  await page.keyboard.type('Why?');
+  const quoted = `Quoted file: \`${workDir}/src/a.ts:13\`\n\n> const line13 = 0;`;
+  const question = `Look:\n\n${quoted}\n\nUser note:\nWhy?`;
+  await expect.poll(() => at(page, 'chat-input').inputValue()).toBe(question);
   await page.getByText('line20').dblclick();
   await button(page, 'Improve').click();
   await page.getByText('Sent AI edit for a.ts').waitFor();
   await expect.poll(() => control.received('sess_files')).toHaveLength(1);
   expect(control.received('sess_files')[0]?.text).toContain('```text\nline20\n```');
-  expect(await at(page, 'chat-input').inputValue()).toBe(quote);
+  expect(await at(page, 'chat-input').inputValue()).toBe(question);
 
   await at(page, 'desktop-file-back').click();
   await at(page, `desktop-file-${workDir}/big.log`).press('Enter');

@@ -14,6 +14,7 @@ import { ComposerToolbar } from './composer/ComposerToolbar';
 import { AgentCapabilityPickerSheet } from './composer/capabilities/AgentCapabilityPickerSheet';
 import { useAgentCapabilities } from './composer/capabilities/useAgentCapabilities';
 import { appendCapabilityInvocation } from './composer/composerText';
+import { goOnAtEnd } from './composer/showEndOfText';
 import { useChatComposerState } from './composer/useChatComposerState';
 import { useComposerBottomInset } from './composer/useComposerBottomInset';
 import { useComposerField } from './composer/useComposerField';
@@ -119,7 +120,7 @@ export function ChatComposerBlock({ chat, showToast, ...composer }: Props) {
         onSelect={({ invocation }) =>
           chat.draft.setText((text) => appendCapabilityInvocation(text, invocation))
         }
-        onSelected={() => textInputRef.current?.focus()}
+        onSelected={() => goOnAtEnd(textInputRef)}
       />
     </>
   );

@@ -11,6 +11,7 @@ import { useModelState } from '@/ui/useModel';
 import { ChatComposerBlock } from './ChatComposerBlock';
 import { ChatScreenColumn } from './ChatScreenColumn';
 import { ChatSheets, type WorkspaceAgent } from './ChatSheets';
+import { goOnAtEnd } from './composer/showEndOfText';
 import { ChatFileDrawer } from './files/ChatFileDrawer';
 import { useChatPreviewActions } from './files/useChatPreviewActions';
 import { ChatHeader } from './header/ChatHeader';
@@ -53,7 +54,7 @@ function SessionChat({ sessionId, ...props }: ChatScreenProps & { sessionId: str
   const chat = useChat(sessionId, props, {
     language: i18n.language,
     showToast,
-    focusInput: () => textInputRef.current?.focus(),
+    focusInput: () => goOnAtEnd(textInputRef),
     clearInput() {
       textInputRef.current?.clear();
       Keyboard.dismiss();

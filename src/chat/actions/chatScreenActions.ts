@@ -102,13 +102,14 @@ export function createChatScreenActions(
       if (refusesReadOnly()) return;
       const isEdit = !!queue.getState().editingQueueMessageId;
       const { attachments: files } = draft.contents();
+      // If the last dictated words are still on their way, the message waits for them, and the person can go on.
       await voice.send(async (length) => {
         if (isEdit) {
           const isTaken = await queue.handleSubmitEditQueued();
           if (!isTaken) tellFailure('msg_edit_queued_failed');
           return;
         }
-        // The person did not mean to send the message without this file.
+        // The person did not mean to send the message without a file that has failed since.
         if (files.some(uploads.hasFailed)) return;
         const { text, attachments } = draft.contents();
         // Files that were added later belong to the next message.

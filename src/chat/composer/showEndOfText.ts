@@ -8,3 +8,15 @@ export function showEndOfText(input: RefObject<TextInput | null>): void {
   const field = input.current as unknown as HTMLElement | null;
   field?.scrollTo({ top: field.scrollHeight });
 }
+
+/** Lets the person go on behind a text that the app has just added to the field. */
+export function goOnAtEnd(input: RefObject<TextInput | null>): void {
+  input.current?.focus();
+  if (runtimePlatform !== 'web') return;
+  // Waits for one frame, because the added text must be drawn first.
+  requestAnimationFrame(() => {
+    const field = input.current as unknown as HTMLTextAreaElement | null;
+    field?.setSelectionRange(field.value.length, field.value.length);
+    showEndOfText(input);
+  });
+}

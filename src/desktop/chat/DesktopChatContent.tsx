@@ -3,7 +3,7 @@ import { type ReactNode, use, useMemo, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import type { TextInput } from 'react-native';
 import { ChatScreenColumn } from '@/chat/ChatScreenColumn';
-import { showEndOfText } from '@/chat/composer/showEndOfText';
+import { goOnAtEnd } from '@/chat/composer/showEndOfText';
 import { useOpening } from '@/chat/composer/useFocusOnOpening';
 import { useChatPreviewActions } from '@/chat/files/useChatPreviewActions';
 import { openChatRoute, useChatLinks } from '@/chat/links/useChatLinks';
@@ -69,11 +69,7 @@ export function DesktopChatContent({ sessionId, ...props }: Props) {
     {
       language: i18n.language,
       showToast,
-      focusInput() {
-        textInputRef.current?.focus();
-        // Waits for one frame, because text that was just added to the field must be drawn first.
-        requestAnimationFrame(() => showEndOfText(textInputRef));
-      },
+      focusInput: () => goOnAtEnd(textInputRef),
       // Nothing to do: the field shows the draft, which is empty by now. The field keeps the focus for the
       // next message.
       clearInput() {},

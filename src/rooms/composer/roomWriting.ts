@@ -36,7 +36,7 @@ export interface RoomWritingState extends RoomComposerContents {
    * next "send".
    */
   notice: Exclude<RoomMessageEnd, 'sent'> | null;
-  /** The last change of the field's text that was made by sending or returning a message. */
+  /** The last change of the field's text that the app has made, and not the person. */
   exchange: ExchangedText | null;
 }
 

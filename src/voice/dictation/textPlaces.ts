@@ -22,11 +22,16 @@ export function createTextPlaces(field: Field) {
   let text = field.currentDraft();
   /** In the order of the text, since each new place is at its end. */
   let places: TextPlace[] = [];
+  /**
+   * Whether a message is being removed from the beginning of the text. If the same letters follow there, a comparison
+   * of the texts can't tell which of them were removed.
+   */
   let isFrontLeaving = false;
 
   function move(moved: readonly TextPlace[], change: TextChange): void {
     for (const place of moved) {
       const { start, end } = place;
+      // Text that is typed at an empty place stands behind it, as at any other end of a place.
       place.start = start < end ? movePlace(start, change) : moveEnd(start, change);
       place.end = Math.max(place.start, moveEnd(end, change));
     }

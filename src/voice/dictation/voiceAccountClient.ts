@@ -1,26 +1,24 @@
 import { orElse, record, text, textOrEmpty } from '@/model/read/fields';
 import { type ChangeAccount, changeAccount } from '@/service/http/httpClient';
-import { mergeVoiceTranscriptIntoDraft } from './transcriptRules';
-import type { VoiceDraftResult } from './voiceDraftState';
 
 interface Dictated {
   sessionId: string;
   currentDraft: string;
 }
 
+interface VoiceDraftResult {
+  /** The dictated text alone. */
+  transcript: string;
+  /** The whole text that the composer is to show. */
+  draft: string;
+  /** "new", "append", "edit" or "clarify". */
+  intent: string;
+}
+
 const readResult = record<VoiceDraftResult>({
   transcript: textOrEmpty,
   draft: textOrEmpty,
   intent: orElse(text, 'append'),
-  model: textOrEmpty,
-});
-
-/** Adds the recognised words to the draft without asking the service to refine them. */
-export const localVoiceDraft = (draft: string, transcript: string): VoiceDraftResult => ({
-  transcript,
-  draft: mergeVoiceTranscriptIntoDraft(draft, transcript),
-  intent: draft.trim() ? 'append' : 'new',
-  model: 'client-transcript',
 });
 
 export type VoiceAccountClient = ReturnType<typeof createVoiceAccountClient>;
@@ -31,12 +29,10 @@ export function createVoiceAccountClient(change: ChangeAccount) {
     readResult(await change((send) => send(name, {}, body), 'repeatable'));
 
   return {
-    /** Never rejects. If the answer is missing or blank, the words are not refined. */
-    async finalizeText(
-      body: Dictated & { transcript: string; cleanup: boolean },
-    ): Promise<VoiceDraftResult> {
+    /** Returns the refined draft. Never rejects: if the answer is missing, the result is empty. */
+    async finalizeText(body: Dictated & { transcript: string; cleanup: boolean }): Promise<string> {
       const refined = await ask('POST /voice/finalize-text', body).catch(() => undefined);
-      return refined?.draft.trim() ? refined : localVoiceDraft(body.currentDraft, body.transcript);
+      return refined?.draft ?? '';
     },
 
     async createDraft(

@@ -57,8 +57,16 @@ function createDictation(words: DictatedWords): Dictation {
   const ended = new Promise<boolean>((resolve) => {
     settle = resolve;
   });
-  const flags = { skipRefine: false, isOvertaken: false, interruption: '' };
-  return { words, transcript: '', ...flags, ended, settle, dropRefinement() {} };
+  return {
+    words,
+    transcript: '',
+    skipRefine: false,
+    isOvertaken: false,
+    interruption: '',
+    ended,
+    settle,
+    dropRefinement() {},
+  };
 }
 
 const IDLE: VoiceDraftState = { phase: 'idle', error: '', transcript: '', isSending: false };
@@ -165,8 +173,9 @@ export function createVoiceDraft(
     });
     const currentDraft = words.baseDraft();
     const body = { sessionId, currentDraft, transcript, cleanup: !skipRefine };
-    const result = await Promise.race([ports.client.finalizeText(body), dropped]);
-    if (result) await correct(dictation, result.draft);
+    const draft = await Promise.race([ports.client.finalizeText(body), dropped]);
+    // Without an answer, the recognised words stay as they are.
+    if (draft?.trim()) await correct(dictation, draft);
   }
 
   async function recognise(dictation: Dictation, clip: Uint8Array): Promise<void> {
@@ -236,21 +245,23 @@ export function createVoiceDraft(
 
   /** Opens the microphone, or returns the reason why that is impossible. */
   async function openCapture(dictation: Dictation): Promise<Capture | string> {
-    const ifCurrent =
-      <Value>(act: (value: Value) => void) =>
-      (value: Value) => {
-        if (dictation === current) act(value);
-      };
+    const isCurrent = () => dictation === current;
     const owner = {
-      isWanted: () => dictation === current,
-      metered: ifCurrent<Partial<VoiceMeter>>((change) => meter.setState(change)),
+      isWanted: isCurrent,
+      metered(change: Partial<VoiceMeter>) {
+        if (isCurrent()) meter.setState(change);
+      },
       heard(transcript: string) {
         dictation.transcript = transcript;
         void write(dictation);
       },
-      troubled: ifCurrent<string>((error) => store.setState({ error: error || failure })),
+      troubled(error: string) {
+        if (isCurrent()) store.setState({ error: error || failure });
+      },
       failed: (error: string) => void write(dictation).then(() => end(dictation, false, error)),
-      microphoneLost: ifCurrent<void>(() => interrupt('voice_microphone_lost')),
+      microphoneLost() {
+        if (isCurrent()) interrupt('voice_microphone_lost');
+      },
     };
     const live = await startLiveCapture(sessionId, owner, ports);
     if (live || !sessionDraftEnabled || dictation !== current)

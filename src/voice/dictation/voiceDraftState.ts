@@ -2,16 +2,6 @@ import type { ScreenModel } from '@/model/screen/screenModel';
 
 export type VoicePhase = 'idle' | 'listening' | 'refining' | 'error';
 
-export interface VoiceDraftResult {
-  /** The dictated text alone. */
-  transcript: string;
-  /** The whole text that the composer is to show. */
-  draft: string;
-  /** "new" or "append"; the service also knows "edit" and "clarify". */
-  intent: string;
-  model: string;
-}
-
 export interface VoiceDraftState {
   phase: VoicePhase;
   /**
@@ -66,9 +56,9 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
    */
   stopRecording(options?: { skipRefine?: boolean }): Promise<boolean>;
   /**
-   * For the "send" button: closes the microphone, and calls `deliver` when all words of the message are in the
-   * composer. `deliver` gets the length of the message. Behind it may stand what was written since. `deliver` is not
-   * called if words are missing. Returns what `deliver` returns.
+   * For the "send" button. Without a dictation, `deliver` is called at once. Otherwise this closes the microphone, and
+   * calls `deliver` when all words of the message are in the composer, or never if words are missing. `deliver` gets
+   * the length of the message. What was written since may stand behind it. Returns what `deliver` returns.
    */
   send(deliver: (length: number) => unknown): Promise<unknown>;
   /**

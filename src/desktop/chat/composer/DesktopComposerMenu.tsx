@@ -6,6 +6,7 @@ import { useChatPlusMenuItems } from '@/chat/composer/ChatPlusMenu';
 import { AgentCapabilityPickerSheet } from '@/chat/composer/capabilities/AgentCapabilityPickerSheet';
 import { useAgentCapabilities } from '@/chat/composer/capabilities/useAgentCapabilities';
 import { appendCapabilityInvocation } from '@/chat/composer/composerText';
+import { goOnAtEnd } from '@/chat/composer/showEndOfText';
 import { useSheetsStore } from '@/model/stores/sheetsStore';
 import { useModelState } from '@/ui/useModel';
 import { DesktopComposerMenuButton } from './DesktopComposerMenuButton';
@@ -47,7 +48,7 @@ function ComposerMenu({ chat, textInputRef, showToast }: Props) {
         onSelect={({ invocation }) =>
           draft.setText((text) => appendCapabilityInvocation(text, invocation))
         }
-        onSelected={() => textInputRef.current?.focus()}
+        onSelected={() => goOnAtEnd(textInputRef)}
       />
     </>
   );

@@ -45,15 +45,17 @@ export function DesktopComposerPrimaryButton(
       />
     );
   }
+  // The next message can be sent while the last one still waits for dictated words.
+  const isBusy = isSending && !canSend;
   return (
     <DesktopComposerIconButton
       key="send"
       icon="paper-plane"
       variant={canSend || isSending ? 'primary' : 'neutral'}
-      busy={isSending && !canSend}
+      busy={isBusy}
       spins={isSending}
       disabled={!canSend}
-      accessibilityLabel={t(isSending ? 'desktop_composer_sending' : sendLabel(props))}
+      accessibilityLabel={t(isBusy ? 'desktop_composer_sending' : sendLabel(props))}
       onPress={() => props.onSend()}
       testID="chat-send"
     />
