@@ -33,6 +33,11 @@ export interface PersonalSessionBodyState {
    * the stored messages, so that new messages follow the old ones. `cachedBodyRevision` is as the machine counts.
    */
   base: number;
+  /**
+   * The `indexRevision` of the session's record when the machine had no more messages, although the record named a
+   * higher `bodyRevision`. As long as the record has exactly this `indexRevision`, the conversation is complete.
+   */
+  completeFor: number | null;
 }
 
 /** The state of a conversation of which nothing is stored. */
@@ -42,8 +47,10 @@ export const EMPTY_BODY = {
   lastCachedSeq: null,
   hasOlder: false,
   lastSyncedAt: null,
+  deletionRevision: 0,
   daemonInstallationId: null,
   base: 0,
+  completeFor: null,
 } satisfies Partial<PersonalSessionBodyState>;
 
 export interface PersonalSessionMessage extends MessageEnvelope {
@@ -72,6 +79,7 @@ const STATE_COLUMNS = [
   'deleted',
   'daemonInstallationId',
   'base',
+  'completeFor',
 ] as const;
 export const SELECT_STATE = `SELECT ${STATE_COLUMNS.join(', ')} FROM personal_session_body_state`;
 

@@ -17,6 +17,7 @@ export const personalSessionBodySchema: Schema = {
         deleted: 'INTEGER NOT NULL DEFAULT 0',
         daemonInstallationId: 'TEXT',
         base: 'INTEGER NOT NULL DEFAULT 0',
+        completeFor: 'INTEGER',
       },
       keys: ['PRIMARY KEY (accountId, sessionId)'],
     },
@@ -103,8 +104,16 @@ export const publishedFields = [
 ] as const;
 
 /**
- * SQL that copies `publishedFields` of those sessions whose conversation is stored. `CAST` is needed because
- * an earlier version stored the revision as a text, and for SQLite any text is greater than any number.
+ * SQL: whether the phone has all messages that the machine has. A computer that was restored from a backup has fewer
+ * revisions than the session's record names. `completeFor` then tells that there are no more.
+ */
+export const IS_COMPLETE = `(body.cachedBodyRevision >= sessions.bodyRevision
+  OR body.completeFor = sessions.indexRevision)`;
+
+/**
+ * SQL that copies `publishedFields` of those sessions whose conversation is stored. If the machine has lost all
+ * messages, nothing is stored. `CAST` is needed because an earlier version stored the revision as a text, and for
+ * SQLite any text is greater than any number.
  */
 const publish = (which: string): string => `
   INSERT INTO personal_session_published_index (accountId, sessionId, ${publishedFields.join(', ')})
@@ -112,7 +121,7 @@ const publish = (which: string): string => `
   FROM sessions JOIN personal_session_body_state AS body
     ON body.accountId = sessions.userId AND body.sessionId = sessions.id
   WHERE ${which} AND sessions.deletedAt IS NULL AND sessions.bodyRevision > 0
-    AND body.deleted = 0 AND body.cachedBodyRevision >= sessions.bodyRevision
+    AND body.deleted = 0 AND body.cachedBodyRevision > 0 AND ${IS_COMPLETE}
   ON CONFLICT (accountId, sessionId) DO UPDATE
     SET ${publishedFields.map((field) => `${field} = excluded.${field}`).join(', ')}
     WHERE excluded.indexRevision >= CAST(personal_session_published_index.indexRevision AS INTEGER)`;
@@ -126,9 +135,8 @@ const publishAll = publish(`NOT EXISTS (
     AND published.bodyRevision = sessions.bodyRevision)`);
 
 /**
- * Publishes sessions, so that lists show them: those of the given ones whose stored conversation has reached
- * the revision in the session's record. Returns the number of entries written. An entry with a newer
- * `indexRevision` stays as it is.
+ * Publishes sessions, so that lists show them: those of the given ones whose conversation is stored completely.
+ * Returns the number of entries written. An entry with a newer `indexRevision` stays as it is.
  */
 export const publishReadySessions = (
   database: Statements,

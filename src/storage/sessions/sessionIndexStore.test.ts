@@ -103,6 +103,43 @@ describe('lists show', () => {
   });
 });
 
+describe('messages are missing', () => {
+  const behind = async (announced: Record<string, number> = {}) =>
+    (await db.getSessionsBehind('u1', new Map(Object.entries(announced)))).map(({ id }) => id);
+
+  test('while the record or the machine names a higher revision than the stored one', async () => {
+    await db.putSessions([session('new'), session('s', { bodyRevision: 2 })]);
+    expect(await behind({ new: 0 })).toEqual(['s']);
+    await receiveBody('s', 2);
+    expect(await behind({ s: 2 })).toEqual([]);
+    expect(await behind({ s: 3 })).toEqual(['s']);
+    expect(await behind({ new: 1 })).toEqual(['new']);
+    await personalSessionBodyStore.markDeleted('u1', 's', 1);
+    expect(await behind({ s: 3 })).toEqual([]);
+  });
+
+  const record = (indexRevision: number) => session('s', { bodyRevision: 9, indexRevision });
+
+  test.each([
+    ['the record changes', () => db.putSession(record(5))],
+    ['the record is an older one of a restored service', () => db.putSession(record(3))],
+    [
+      'the machine loses the conversation',
+      () => personalSessionBodyStore.startOver('u1', 's', 'd'),
+    ],
+    ['the conversation is fetched again', () => personalSessionBodyStore.rewind('u1', 's')],
+  ])('not if the machine has no more, until %s', async (_, change) => {
+    await db.putSession(record(4));
+    await receiveBody('s', 2);
+    expect([await listed(), await behind()]).toEqual([[], ['s']]);
+    await personalSessionBodyStore.noteComplete('u1', 's', 4);
+    await receiveBody('s', 3);
+    expect([await listed(), await behind()]).toEqual([['s'], []]);
+    await change();
+    expect([await listed(), await behind()]).toEqual([['s'], ['s']]);
+  });
+});
+
 test('the session with the latest user message comes first, even if only the phone has this message', async () => {
   const local = { localCreationState: 'created', createdAt: day(1) } as const;
   await db.putSessions([

@@ -1,15 +1,21 @@
 import type { Session } from '@/model/session/session';
 import type { Database } from '@/platform/database/types';
+import { IS_COMPLETE } from '@/storage/bodies/personalSessionBodySchema';
 import { publishedSessions, sessionSyncTargets } from '@/storage/sessions/sessionQueries';
 import { findSessions } from '@/storage/sessions/sessionRow';
 
-const cachedRevision = (sessionId: string): string => `coalesce((
-  SELECT cachedBodyRevision FROM personal_session_body_state
-  WHERE accountId = ? AND sessionId = ${sessionId}), 0)`;
+/** The parameter is the account's id. */
+const noBody = (condition: string): string => `NOT EXISTS (
+  SELECT 1 FROM personal_session_body_state AS body WHERE accountId = ? AND ${condition})`;
 
-const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL AND (
-  bodyRevision > ${cachedRevision('sessions.id')}
-  OR id IN (SELECT key FROM json_each(?) AS mark WHERE value > ${cachedRevision('mark.key')}))`);
+const SESSIONS_BEHIND = sessionSyncTargets(`deletedAt IS NULL
+  AND (
+    bodyRevision > 0 AND ${noBody(`sessionId = sessions.id AND ${IS_COMPLETE}`)}
+    OR id IN (
+      SELECT key FROM json_each(?) AS mark
+      WHERE value > 0 AND ${noBody('sessionId = mark.key AND cachedBodyRevision >= mark.value')})
+  )
+  AND ${noBody('sessionId = sessions.id AND deleted = 1')}`);
 
 /**
  * Includes internal sessions, because lists need them to decide which other sessions are hidden. Also includes sessions
@@ -55,15 +61,16 @@ export function createSessionLookups(opener: () => Promise<Database>) {
     },
 
     /**
-     * The sessions with messages that are not stored yet: the stored revision of the conversation is lower
-     * than the one in the session's record, or than the one that its machine has `announced`.
+     * The sessions with messages that are not stored yet: the phone's copy of the conversation is not complete, or its
+     * machine has `announced` a higher revision.
      */
     async getSessionsBehind(
       accountId: string,
       announced: ReadonlyMap<string, number>,
     ): Promise<Session[]> {
       const marks = JSON.stringify(Object.fromEntries(announced));
-      return findSessions(await opener(), SESSIONS_BEHIND, [accountId, marks, accountId]);
+      const parameters = [accountId, marks, accountId, accountId];
+      return findSessions(await opener(), SESSIONS_BEHIND, parameters);
     },
 
     /** The sessions to which agents have linked in these conversations, if their own agent is at work. */

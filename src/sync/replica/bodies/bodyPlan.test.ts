@@ -27,7 +27,6 @@ const survey = (more: Partial<BodySurvey> = {}): BodyPlanEvent => ({
   type: 'surveyed',
   sessions: [session('s')],
   machines: [MACHINE],
-  bodies: [],
   openSessionId: null,
   ...more,
 });
@@ -70,9 +69,7 @@ it('fetches the open conversation first, then unread ones, then the latest', () 
 });
 
 it.each<[string, Partial<BodySurvey>]>([
-  ['is complete', { bodies: [{ sessionId: 's', cachedBodyRevision: 9, deleted: false }] }],
-  ['was deleted here', { bodies: [{ sessionId: 's', cachedBodyRevision: 0, deleted: true }] }],
-  ['left the index', { sessions: [] }],
+  ['lacks no messages', { sessions: [] }],
   ['is not ready', { sessions: [session('s', { localReady: false })] }],
   ['has an offline machine', { machines: [{ ...MACHINE, online: false }] }],
   ['has a machine of another epoch', { machines: [{ ...MACHINE, sessionSyncDataEpoch: 1 }] }],

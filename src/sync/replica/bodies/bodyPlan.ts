@@ -3,7 +3,6 @@ import type { Machine } from '@/model/machine/machine';
 import type { Session } from '@/model/session/session';
 import { countSessionUnreadVisibleMessages } from '@/model/session/unreadMessages';
 import { toMs } from '@/model/text/time';
-import type { PersonalSessionBodyState } from '@/storage/bodies/personalSessionBodyRows';
 import { canServeBodies } from './machineCapabilities';
 
 const RETRY = { baseMs: 5000, maxMs: 300_000 };
@@ -50,9 +49,9 @@ export interface HighWatermark {
 }
 
 export interface BodySurvey {
+  /** The sessions with missing messages. */
   sessions: readonly Session[];
   machines: readonly Machine[];
-  bodies: readonly Pick<PersonalSessionBodyState, 'sessionId' | 'cachedBodyRevision' | 'deleted'>[];
   openSessionId: string | null;
 }
 
@@ -62,7 +61,7 @@ export type BodyPlanEvent =
   /** A stream has named these revisions. */
   | { type: 'announced'; marks: readonly HighWatermark[] }
   | { type: 'pulled'; sessionId: string }
-  /** The machine has lost the conversation, and counts its revisions from 0 again. */
+  /** The machine no longer has the revisions that its stream has named. */
   | { type: 'lost'; sessionId: string }
   | { type: 'pullFailed'; candidate: BodyReplicaCandidate }
   | { type: 'machineBack'; machineId: string }
@@ -136,18 +135,14 @@ export function stepBodyPlan(plan: BodyPlan, event: BodyPlanEvent, now: number):
 
 function listCandidates(plan: BodyPlan, survey: BodySurvey, now: number): BodyPlanStep {
   const serving = new Set(survey.machines.filter(canServeBodies).map(({ id }) => id));
-  const bodies = new Map(survey.bodies.map((body) => [body.sessionId, body]));
   // Only sessions that are still behind keep their retry, because any other retry would cause useless passes
   // without end.
   const retries = new Map<string, BodyReplicaRetry>();
   const candidates: BodyReplicaCandidate[] = [];
 
   for (const session of survey.sessions) {
-    const body = bodies.get(session.id);
-    if (!isReady(session) || !serving.has(session.machineId) || body?.deleted) continue;
+    if (!isReady(session) || !serving.has(session.machineId)) continue;
     const targetRevision = Math.max(session.bodyRevision, plan.highWater.get(session.id) ?? 0);
-    if ((body?.cachedBodyRevision ?? 0) >= targetRevision) continue;
-
     const retry = plan.retries.get(session.id);
     if (retry && targetRevision <= retry.targetRevision) {
       retries.set(session.id, retry);

@@ -1,4 +1,5 @@
 import { describe, expect, it } from 'vitest';
+import type { Fate } from '@/sync/testing/phoneWire';
 import { startWorld } from '@/sync/testing/startWorld';
 import { HOME } from '../../../../local-service/server';
 
@@ -231,6 +232,65 @@ describe('pulls', () => {
     }
     expect(held).toEqual([1, 0]);
   });
+});
+
+describe('a computer that was restored from a backup', () => {
+  it('has all its conversations listed after a new sign-in, and is not asked again for lost messages', async () => {
+    const { control, phone, addSession, signIn, write, params, revision } = await setUp();
+    const kept = ['a', 'b', 'c', 'd'];
+    for (const id of kept) addSession(id);
+    control.backUpComputer(HOME.machineId);
+    addSession('gone');
+    // The phone learns only the newest revisions of these conversations, and not their messages.
+    control.next(PULL, { type: 'refuse' }, Number.POSITIVE_INFINITY);
+    for (const id of ['a', 'b']) control.addMessage(id, { id, ts: Date.now(), payload: 'Lost' });
+    await signIn();
+    control.restoreBackup(HOME.machineId);
+    control.clearFaults();
+    await phone.pass(10_000);
+
+    const listed = () => phone.listed.map(({ id }) => id).sort();
+    const newsCausesNoRequest = async () => {
+      control.clearRequests();
+      for (let count = 0; count < 3; count += 1) await write('d');
+      expect([listed(), params(PULL)]).toEqual([kept, []]);
+    };
+    await newsCausesNoRequest();
+    await phone.signOut();
+    await signIn();
+    await newsCausesNoRequest();
+    await phone.launch();
+    await phone.idle();
+    await newsCausesNoRequest();
+
+    await write('a');
+    expect(await revision('a')).toBe(2);
+    expect(phone.listed).toContainEqual(
+      expect.objectContaining({ id: 'a', lastMessagePreview: 'More' }),
+    );
+  });
+
+  it.each<[string, Fate]>([
+    ['lost', 'drop'],
+    ['late', 6000],
+  ])(
+    'has a conversation listed only when its last page is stored (the page is %s)',
+    async (_, fate) => {
+      const { control, phone, signIn, revision } = await setUp();
+      const history = Array.from({ length: 300 }, () => ({ role: 'agent' as const, payload: 'x' }));
+      control.addSession({ ...HOME, id: 'long', workDir: 'project' }, history);
+      control.changeSession('long', { bodyRevision: 999 });
+      let pulls = 0;
+      phone.disturb = ({ name }) => {
+        if (name === PULL) pulls += 1;
+        return name === 'res' && pulls === 2 ? fate : 'pass';
+      };
+      await signIn();
+      expect([phone.listed, await revision('long')]).toEqual([[], 200]);
+      await phone.pass(60_000);
+      expect([phone.listed.length, await revision('long')]).toEqual([1, 300]);
+    },
+  );
 });
 
 describe('streams', () => {

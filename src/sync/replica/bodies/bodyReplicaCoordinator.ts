@@ -39,7 +39,13 @@ export interface PersonalBodyReplicaOptions {
   appInstallationId: string;
   store: Pick<
     PersonalSessionBodyStore,
-    'getState' | 'getStates' | 'applyDelta' | 'rewind' | 'restoreSession' | 'startOver'
+    | 'getState'
+    | 'getStates'
+    | 'applyDelta'
+    | 'noteComplete'
+    | 'rewind'
+    | 'restoreSession'
+    | 'startOver'
   >;
   getRelayManager(): RelayManager | null;
   /** Also returns sessions that lists don't show. */
@@ -227,15 +233,10 @@ export class PersonalBodyReplicaSyncCoordinator {
   }
 
   private async pass(): Promise<void> {
-    const { accountId, store } = this.options;
     // If no machine can be asked, the query is skipped. This is so at the start, when the database is busy with
     // the lists.
     const canPull = this.options.getMachines().some(canServeBodies);
     const sessions = canPull ? await this.options.getSessionsBehind(this.plan.highWater) : [];
-    const bodies = await store.getStates(
-      accountId,
-      sessions.map(({ id }) => id),
-    );
     if (isRuntimeMetricsEnabled()) {
       this.targetCommittedAt = new Map(
         sessions.map(({ id, lastBodyCommittedAt }) => [id, toMs(lastBodyCommittedAt)]),
@@ -244,7 +245,6 @@ export class PersonalBodyReplicaSyncCoordinator {
     const candidates = this.dispatch({
       type: 'surveyed',
       sessions,
-      bodies,
       machines: this.options.getMachines(),
       openSessionId: this.options.getCurrentSessionId(),
     });
@@ -318,7 +318,10 @@ export class PersonalBodyReplicaSyncCoordinator {
           // named does not exist.
           const isGapClosed =
             reached >= (this.missed.get(session.id) ?? 0) || reached === asked.revision;
-          if (isGapClosed) this.missed.delete(session.id);
+          if (isGapClosed) {
+            this.missed.delete(session.id);
+            if (reached >= page.targetRevision) await this.noteEnd(session, reached);
+          }
           return { ...part, revision: reached };
         });
         if (catchUp && stored.revision >= newest) bodyCatchUps.end(catchUp);
@@ -333,6 +336,19 @@ export class PersonalBodyReplicaSyncCoordinator {
     } finally {
       if (catchUp) bodyCatchUps.end(catchUp);
     }
+  }
+
+  /**
+   * To be called when the machine has no revision after this one. If its computer was restored from a backup, the
+   * stream and the session's record have named higher revisions. Without this note, the machine would be asked for them
+   * for ever.
+   */
+  private async noteEnd({ id, bodyRevision = 0, indexRevision = 0 }: Session, revision: number) {
+    const announced = this.plan.highWater.get(id) ?? 0;
+    if (revision < announced) this.dispatch({ type: 'lost', sessionId: id });
+    if (revision >= bodyRevision) return;
+    await this.options.store.noteComplete(this.options.accountId, id, indexRevision);
+    await this.options.onSessionCommitted?.(id);
   }
 
   /**
