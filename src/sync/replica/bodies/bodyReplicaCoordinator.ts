@@ -300,6 +300,7 @@ export class PersonalBodyReplicaSyncCoordinator {
     try {
       while (stored.revision < target && !this.loop.stopped) {
         const asked = stored;
+        const announced = this.plan.highWater.get(session.id) ?? 0;
         const page = await this.fetchPage(session, asked.revision);
         newest ??= page.targetRevision;
         const isLast = page.toRevision >= newest;
@@ -320,7 +321,7 @@ export class PersonalBodyReplicaSyncCoordinator {
             reached >= (this.missed.get(session.id) ?? 0) || reached === asked.revision;
           if (isGapClosed) {
             this.missed.delete(session.id);
-            if (reached >= page.targetRevision) await this.noteEnd(session, reached);
+            if (reached >= page.targetRevision) await this.noteEnd(session, reached, announced);
           }
           return { ...part, revision: reached };
         });
@@ -342,9 +343,15 @@ export class PersonalBodyReplicaSyncCoordinator {
    * To be called when the machine has no revision after this one. If its computer was restored from a backup, the
    * stream and the session's record have named higher revisions. Without this note, the machine would be asked for them
    * for ever.
+   *
+   * `announced` is what the stream had named before the machine was asked. What it names later may be newer than the
+   * answer.
    */
-  private async noteEnd({ id, bodyRevision = 0, indexRevision = 0 }: Session, revision: number) {
-    const announced = this.plan.highWater.get(id) ?? 0;
+  private async noteEnd(
+    { id, bodyRevision = 0, indexRevision = 0 }: Session,
+    revision: number,
+    announced: number,
+  ): Promise<void> {
     if (revision < announced) this.dispatch({ type: 'lost', sessionId: id });
     if (revision >= bodyRevision) return;
     await this.options.store.noteComplete(this.options.accountId, id, indexRevision);
