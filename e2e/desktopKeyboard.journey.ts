@@ -394,6 +394,16 @@ async function expectTypingAfter(composer: Locator, presses: Locator[]): Promise
   }
 }
 
+/** After a press on a text, a typed letter must not replace what was selected in the composer before. */
+async function expectDraftKept(composer: Locator, text: Locator): Promise<void> {
+  await composer.fill('A draft');
+  await composer.selectText();
+  await text.click();
+  await composer.page().keyboard.type('ed text');
+  await expect.poll(() => composer.inputValue()).toBe('A drafted text');
+  await composer.fill('');
+}
+
 /** Pressing "Copy" must not clear a text selection, so that the keys can still copy the selection. */
 async function expectSelectionKept(text: Locator, copy: Locator): Promise<void> {
   const page = copy.page();
@@ -443,6 +453,7 @@ test('after a press in a conversation, typed text goes to its composer', async (
     at(page, 'acp-permission-allow_once'),
     at(page, 'chat-stop'),
   ]);
+  await expectDraftKept(composer, talk.getByText('See'));
   await expectSelectionKept(
     talk.getByText('README.md'),
     talk.getByRole('button', { name: 'Copy', exact: true }),
@@ -460,6 +471,7 @@ test('after a press in a conversation, typed text goes to its composer', async (
     room.getByRole('button', { name: 'Copy' }).last(),
     room.getByRole('button', { name: 'Mention Maya' }).last(),
   ]);
+  await expectDraftKept(roomComposer, room.getByText('No. 60'));
   await room.hover();
   await page.mouse.wheel(0, -1200);
   await expectTypingAfter(roomComposer, [at(page, 'desktop-room-scroll-latest')]);
@@ -558,6 +570,7 @@ test('after a press in a room, the text that a guest types goes to the composer'
     at(page, 'room-older'),
     at(page, 'room-scroll-latest'),
   ]);
+  await expectDraftKept(composer, page.getByText('No. 119', { exact: true }));
   await composer.fill('Hello');
   await at(page, 'room-send').click();
   await answer(page, 'Allow and send');

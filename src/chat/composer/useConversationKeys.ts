@@ -30,7 +30,7 @@ const BUTTONS = 'button, [role=button], iframe';
  */
 export function useConversationKeys(field: RefObject<TextInput | null>, voice?: VoiceDraft): void {
   useEffect(() => {
-    const input = field.current as unknown as HTMLElement | null;
+    const input = field.current as unknown as HTMLTextAreaElement | null;
     if (!input) return;
     const view = conversationAround(input);
     /** Whether the focus must not move: this would end a dictation, or take the focus from a dialog. */
@@ -78,7 +78,10 @@ export function useConversationKeys(field: RefObject<TextInput | null>, voice?: 
     function type(event: KeyboardEvent): void {
       if (event.defaultPrevented || !isTyped(event) || isEditable(event.target) || isBusy()) return;
       if (view.querySelector(INLINE_MENU)) return;
-      if (isMeant()) input?.focus();
+      if (!isMeant() || !input) return;
+      // Text that was selected in the composer earlier, for example to copy it, must not be replaced by the letter.
+      input.selectionStart = input.selectionEnd;
+      input.focus();
     }
 
     /**
