@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from 'vitest';
 import { buildAttachmentMeta } from '@/model/message/attachment';
+import { possibleResourcePaths } from '@/model/message/localResource';
 import type { RelayResponseFrame } from '@/model/relay/relayFrame';
 import { readFileBytes } from '@/platform/files';
 import { accountRuntime } from '@/sync/account/accountRuntime';
@@ -124,17 +125,17 @@ describe('the memory', () => {
 const missing = refused('ENOENT: no such file or directory');
 
 test.each([
-  ['a file at the second path', [missing, chunk('a')], '/a b.md'],
-  ['a folder at the first path', [refused('EISDIR')], '/a%20b.md'],
-  ['nothing at any path', [missing, missing], '/a b.md'],
-  ['no connection', [], '/a b.md'],
-])(
-  'of two paths that a link may mean, with %s, the right one is chosen',
-  async (_, frames, path) => {
-    answers(...frames);
-    expect(await findFile('m', ['/a%20b.md', '/a b.md'])).toBe(path);
-  },
-);
+  ['a%20b.md', 'a file at the second path', [missing, chunk('a')], '/a b.md'],
+  ['a%20b.md', 'a folder at the first path', [refused('EISDIR')], '/a%20b.md'],
+  ['a%20b.md', 'nothing at any path', [missing, missing], '/a b.md'],
+  ['a%20b.md', 'no connection', [], '/a b.md'],
+  ['docs/#1.md', 'such a file', [chunk('a')], '/docs/#1.md'],
+  ['docs/#usage', 'only a folder', [missing, refused('EISDIR')], '/docs/'],
+  ['docs/#usage', 'no connection', [], '/docs/'],
+])('the link %s leads, with %s, to the right path', async (link, _, frames, path) => {
+  answers(...frames);
+  expect(await findFile('m', possibleResourcePaths(link, '/'))).toBe(path);
+});
 
 describe('pictures', () => {
   const chart = file('/chart.png');

@@ -41,7 +41,10 @@ export async function readText(file: MachineFile): Promise<string | null> {
 export async function findFile(machineId: string, paths: readonly string[]): Promise<string> {
   const likeliest = likeliestPath(paths);
   if (paths.length < 2) return likeliest;
-  for (const path of paths) {
+  // The link "docs/#1.md" may mean this file, or a section of the folder "docs/". The folder exists in both cases,
+  // so the machine is asked about the file first.
+  const isFolder = (path: string) => /[/\\]$/.test(path);
+  for (const path of [...paths.filter((one) => !isFolder(one)), ...paths.filter(isFolder)]) {
     try {
       await ask({ machineId, path }, 'fs.read', { offset: 0, length: 1, encoding: 'base64' });
       return path;
