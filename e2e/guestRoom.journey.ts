@@ -213,14 +213,23 @@ test('a guest sees the tasks of the room only if the app in the same browser is 
   await at(page, 'room-logout').click();
 
   await signInWithPhone(page, DEMO_PHONE);
+  await at(page, 'room-input').fill('A draft');
+  await page.route('**/ConversationSchedules-*.js', (route) => route.fulfill({ status: 404 }));
   await at(page, 'room-more').click();
   await at(page, 'room-schedules').click();
+  const retry = page.getByRole('button', { name: 'Retry' });
+  const answered = page.waitForResponse(page.url());
+  await retry.click();
+  await answered;
+  await page.unroute('**/ConversationSchedules-*.js');
+  await retry.click();
   const tasks = at(page, 'schedule-row');
   await expect.poll(() => tasks.count()).toBe(2);
   await swipeAndDelete(tasks.first(), 'Delete');
   await expect.poll(() => tasks.count()).toBe(1);
   await swipeAndDelete(tasks, 'Delete');
   await waitForText(page, 'No scheduled tasks');
+  expect(await at(page, 'room-input').inputValue(), 'no reload').toBe('A draft');
 });
 
 test("members are mentioned by keyboard; if a guest's phone signs the browser out, everything is hidden until the same guest is back", async () => {

@@ -49,6 +49,35 @@ it('a page that cannot be loaded shows an error, and loads when "Retry" is press
   await at(page, 'support-page').waitFor();
 });
 
+it('"Retry" loads the whole app anew if the server has a new version of it, but not if the server is down', async () => {
+  let isOutdated = true;
+  const { page, url } = await openApp({
+    path: '/support',
+    language: 'en',
+    arrange: (_control, page) =>
+      page.route('**/SupportPage-*.js', (route) =>
+        isOutdated ? route.fulfill({ status: 404 }) : route.continue(),
+      ),
+  });
+  page.on('request', (request) => {
+    if (request.isNavigationRequest()) isOutdated = false;
+  });
+  const failure = page.getByText('Unable to load. Check your connection and retry.');
+  const retry = page.getByRole('button', { name: 'Retry' });
+  await failure.waitFor();
+
+  await page.route(`${url}/support`, (route) => route.fulfill({ status: 502 }));
+  const answered = page.waitForResponse(`${url}/support`);
+  await retry.click();
+  await answered;
+  await failure.waitFor();
+  expect(isOutdated).toBe(true);
+
+  await page.unroute(`${url}/support`);
+  await retry.click();
+  await at(page, 'support-page').waitFor();
+});
+
 it('a person without the app accepts a shared machine, although somebody else is signed in in this browser', async () => {
   const { page, control, service, url } = await openApp({ path: '/support', signedIn: true });
   control.addAccount('+8613700137000', { name: 'Ann' });

@@ -13,6 +13,8 @@ export const getUserAgent = (): string => (hasPage ? navigator.userAgent : '');
 /** Opens a path in place of the current page. If the path is the same, the page is loaded again. */
 export const reloadAt = (path: string): void => location.replace(path);
 
+export const reloadPage = (): void => location.reload();
+
 /**
  * Opens an empty tab at once, because browsers allow a new tab only right after a press. Loads the address
  * there when it is known. If the address turns out to be null, the tab is closed again.
