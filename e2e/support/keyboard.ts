@@ -35,6 +35,9 @@ export async function walk(page: Page, steps: readonly [key: string, focus: stri
 
 /** Presses a key until this element is focused. */
 export async function walkTo(page: Page, focus: string, key = 'Tab') {
+  // Some buttons are disabled for a moment after they have appeared, and the key would skip them.
+  const disabled = page.getByTestId(focus).and(page.locator('[aria-disabled=true]'));
+  await expect.poll(() => disabled.count()).toBe(0);
   for (let steps = 0; steps < 60 && (await focused(page)) !== focus; steps += 1) {
     await page.keyboard.press(key);
   }
