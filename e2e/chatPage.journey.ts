@@ -463,5 +463,17 @@ test('a page that has navigated away or was killed returns with its conversation
   expect(await callsOf(page, 'resend')).toEqual([]);
   // A reload looks to the app like a killed process: the page and its state are gone.
   await comesBack((frame) => frame.evaluate(() => location.reload()));
-  await comesBack(() => page.emulateMedia({ colorScheme: 'dark' }));
+  // On a busy computer, the new page may get the conversation before it has a size.
+  await comesBack(async () => {
+    await page.locator('iframe').evaluate((frame) => {
+      frame.style.display = 'block';
+    });
+    const hiding = await page.addStyleTag({ content: 'iframe { display: none }' });
+    const isReplaced = page.waitForEvent('framedetached');
+    await page.emulateMedia({ colorScheme: 'dark' });
+    await isReplaced;
+    const drawn = page.frameLocator('iframe').locator('.chat-virtual-item').first();
+    await drawn.waitFor({ state: 'attached' });
+    await hiding.evaluate((style) => (style as Element).remove());
+  });
 });

@@ -30,8 +30,7 @@ export function createController(scrollRoot: HTMLElement, container: HTMLElement
     }
     cancelDrawing();
     conversation.replace(messages);
-    scroll.reset(initialScroll.kind !== 'position');
-    view.reset(initialScroll);
+    scroll.open(initialScroll.kind !== 'position', () => view.reset(initialScroll));
   }
 
   /** Adds messages. After a new message, no earlier reply grows any more. */

@@ -54,6 +54,8 @@ export class ScrollFollow {
    * to this end, but waits until the end changes again.
    */
   private endLeftAlone?: number;
+  /** Draws the conversation at its place. Set while the page is open but has no size yet. */
+  private openAgain?: () => void;
   private frame?: number;
   private glide?: { target: () => number; distance: number; began: number };
   private settleTimer?: ReturnType<typeof setTimeout>;
@@ -132,6 +134,7 @@ export class ScrollFollow {
   };
 
   layoutChanged = (): void => {
+    if (this.openAgain && this.root.clientHeight > 0) this.open(this.following, this.openAgain);
     if (this.glide) return;
     if (this.canFollow()) this.jumpToBottom();
     else this.keepPlace();
@@ -158,8 +161,19 @@ export class ScrollFollow {
     this.report();
   }
 
-  reset(following: boolean): void {
+  /**
+   * Opens a conversation, which `draw` draws at its place. On a busy computer, the page may get the conversation
+   * before it has a size. It can't scroll then, so the conversation is drawn again as soon as the page has a size.
+   */
+  open(following: boolean, draw: () => void): void {
+    this.reset(following);
+    draw();
+    if (this.root.clientHeight === 0) this.openAgain = draw;
+  }
+
+  private reset(following: boolean): void {
     this.cancelStep();
+    this.openAgain = undefined;
     clearTimeout(this.settleTimer);
     this.gesture = undefined;
     this.selecting = false;
