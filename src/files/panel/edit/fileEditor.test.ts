@@ -236,6 +236,41 @@ test('a file that is opened again during its save shows this save, and no other 
   expect([await onDisk(), alert.mock.calls]).toEqual(['edited again', []]);
 });
 
+test.each([
+  ['written', 'edited', []],
+  ['refused', 'old', [['a.md', 'Failed to save file (The disk is asleep)']]],
+])(
+  'a save that is %s after other files were edited, saved and closed belongs to its own file',
+  async (_, stored, told) => {
+    const { panel, control, press, onDisk, home, inputs, alert, holdNextAnswer } = await editing();
+    panel.editor.change('edited');
+    const release = holdNextAnswer();
+    const saving = panel.editor.save();
+    vi.useFakeTimers({ toFake: ['setTimeout'] });
+    const leaving = panel.closeFile();
+    await vi.advanceTimersByTimeAsync(10_000);
+    vi.useRealTimers();
+    await leaving;
+
+    await press('b.md');
+    await panel.toggleEditing();
+    panel.editor.change('saved');
+    await panel.editor.save();
+    await panel.closeFile();
+    await press('b.md');
+    await panel.toggleEditing();
+    panel.editor.change('typed');
+    if (told.length > 0) control.next('fs.write', { type: 'refuse', error: 'The disk is asleep' });
+    release();
+    await saving;
+    expect([await onDisk(), await readFile(join(home, 'b.md'), 'utf8')]).toEqual([stored, 'saved']);
+    expect(alert.mock.calls).toEqual(told);
+    const texts = inputs.drafts.all().map(({ text }) => text);
+    expect(texts.sort()).toEqual(told.length > 0 ? ['edited', 'typed'] : ['typed']);
+    expect(panel.editor.getState()).toMatchObject({ text: 'typed', busy: null });
+  },
+);
+
 test('a save that is still running when the panel closes does not change what is typed in the next panel', async () => {
   const { panel, open, inputs, holdNextAnswer } = await editing();
   panel.editor.change('edited');

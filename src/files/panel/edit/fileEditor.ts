@@ -3,7 +3,6 @@ import type { PanelPorts } from '@/files/panel/panelPorts';
 import { sendChange } from '@/files/transfer/fileRequests';
 import { readRemoteFileBytes } from '@/files/transfer/readRemoteFile';
 import { describeFailed } from '@/i18n/describeFailure';
-import { currentOnly } from '@/model/async/currentOnly';
 import { singleFlight } from '@/model/async/singleFlight';
 import { MachineRefusal } from '@/model/machine/machineAnswer';
 import { readable } from '@/model/screen/screenModel';
@@ -56,7 +55,6 @@ export function createFileEditor(ports: FileEditorPorts) {
   /** The file as it was when the edit began. If the edit was stored as a draft, only the digest is known. */
   let origin = { digest: '', text: null as string | null };
 
-  const edits = currentOnly();
   const isOpen = (file: NamedFile) => getState().file === file;
   const isChanged = () => getState().text !== null && getState().text !== origin.text;
 
@@ -107,20 +105,18 @@ export function createFileEditor(ports: FileEditorPorts) {
 
   /**
    * Writes the file. If somebody else has changed it meanwhile, the person is asked first. Returns the
-   * text that the machine has afterwards, or null if the person has cancelled.
+   * version that the machine has afterwards, or null if the person has cancelled.
    */
-  async function write(file: NamedFile, text: string): Promise<Pick<Version, 'text'> | null> {
-    const isWanted = edits.begin();
+  async function write(file: NamedFile, text: string): Promise<Version | null> {
     // `known` is the version that the person agrees to replace, or undefined if the file was deleted.
     for (let known: string | undefined = origin.digest; ; ) {
       const current = await readIfThere(file);
-      if (!isWanted()) return null;
       // The machine already has this text, for example because only the answer to an earlier save was lost.
-      if (current?.text === text) return { text };
+      if (current?.text === text) return current;
       if (current?.digest === known) {
         const isMade = async () => (await readIfThere(file))?.text === text;
         await sendChange(change, 'fs.write', { path: file.path, content: text }, { isMade });
-        return { text };
+        return { digest: await sha256Hex(text), text };
       }
       const choice = await askWhichStays(file, current);
       if (choice !== 'mine') return choice && current;
@@ -212,7 +208,6 @@ export function createFileEditor(ports: FileEditorPorts) {
     /** Ends editing and discards the changes. */
     end(): void {
       const { file } = getState();
-      edits.cancel();
       if (file) drafts().remove(file.path);
       setState({ text: null });
     },
@@ -233,7 +228,7 @@ export function createFileEditor(ports: FileEditorPorts) {
           if (isMine && last !== text) {
             // Some keyboards enter the last word only when "save" is pressed. Since this word is not saved
             // yet, editing goes on.
-            origin = { digest: await sha256Hex(text), text };
+            origin = stored;
             setState({ isOutdated: false });
             return keepOnDevice(file);
           }
