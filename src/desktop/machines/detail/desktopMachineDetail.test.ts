@@ -44,25 +44,30 @@ test('the dialog about pausing closes if the service reports the pause although 
   expect(detail.getState()).toMatchObject({ dialog: null, failure: null });
 });
 
-test('a command closes its own dialog, and no other that the person has opened meanwhile; nor does its failure appear there', async () => {
-  const { calls, tellFailure, ...detail } = openPage();
-  detail.open('rename');
-  await detail.rename('Loft');
-  expect(detail.getState().dialog).toBeNull();
-  detail.open('rename');
-  const renaming = detail.rename('Attic');
-  detail.open('remove');
-  await renaming;
-  expect(detail.getState().dialog).toBe('remove');
+test.each(['remove', 'rename'] as const)(
+  'a command closes its own dialog, and not the dialog "%s" that was opened meanwhile; nor does its failure appear there',
+  async (dialog) => {
+    const { calls, tellFailure, ...detail } = openPage();
+    detail.open('rename');
+    await detail.rename('Loft');
+    expect(detail.getState().dialog).toBeNull();
+    detail.open('rename');
+    const renaming = detail.rename('Attic');
+    detail.close();
+    detail.open(dialog);
+    await renaming;
+    expect(detail.getState().dialog).toBe(dialog);
 
-  calls.rename.mockRejectedValueOnce(new Error('late'));
-  detail.open('rename');
-  const failing = detail.rename('Cellar');
-  detail.open('remove');
-  await failing;
-  expect(detail.getState()).toMatchObject({ dialog: 'remove', failure: null });
-  expect(tellFailure).toHaveBeenCalledOnce();
-});
+    calls.rename.mockRejectedValueOnce(new Error('late'));
+    detail.open('rename');
+    const failing = detail.rename('Cellar');
+    detail.close();
+    detail.open(dialog);
+    await failing;
+    expect(detail.getState()).toMatchObject({ dialog, failure: null });
+    expect(tellFailure).toHaveBeenCalledOnce();
+  },
+);
 
 test.each([
   ['page has closed', 1],

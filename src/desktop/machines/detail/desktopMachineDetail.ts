@@ -28,8 +28,13 @@ export function createDesktopMachineDetail(
     failure: null,
   }));
   let stopListening: (() => void) | undefined;
+  /** Changes when a dialog opens or closes, and so tells apart two dialogs of the same kind. */
+  let dialogNumber = 0;
 
-  const open = (dialog: MachineDialog | null) => store.setState({ dialog, failure: null });
+  function open(dialog: MachineDialog | null): void {
+    dialogNumber += 1;
+    store.setState({ dialog, failure: null });
+  }
 
   /** Closes the dialog if the service reports the pause although the answer to the request was lost. */
   function closeDialogIfPaused(): void {
@@ -38,12 +43,12 @@ export function createDesktopMachineDetail(
   }
 
   async function run(command: () => Promise<MachineCommandFailure | null>): Promise<boolean> {
-    const { pending, dialog } = store.getState();
-    if (pending || !stopListening) return false;
+    if (store.getState().pending || !stopListening) return false;
     store.setState({ pending: true, failure: null });
+    const numberBefore = dialogNumber;
     const failure = await command();
     // The person may have closed the page or this dialog, and opened another dialog.
-    const isInFront = !!stopListening && store.getState().dialog === dialog;
+    const isInFront = !!stopListening && dialogNumber === numberBefore;
     store.setState({ pending: false, failure: isInFront && isSignedIn() ? failure : null });
     if (failure && !isInFront && isSignedIn()) tellFailure(failure);
     if (!failure && isInFront) open(null);
