@@ -1,4 +1,4 @@
-import { type Href, useIsFocused, useRouter } from 'expo-router';
+import { type Href, useRouter } from 'expo-router';
 import { DesktopVersionRow } from '@/desktop/update/DesktopVersionRow';
 import { getDesktopSettingsReturnLocation } from '@/desktop/window/place/settingsReturn';
 import { getDesktopControlBridge } from '@/platform/desktopHost/bridge';
@@ -10,7 +10,7 @@ import { useEscapeKey } from '@/ui/modal/useModalFocus';
 export function DesktopSettingsRoute() {
   const router = useRouter();
   const goBack = () => router.dismissTo(getDesktopSettingsReturnLocation() as Href);
-  useEscapeKey(useIsFocused(), goBack);
+  useEscapeKey(true, goBack);
   return (
     <ProfileScreen
       leading={<HeaderBackButton onPress={goBack} testID="desktop-settings-back" />}

@@ -1,4 +1,4 @@
-import { useFocusEffect, useIsFocused } from 'expo-router';
+import { useFocusEffect } from 'expo-router';
 import { useCallback } from 'react';
 import { useTranslation } from 'react-i18next';
 import { StyleSheet } from 'react-native';
@@ -67,7 +67,7 @@ export function AgentPreparationGuide(props: Props) {
       [onBack],
     ),
   );
-  useEscapeKey(useIsFocused(), onBack);
+  useEscapeKey(true, onBack);
 
   const { os } = machine;
   const machineName = machine.name || t('machine');

@@ -1,4 +1,3 @@
-import { useIsFocused } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { View } from 'react-native';
 import { chatFontSizes } from '@/chat-page/font/chatFont';
@@ -18,7 +17,7 @@ export function ChatFontSizeScreen() {
   const { t } = useTranslation();
   const styles = useStyles();
   const goBack = useGoBack('/(main)/general-settings');
-  useEscapeKey(useIsFocused(), goBack);
+  useEscapeKey(true, goBack);
   const { size, typography, saveFailed, setSize } = useChatFontSize();
 
   return (

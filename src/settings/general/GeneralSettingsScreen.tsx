@@ -1,4 +1,4 @@
-import { useIsFocused, useRouter } from 'expo-router';
+import { useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useChatFontSize } from '@/chat-page/font/useChatFontSize';
 import { toggleLanguage } from '@/i18n/catalogs';
@@ -22,7 +22,7 @@ export function GeneralSettingsScreen() {
   const { t, i18n } = useTranslation();
   const router = useRouter();
   const goBack = useGoBack('/(main)/profile');
-  useEscapeKey(useIsFocused(), goBack);
+  useEscapeKey(true, goBack);
   const { size } = useChatFontSize();
   const { mode, setTheme } = useTheme();
 

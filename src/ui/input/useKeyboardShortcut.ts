@@ -1,3 +1,4 @@
+import { useNavigation } from 'expo-router';
 import { useEffect } from 'react';
 import {
   isForInputMethod,
@@ -25,19 +26,23 @@ function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardSh
   return target instanceof Element && !!target.closest(widgets.join());
 }
 
-/** Calls the latest handler when the shortcut is pressed. The phone has no shortcuts. */
+/**
+ * Calls the latest handler when the shortcut is pressed. A page that was left stays mounted, but gets no keys. The
+ * phone has no shortcuts.
+ */
 export function useKeyboardShortcut(
   shortcut: KeyboardShortcut,
   enabled: boolean,
   handler: () => void,
 ): void {
   const latest = useLatest({ shortcut, handler });
+  const { isFocused: isInFront } = useNavigation();
 
   useEffect(() => {
     if (!hasKeyboard || !enabled) return;
     function answer(event: KeyboardEvent): void {
       const { shortcut, handler } = latest();
-      const isForApp = !event.defaultPrevented && !isForInputMethod(event);
+      const isForApp = isInFront() && !event.defaultPrevented && !isForInputMethod(event);
       if (!isForApp || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
       if (shortcut.ignoreWidgets && isForWidget(event.target, shortcut)) return;
@@ -48,5 +53,5 @@ export function useKeyboardShortcut(
     // In the capture phase, because text fields stop the propagation of their key presses.
     document.addEventListener('keydown', answer, true);
     return () => document.removeEventListener('keydown', answer, true);
-  }, [enabled, latest]);
+  }, [enabled, isInFront, latest]);
 }

@@ -1,3 +1,4 @@
+import { useNavigation } from 'expo-router';
 import { type RefObject, useEffect, useLayoutEffect } from 'react';
 import { isForInputMethod } from '@/model/screen/keyboardShortcut';
 import { hasPage } from '@/platform/browserPage';
@@ -9,18 +10,19 @@ import { useLatest } from '@/ui/useLatest';
 interface EscapeBinding {
   handler: () => void;
   includeEditable: boolean;
+  isInFront(): boolean;
 }
 
 /**
- * The newest binding handles the Escape key. While a modal is open, no binding is used, because the modal
- * handles Escape itself.
+ * The newest binding of the page in front handles the Escape key. While a modal is open, no binding is used,
+ * because the modal handles Escape itself.
  */
 const escapeBindings: EscapeBinding[] = [];
 
 function answerEscape(event: KeyboardEvent): void {
   if (event.key !== 'Escape' || event.defaultPrevented || isForInputMethod(event)) return;
   if (isModalOpen()) return;
-  const binding = escapeBindings.at(-1);
+  const binding = escapeBindings.findLast(({ isInFront }) => isInFront());
   if (!binding || (!binding.includeEditable && isEditable(event.target))) return;
   event.preventDefault();
   binding.handler();
@@ -39,7 +41,7 @@ function answerEscapeInField(event: KeyboardEvent): void {
 
 /**
  * Calls the handler for Escape while `active`, in parts of the page that are not modals. With
- * `includeEditable`, Escape also works inside a text field.
+ * `includeEditable`, Escape also works inside a text field. A page that was left stays mounted, but gets no keys.
  */
 export function useEscapeKey(
   active: boolean,
@@ -47,10 +49,11 @@ export function useEscapeKey(
   { includeEditable = false }: { includeEditable?: boolean } = {},
 ): void {
   const latest = useLatest(handler);
+  const { isFocused: isInFront } = useNavigation();
 
   useEffect(() => {
     if (!hasPage || !active) return;
-    const binding = { handler: () => latest()(), includeEditable };
+    const binding = { handler: () => latest()(), includeEditable, isInFront };
     if (escapeBindings.push(binding) === 1) {
       document.addEventListener('keydown', answerEscape);
       document.addEventListener('keydown', answerEscapeInField, true);
@@ -61,7 +64,7 @@ export function useEscapeKey(
       document.removeEventListener('keydown', answerEscape);
       document.removeEventListener('keydown', answerEscapeInField, true);
     };
-  }, [active, includeEditable, latest]);
+  }, [active, includeEditable, isInFront, latest]);
 }
 
 export interface WebModalFocusOptions {

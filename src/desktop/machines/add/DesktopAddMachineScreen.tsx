@@ -1,4 +1,3 @@
-import { useIsFocused } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useWindowDimensions, View } from 'react-native';
 import { useDesktopNavigationRouter } from '@/desktop/window/navigation/useDesktopNavigationRouter';
@@ -41,7 +40,7 @@ function AddMachine({ onBack, onConnected }: Props) {
     openInvitation: (link) => router.navigate(invitationHref(link)),
     onConnected: onConnected ?? ((machineId) => router.replace(machineHref(machineId))),
   });
-  useEscapeKey(useIsFocused(), goBack, { includeEditable: true });
+  useEscapeKey(true, goBack, { includeEditable: true });
   const isBusy = state.claiming || state.reading;
   const isEditable = !isBusy && !state.claimed;
 
