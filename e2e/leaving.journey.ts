@@ -59,11 +59,47 @@ test('the desktop’s agent form can be left while a save takes long; its failur
 
   await page.unroute('**/agents/a');
   await at(page, 'sidebar-agent-a').click();
+  await at(page, 'desktop-agent-detail').getByText('Ada').first().waitFor();
+  // The form that was left must not ask about its text here.
+  await page.evaluate(() => history.back());
+  await at(page, 'desktop-agent-detail').getByText('Bo').first().waitFor();
+  await at(page, 'sidebar-agent-a').click();
   await at(page, 'desktop-agent-edit').click();
   await expect.poll(() => name.inputValue()).toBe('Lovelace');
   await save.click();
   await at(page, 'desktop-agent-detail').getByText('Lovelace').first().waitFor();
   expect(sent(control, 'PATCH /agents/a')).toHaveLength(1);
+});
+
+test('the desktop’s form for a new agent shows its running creation when it is opened again; only the page in front gets keys', async () => {
+  const { page, control } = await openDesktop({
+    path: '/spaces/agent-add?roomId=r',
+    signedIn: true,
+    language: 'en',
+    arrange(control) {
+      addAgents(control);
+      control.addRoom(userId, { id: 'r', name: 'Atlas' });
+      control.next('agent.workspace.validate', { type: 'wait', ms: 20_000 });
+    },
+  });
+  const name = at(page, 'desktop-agent-displayName');
+  const save = at(page, 'desktop-agent-save');
+  await at(page, 'desktop-agent-add-create').click();
+  await name.fill('Neo');
+  await at(page, 'desktop-agent-description').fill('Helps');
+  await at(page, 'desktop-agent-workDir').fill('~');
+  await page.getByRole('radio', { name: 'Codex' }).click();
+  await save.click();
+  await leaveLater(() => at(page, 'sidebar-agent-b').click(), save);
+
+  await page.keyboard.press('Escape');
+  await page.waitForTimeout(500);
+  expect(await at(page, 'desktop-agent-detail').isVisible()).toBe(true);
+  await at(page, 'sidebar-agents-section-action').click();
+  await expect.poll(() => name.inputValue()).toBe('Neo');
+  expect(await save.isDisabled()).toBe(true);
+  await at(page, 'desktop-agent-detail').getByText('Neo').first().waitFor();
+  expect(sent(control, 'POST /agents')).toHaveLength(1);
 });
 
 test('on the phone, the sheet of a scheduled task and the adding of an agent can be left if they take long', async () => {

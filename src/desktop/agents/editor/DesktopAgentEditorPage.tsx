@@ -39,14 +39,21 @@ interface Props {
   onSaved?(): void;
 }
 
+/**
+ * The form of a new or a stored agent. A desktop page stays mounted after it was left, but its form does not. So a form
+ * that is not in front asks nothing, and another page for the same agent can show its running save.
+ */
 export function DesktopAgentEditorPage(props: Props) {
+  return useIsFocused() && <Editor {...props} />;
+}
+
+function Editor(props: Props) {
   const { agent, avatar = null, isGone = false, forRoomId = '', ...after } = props;
   const { t } = useTranslation();
   const router = useRouter();
-  const isFocused = useIsFocused();
   const goBack = useGoBack(parentOfAgentForm({ agentId: agent?.id, forRoomId }));
 
-  const [state, editor] = useDesktopAgentEditor(agent, isGone, forRoomId, {
+  const [state, editor] = useDesktopAgentEditor(agent, isGone, {
     onSaved(agentId) {
       if (agent) {
         after.onSaved?.();
@@ -83,7 +90,7 @@ export function DesktopAgentEditorPage(props: Props) {
     if (!isLocked) goBack();
   };
   const leaveKey = { key: 'Escape', allowEditable: true, ignoreWidgets: true };
-  useKeyboardShortcut(leaveKey, isFocused && !isAsking, back);
+  useKeyboardShortcut(leaveKey, !isAsking, back);
 
   return (
     <DesktopPage

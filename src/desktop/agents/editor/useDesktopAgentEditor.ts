@@ -1,4 +1,3 @@
-import { useNavigation } from 'expo-router';
 import { useLayoutEffect, useMemo } from 'react';
 import { forgetAgent } from '@/agents/agentChanges';
 import { useAccountId } from '@/agents/agentPorts';
@@ -20,16 +19,15 @@ import { useModel } from '@/ui/useModel';
 import { createDesktopAgentEditor, type DesktopAgentEditor } from './desktopAgentEditor';
 import { pickDesktopAvatar } from './pickDesktopAvatar';
 
-/** The callbacks are only called while the page is in front. */
+/** The callbacks are only called while the form is shown. */
 interface EditorCallbacks {
   onSaved(agentId: string): void;
   onDeleted(): void;
 }
 
 interface Page extends EditorCallbacks {
-  /** Names the agent in a message that appears after the person has left the page. */
+  /** Names the agent in a message that appears after the person has left the form. */
   title: string;
-  isInFront(): boolean;
 }
 
 const openEditor = lastingModels<DesktopAgentEditor, Page>();
@@ -38,25 +36,23 @@ const openEditor = lastingModels<DesktopAgentEditor, Page>();
 const always = () => true;
 
 /**
- * The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. While a save is
- * running, a page for the same agent and room shows the same editor.
+ * The editor of a new or a stored agent. Newer versions of a stored agent are loaded into the form. A save goes on if
+ * the person leaves the form. If they come back meanwhile, they see the same editor.
  */
 export function useDesktopAgentEditor(
   agent: Agent | null,
   isGone: boolean,
-  forRoomId: string,
   callbacks: EditorCallbacks,
 ) {
   const accountId = useAccountId();
-  const navigation = useNavigation();
   const agentId = agent?.id;
   const title = agent?.displayName ?? i18n.t('agents_create');
   // biome-ignore lint/correctness/useExhaustiveDependencies(agent): the editor follows newer versions by itself
   const [state, editor] = useModel(
     (inputs) =>
       openEditor(
-        JSON.stringify([accountId, agentId, forRoomId]),
-        (page) =>
+        JSON.stringify([accountId, agentId]),
+        (page, isShown) =>
           createDesktopAgentEditor(
             {
               ...desktopAgentPort,
@@ -67,22 +63,22 @@ export function useDesktopAgentEditor(
               reconcile: async () => desktopAccountActions.reconcile(),
               onSaved(savedId) {
                 agentDraftOf(accountId, agentId).remove();
-                if (page().isInFront()) page().onSaved(savedId);
+                if (isShown()) page().onSaved(savedId);
               },
               onDeleted(deletedId) {
                 forgetAgent(accountId, deletedId);
-                if (page().isInFront()) page().onDeleted();
+                if (isShown()) page().onDeleted();
               },
               onFailed(failure) {
-                if (!page().isInFront()) alert(page().title, i18n.t(failure));
+                if (!isShown()) alert(page().title, i18n.t(failure));
               },
             },
             agent,
           ),
         inputs,
       ),
-    [accountId, agentId, forRoomId],
-    { inputs: { ...callbacks, title, isInFront: navigation.isFocused } },
+    [accountId, agentId],
+    { inputs: { ...callbacks, title } },
   );
   useLayoutEffect(() => {
     if (agent) editor.follow(agent);

@@ -1,4 +1,4 @@
-import { useFocusEffect, useNavigation } from 'expo-router';
+import { useNavigation } from 'expo-router';
 import { usePreventRemove } from 'expo-router/react-navigation';
 import { useCallback, useEffect, useRef, useState } from 'react';
 import { desktopNavigationGuard } from '@/desktop/window/navigation/desktopNavigationGuard';
@@ -28,13 +28,10 @@ export function useUnsavedGuard({
     else if (!isLocked) setWaiting(() => go);
   });
   usePreventRemove(isGuarded, ({ data }) => latestGuard()(() => navigation.dispatch(data.action)));
-  useFocusEffect(
-    useCallback(() => {
-      isLeaving.current = false;
-      return desktopNavigationGuard.register((go) => latestGuard()(go));
-    }, [latestGuard]),
-  );
+  useEffect(() => desktopNavigationGuard.register((go) => latestGuard()(go)), [latestGuard]);
   useEffect(() => {
+    // The new address may belong to the same page, such as that for a new agent.
+    isLeaving.current = false;
     if (!isGuarded) return;
     const ask = (event: BeforeUnloadEvent) => {
       if (!isLeaving.current) event.preventDefault();
