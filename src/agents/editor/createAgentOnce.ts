@@ -28,15 +28,23 @@ export function createAgentOnce(client: Client, isCurrent: () => boolean) {
     return existing;
   }
 
-  return async function create(draft: AgentWorkspaceDraft): Promise<Agent> {
+  /**
+   * The person may have changed the draft since the last request. `isCorrection` tells whether an agent that this
+   * request has created gets the changes. If not, that agent stays as it is, and the draft becomes another agent.
+   */
+  return async function create(draft: AgentWorkspaceDraft, isCorrection = true): Promise<Agent> {
     const listed = await listAgents();
     if (!isCurrent()) throw new Error('agent_editor_context_changed');
-    const made = listed?.find(
+    const signature = signatureOf(draft);
+    const made = listed?.filter(
       (agent) => sent.has(signatureOf(agent)) && !existing?.some(({ id }) => id === agent.id),
     );
-    sent.add(signatureOf(draft));
-    if (!made) return client.createAgent(draft, existing);
-    // The person may have changed the draft between the requests.
-    return signatureOf(made) === signatureOf(draft) ? made : client.updateAgent(made.id, draft);
+    sent.add(signature);
+    const same = made?.find((agent) => signatureOf(agent) === signature);
+    if (same) return same;
+    const corrected = isCorrection && made?.[0];
+    return corrected
+      ? client.updateAgent(corrected.id, draft)
+      : client.createAgent(draft, existing);
   };
 }

@@ -176,35 +176,42 @@ describe('creating', () => {
     expect(creation.onCreated).not.toHaveBeenCalled();
   });
 
-  test('after a creation without an answer, a form that was left still has its picture and creates no second agent', async () => {
-    const ports = { ...fakeAgentPorts(), ...aScreen() };
-    const openForm = lastingModels<AgentCreation, undefined>();
-    const open = () =>
-      openForm(
-        'me',
-        (_, isShown) => createAgentCreation(ports, { ...ports, isShown }),
-        () => undefined,
-      );
-    const left = open();
-    left.start();
-    left.form.setAvailable(available);
-    edit(left.form, { displayName: 'Neo', description: 'Helps' });
-    await left.chooseAvatar();
-    ports.client.createAgent.mockImplementationOnce(async (draft) => {
-      ports.change('new', draft);
-      throw new UnconfirmedChangeError();
-    });
-    void left.submission.submit();
-    left.stop();
-    await settle();
-    expect(ports.tellFailed.mock.calls).toEqual([['failure_unconfirmed', 'Neo']]);
+  test.each([
+    ['the same agent is not created again', 'Neo', ['Neo']],
+    ['another agent does not replace the first', 'Trinity', ['Neo', 'Trinity']],
+  ])(
+    'after a creation without an answer, a form that was left still has its picture, and %s',
+    async (_, name, names) => {
+      const ports = { ...fakeAgentPorts(), ...aScreen() };
+      const openForm = lastingModels<AgentCreation, undefined>();
+      const open = () =>
+        openForm(
+          'me',
+          (_, isShown) => createAgentCreation(ports, { ...ports, isShown }),
+          () => undefined,
+        );
+      const left = open();
+      left.start();
+      left.form.setAvailable(available);
+      edit(left.form, { displayName: 'Neo', description: 'Helps' });
+      await left.chooseAvatar();
+      ports.client.createAgent.mockImplementationOnce(async (draft) => {
+        ports.change('new', draft);
+        throw new UnconfirmedChangeError();
+      });
+      void left.submission.submit();
+      left.stop();
+      await settle();
+      expect(ports.tellFailed.mock.calls).toEqual([['failure_unconfirmed', 'Neo']]);
 
-    const { submission } = started(open());
-    expect(submission.getState()).toEqual({ busy: false, validation: { phase: 'hidden' } });
-    await submission.submit();
-    expect([...ports.service.keys()]).toEqual(['new']);
-    expect(ports.client.setAgentAvatar).toHaveBeenCalledOnce();
-  });
+      const { form, submission } = started(open());
+      expect(submission.getState()).toEqual({ busy: false, validation: { phase: 'hidden' } });
+      edit(form, { displayName: name });
+      await submission.submit();
+      expect([...ports.service.values()].map(({ displayName }) => displayName)).toEqual(names);
+      expect(ports.client.setAgentAvatar).toHaveBeenCalledOnce();
+    },
+  );
 
   test('a failed upload of the picture is reported once, and the agent stays', async () => {
     const creation = openCreation();

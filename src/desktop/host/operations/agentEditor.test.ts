@@ -75,7 +75,7 @@ test('after a lost answer, a creation succeeds if the list contains a new agent 
   expect(agents().map(({ id }) => id)).toEqual([saved.agentId, ...before]);
 });
 
-test('if neither the answer nor the list arrives, the creation is reported as uncertain; repeating it creates no second agent', async () => {
+test('if neither the answer nor the list arrives, the creation is reported as uncertain; neither a repetition nor another form with the same text creates a second agent', async () => {
   const { control, phone, save, agents } = await open();
   const before = agents().length;
   control.next('POST /agents', { type: 'alter', answer: { agent: null } });
@@ -86,6 +86,7 @@ test('if neither the answer nor the list arrives, the creation is reported as un
   };
   await expect(save('1', {})).rejects.toThrow('agent_save_uncertain');
   await expect(save('1', {})).rejects.toThrow('agent_save_uncertain');
+  expect(await save('2', {})).toMatchObject({ agentId: agents()[0]?.id });
   expect(agents()).toHaveLength(before + 1);
 });
 

@@ -41,6 +41,12 @@ const failToSave = (error: unknown): never => {
   throw new Error(isUnconfirmed(error) ? UNCERTAIN : 'agent_save_failed');
 };
 
+/**
+ * Knows which drafts were sent since the account's last new agent. After a creation with an unknown result, the person
+ * may press "Create" again in another form with the same text.
+ */
+let creation: { accountId: string; create: ReturnType<typeof createAgentOnce> } | undefined;
+
 async function save({ agentId, draft }: DesktopAgentSaveRequest) {
   const accountId = signedInId() ?? '';
   const existing = agentId ? await client.getAgent(agentId).catch(failToSave) : null;
@@ -53,8 +59,11 @@ async function save({ agentId, draft }: DesktopAgentSaveRequest) {
     const requiresRestart = agentWorkspaceRequiresConversationRestart(existing, draft);
     return { agentId: existing.id, requiresRestart };
   }
-  const create = createAgentOnce(client, () => signedInId() === accountId);
-  const { id } = await create(draft).catch(failToSave);
+  if (creation?.accountId !== accountId) {
+    creation = { accountId, create: createAgentOnce(client, () => signedInId() === accountId) };
+  }
+  const { id } = await creation.create(draft, false).catch(failToSave);
+  creation = undefined;
   return { agentId: id, requiresRestart: false };
 }
 
