@@ -1,6 +1,7 @@
 import type { Locator, Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import type { Control } from '../local-service/control';
+import { barChartPng } from '../local-service/demo/barChartPng';
 import { HOME } from '../local-service/server';
 import { at, surfaceApp } from './support/app';
 import { answer, goBack, sent, waitForText } from './support/shell';
@@ -71,7 +72,7 @@ test('the desktop’s agent form can be left while a save takes long; its failur
   expect(sent(control, 'PATCH /agents/a')).toHaveLength(1);
 });
 
-test('the desktop’s form for a new agent shows its running creation when it is opened again; only the page in front gets keys', async () => {
+test('the desktop’s form for a new agent shows its running creation when it is opened again, and is empty afterwards; only the page in front gets keys', async () => {
   const { page, control } = await openDesktop({
     path: '/spaces/agent-add?roomId=r',
     signedIn: true,
@@ -84,11 +85,14 @@ test('the desktop’s form for a new agent shows its running creation when it is
   });
   const name = at(page, 'desktop-agent-displayName');
   const save = at(page, 'desktop-agent-save');
+  const fill = async (text: string) => {
+    await name.fill(text);
+    await at(page, 'desktop-agent-description').fill('Helps');
+    await at(page, 'desktop-agent-workDir').fill('~');
+    await page.getByRole('radio', { name: 'Codex' }).click();
+  };
   await at(page, 'desktop-agent-add-create').click();
-  await name.fill('Neo');
-  await at(page, 'desktop-agent-description').fill('Helps');
-  await at(page, 'desktop-agent-workDir').fill('~');
-  await page.getByRole('radio', { name: 'Codex' }).click();
+  await fill('Neo');
   await save.click();
   await leaveLater(() => at(page, 'sidebar-agent-b').click(), save);
 
@@ -100,6 +104,23 @@ test('the desktop’s form for a new agent shows its running creation when it is
   expect(await save.isDisabled()).toBe(true);
   await at(page, 'desktop-agent-detail').getByText('Neo').first().waitFor();
   expect(sent(control, 'POST /agents')).toHaveLength(1);
+
+  const refusePicture = await hold(page, 'PUT', '**/agents/*/avatar');
+  await at(page, 'sidebar-agents-section-action').click();
+  await fill('Trinity');
+  const chooser = page.waitForEvent('filechooser');
+  await at(page, 'desktop-agent-avatar').click();
+  const buffer = barChartPng([1, 2], [79, 70, 229]);
+  await (await chooser).setFiles({ name: 'a.png', mimeType: 'image/png', buffer });
+  await at(page, 'desktop-agent-avatar-mine').waitFor();
+  await save.click();
+  await leaveLater(() => at(page, 'sidebar-agent-b').click(), save);
+  refusePicture();
+  await waitForText(page, 'Could not save the avatar. Try again.');
+  await answer(page, 'OK');
+  await at(page, 'sidebar-agents-section-action').click();
+  // The agent exists without its picture, so the form must not offer to create it again.
+  await expect.poll(() => name.inputValue()).toBe('');
 });
 
 test('on the phone, the sheet of a scheduled task and the adding of an agent can be left if they take long', async () => {

@@ -61,8 +61,13 @@ export function useDesktopAgentEditor(
               createOperationId: () => crypto.randomUUID(),
               pickAvatar: () => pickDesktopAvatar(),
               reconcile: async () => desktopAccountActions.reconcile(),
-              onSaved(savedId) {
+              async saveAgent(request) {
+                const saved = await desktopAgentPort.saveAgent(request);
+                // Done before the picture is saved. If that fails, the form must not offer to create the agent again.
                 agentDraftOf(accountId, agentId).remove();
+                return saved;
+              },
+              onSaved(savedId) {
                 if (isShown()) page().onSaved(savedId);
               },
               onDeleted(deletedId) {
