@@ -29,6 +29,15 @@ test('a computer is paired once, renamed, upgraded with two presses and removed'
   await at(page, 'desktop-machine-code').press('Enter');
   await waitForText(page, 'Enter a valid vt- pairing code or machine-share invitation link.');
 
+  await at(page, 'desktop-machine-code').fill(`share:${'a'.repeat(43)}`);
+  await at(page, 'desktop-machine-code').press('Enter');
+  await waitForText(page, 'This invite is unavailable');
+  // The page of an invitation is not part of the workspace, whose shortcuts work there all the same.
+  await page.keyboard.press('Control+k');
+  await page.getByRole('dialog').waitFor();
+  await page.keyboard.press('Escape');
+  await page.goBack();
+
   control.next('GET /machines', { type: 'refuse' }, Infinity);
   await at(page, 'desktop-machine-code').fill(`pair: ${CODE}`);
   await pressTwice(page, 'desktop-machine-connect');

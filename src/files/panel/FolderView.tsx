@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { FlatList, StyleSheet, View } from 'react-native';
@@ -34,10 +35,11 @@ export function FolderView({ panel, fullscreen, notice, onClose, isCovered }: Pr
   const uploadPct = useModelState(panel.uploads, (state) => state.uploadPct);
   const uploadLabel = useModelState(panel.uploads, (state) => state.uploadLabel);
 
-  useKeyboardShortcut({ key: 'j' }, !isCovered, () => list.moveSelection(1));
-  useKeyboardShortcut({ key: 'arrowdown' }, !isCovered, () => list.moveSelection(1));
-  useKeyboardShortcut({ key: 'k' }, !isCovered, () => list.moveSelection(-1));
-  useKeyboardShortcut({ key: 'arrowup' }, !isCovered, () => list.moveSelection(-1));
+  const getsKeys = useIsFocused() && !isCovered;
+  useKeyboardShortcut({ key: 'j' }, getsKeys, () => list.moveSelection(1));
+  useKeyboardShortcut({ key: 'arrowdown' }, getsKeys, () => list.moveSelection(1));
+  useKeyboardShortcut({ key: 'k' }, getsKeys, () => list.moveSelection(-1));
+  useKeyboardShortcut({ key: 'arrowup' }, getsKeys, () => list.moveSelection(-1));
 
   const scroller = useRef<FlatList<FileTreeNode>>(null);
   const height = useRef(ROW_HEIGHT);

@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { type RefObject, useRef } from 'react';
 import { StyleSheet, View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
@@ -23,10 +24,12 @@ interface Props {
   testID?: string;
 }
 
-/** A dialog that asks the person to confirm something. It is open while it is mounted. */
+/** A dialog that asks the person to confirm something. It is open while it is mounted and its page is in front. */
 export function DesktopConfirmation(props: Props) {
   const { title, body, confirmLabel, cancelLabel, destructive, busy, onCancel } = props;
   const cancel = useRef<View>(null);
+  // A question that is ready only after the person has left its page waits until they come back.
+  if (!useIsFocused()) return null;
   return (
     <DesktopDialog
       title={title}

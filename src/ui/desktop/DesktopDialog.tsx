@@ -1,4 +1,3 @@
-import { useIsFocused } from 'expo-router';
 import { type ReactNode, type RefObject, useRef } from 'react';
 import { useTranslation } from 'react-i18next';
 import { ScrollView, View } from 'react-native';
@@ -42,7 +41,7 @@ export interface DesktopDialogProps {
   staysOpen?: boolean;
 }
 
-/** The desktop's modal dialog. It is open while it is mounted and its page is in front. */
+/** The desktop's modal dialog. It is open while it is mounted. */
 export function DesktopDialog({
   title,
   actions,
@@ -62,15 +61,12 @@ export function DesktopDialog({
   const { t } = useTranslation();
   const card = useRef<View>(null);
   const closeButton = useRef<View>(null);
-  const isInFront = useIsFocused();
 
   useClosedByNavigation({ isOpen: !staysOpen, isChanged, close: onClose });
   const isLocked = useBriefLock(busy);
   const requestClose = () => {
     if (!isLocked && !suspended) onClose();
   };
-  // A question that is ready only after the person has left its page waits until they come back.
-  if (!isInFront) return null;
   const closable = <DialogLock value={isLocked}>{children}</DialogLock>;
   return (
     <DesktopModalFrame

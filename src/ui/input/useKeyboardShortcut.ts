@@ -1,4 +1,3 @@
-import { useNavigation } from 'expo-router';
 import { useEffect } from 'react';
 import {
   isForInputMethod,
@@ -27,8 +26,8 @@ function isForWidget(target: EventTarget | null, { key, metaOrCtrl }: KeyboardSh
 }
 
 /**
- * Calls the latest handler when the shortcut is pressed. A page that was left stays mounted, but gets no keys. The
- * phone has no shortcuts.
+ * Calls the latest handler when the shortcut is pressed. The phone has no shortcuts. A desktop page stays mounted after
+ * it was left, so it passes `useIsFocused()` for `enabled`.
  */
 export function useKeyboardShortcut(
   shortcut: KeyboardShortcut,
@@ -36,13 +35,12 @@ export function useKeyboardShortcut(
   handler: () => void,
 ): void {
   const latest = useLatest({ shortcut, handler });
-  const { isFocused: isInFront } = useNavigation();
 
   useEffect(() => {
     if (!hasKeyboard || !enabled) return;
     function answer(event: KeyboardEvent): void {
       const { shortcut, handler } = latest();
-      const isForApp = isInFront() && !event.defaultPrevented && !isForInputMethod(event);
+      const isForApp = !event.defaultPrevented && !isForInputMethod(event);
       if (!isForApp || !matchesShortcut(event, shortcut)) return;
       if (!shortcut.allowEditable && isEditable(event.target)) return;
       if (shortcut.ignoreWidgets && isForWidget(event.target, shortcut)) return;
@@ -53,5 +51,5 @@ export function useKeyboardShortcut(
     // In the capture phase, because text fields stop the propagation of their key presses.
     document.addEventListener('keydown', answer, true);
     return () => document.removeEventListener('keydown', answer, true);
-  }, [enabled, isInFront, latest]);
+  }, [enabled, latest]);
 }

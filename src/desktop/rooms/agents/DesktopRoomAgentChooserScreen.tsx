@@ -1,4 +1,4 @@
-import { useFocusEffect, useNavigation, useRouter } from 'expo-router';
+import { useFocusEffect, useIsFocused, useNavigation, useRouter } from 'expo-router';
 import { useTranslation } from 'react-i18next';
 import { useAccountId } from '@/agents/agentPorts';
 import { desktopRoomManagementClient } from '@/desktop/rooms/management/desktopRoomManagementClient';
@@ -46,7 +46,8 @@ export function DesktopRoomAgentChooserScreen(props: { roomId: string; agentIden
   );
   useFocusEffect(choice.focus);
   useReloadOnline(status === 'failed' ? choice.load : undefined);
-  useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, goBack);
+  const leaveKey = { key: 'Escape', allowEditable: true, ignoreWidgets: true };
+  useKeyboardShortcut(leaveKey, useIsFocused(), goBack);
 
   return (
     <DesktopPage

@@ -1,3 +1,4 @@
+import { useIsFocused } from 'expo-router';
 import { type Ref, useEffect, useRef, useState } from 'react';
 import { Pressable, type View } from 'react-native';
 import { visibleSentence } from '@/model/text/visibleText';
@@ -86,7 +87,9 @@ function Confirmation({
   useEffect(() => {
     void describe()().then(setMessage);
   }, [describe]);
-  if (message === null) return null;
+  const isInFront = useIsFocused();
+  // The person may leave the page before the text is ready.
+  if (message === null || !isInFront) return null;
   return (
     <DesktopDialog
       title={deleteConfirmTitle ?? deleteLabel}

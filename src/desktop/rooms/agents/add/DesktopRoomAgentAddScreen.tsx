@@ -1,4 +1,4 @@
-import { useFocusEffect } from 'expo-router';
+import { useFocusEffect, useIsFocused } from 'expo-router';
 import { usePreventRemove } from 'expo-router/react-navigation';
 import { useCallback, useEffect } from 'react';
 import { useTranslation } from 'react-i18next';
@@ -104,7 +104,8 @@ function AddAgents({ accountId, roomId, createdAgentId }: Props) {
 
   useReloadOnline(status === 'failed' ? reload : undefined);
   useFocusEffect(addition.focus);
-  useKeyboardShortcut({ key: 'Escape', allowEditable: true, ignoreWidgets: true }, true, back);
+  const leaveKey = { key: 'Escape', allowEditable: true, ignoreWidgets: true };
+  useKeyboardShortcut(leaveKey, useIsFocused(), back);
   useFocusEffect(
     useCallback(() => {
       if (!isDone) {
