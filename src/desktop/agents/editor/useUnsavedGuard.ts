@@ -30,7 +30,8 @@ export function useUnsavedGuard({
   usePreventRemove(isGuarded, ({ data }) => latestGuard()(() => navigation.dispatch(data.action)));
   useEffect(() => desktopNavigationGuard.register((go) => latestGuard()(go)), [latestGuard]);
   useEffect(() => {
-    // The new address may belong to the same page, such as that for a new agent.
+    // After discarding the changes, the page may stay: "New agent" in the sidebar leads from the form of a new agent to the
+    // same form. Its next changes must not be lost without a question.
     isLeaving.current = false;
     if (!isGuarded) return;
     const ask = (event: BeforeUnloadEvent) => {

@@ -42,8 +42,8 @@ const failToSave = (error: unknown): never => {
 };
 
 /**
- * Knows which drafts were sent since the account's last new agent. After a creation with an unknown result, the person
- * may press "Create" again in another form with the same text.
+ * Remembers the drafts that were sent since the account's last new agent, because one of them may have created an agent.
+ * After a creation with an unknown result, the person may press "Create" again in another form with the same text.
  */
 let creation: { accountId: string; create: ReturnType<typeof createAgentOnce> } | undefined;
 
