@@ -151,6 +151,16 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
       machines.setOnline(id, false);
       machines.get(id).daemon.loseRuns();
     },
+    /**
+     * Restarts only the daemon, as an upgrade does. The machine is online again at once, but until `continueTasks` its
+     * agents seem to be idle, and no question can be answered.
+     */
+    restartDaemon: (id: string): void => {
+      machines.setOnline(id, false);
+      machines.get(id).daemon.interruptRuns();
+      machines.setOnline(id, true);
+    },
+    continueTasks: (id: string): void => machines.get(id).daemon.continueRuns(),
     /** Puts the machine's clock ahead of the service's by this many milliseconds, or back if negative. */
     setMachineClock: (id: string, ahead: number): void => {
       machines.get(id).daemon.clockAhead = ahead;

@@ -114,6 +114,8 @@ export class Agent {
   private readonly open = new Map<string, (allowed: boolean) => void>();
   private waiting: Delivery[] = [];
   private run: Run | null = null;
+  /** Set while the restarted daemon has not continued the run yet. */
+  private interruption: { isOver: Promise<void>; end(): void } | null = null;
   private lastTime = 0;
 
   /** `earlier` is the agent of this session before its computer was installed anew or restored from a backup. */
@@ -125,7 +127,7 @@ export class Agent {
   }
 
   get busy(): boolean {
-    return this.run !== null;
+    return this.run !== null && !this.interruption;
   }
 
   get queue(): readonly Delivery[] {
@@ -135,7 +137,7 @@ export class Agent {
   get questions(): Array<AskedQuestion & { isOpen: boolean }> {
     return this.asked.map((question) => ({
       ...question,
-      isOpen: this.open.has(question.permissionId),
+      isOpen: this.open.has(question.permissionId) && !this.interruption,
     }));
   }
 
@@ -198,6 +200,23 @@ export class Agent {
 
   stop(): void {
     this.run?.stop.abort();
+    this.goOn();
+  }
+
+  /** Until `goOn`, the agent seems to be idle, and doesn't know its questions. */
+  interrupt(): void {
+    if (!this.run || this.interruption) return;
+    let end = () => {};
+    const isOver = new Promise<void>((resolve) => {
+      end = resolve;
+    });
+    this.interruption = { isOver, end };
+  }
+
+  /** Nothing is reported about it. */
+  goOn(): void {
+    this.interruption?.end();
+    this.interruption = null;
   }
 
   /** Ends the run as a restart of the computer would: nothing more is written or reported about it. */
@@ -232,11 +251,11 @@ export class Agent {
   }
 
   decide(permissionId: string, optionId: string): void {
-    const goOn = this.open.get(permissionId);
-    if (!goOn) throw new MachineError('permission_not_found');
+    const answer = this.open.get(permissionId);
+    if (!answer || this.interruption) throw new MachineError('permission_not_found');
     this.open.delete(permissionId);
     this.question(permissionId).optionId = optionId;
-    goOn(optionId.startsWith('allow'));
+    answer(optionId.startsWith('allow'));
   }
 
   /** Changes a question under the same ids. */
@@ -422,6 +441,7 @@ export class Agent {
   private async beats(run: Run, count: number): Promise<void> {
     const signal = AbortSignal.any([run.stop.signal, this.host.closed]);
     await pause(count * this.host.beat, undefined, { signal });
+    await this.interruption?.isOver;
   }
 
   /** Reports a phase once. However long the phase lasts, nothing more is heard of the run. */

@@ -223,6 +223,15 @@ export class Daemon {
     this.pretendedRuns.clear();
   }
 
+  /** The daemon restarts. It has not continued the runs of its agents before `continueRuns`. */
+  interruptRuns(): void {
+    for (const { agent } of this.openSessions.values()) agent.interrupt();
+  }
+
+  continueRuns(): void {
+    for (const { agent } of this.openSessions.values()) agent.goOn();
+  }
+
   /** Called when the machine is back on the network. Reports what has happened in the meantime. */
   reconnected(): void {
     for (const [sessionId, attention] of this.unreported) this.report(sessionId, attention);
