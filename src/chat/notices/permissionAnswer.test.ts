@@ -225,31 +225,94 @@ it('a person who has left the chat is told that an answer has failed', async () 
   expect(chat.alerts).toEqual(['a: acp_permission_response_failed']);
 });
 
-it('when the computer was restarted, the question is gone at once, and the conversation says that the task has ended', async () => {
-  const { control, phone, chat, restart, title } = await startQuestion();
-  const ends = async (shown = chat) => {
-    await phone.idle();
-    const { runPhase } = shown.transcript.getState();
-    return [title(shown), runPhase, phone.listed[0]?.activity, shown.rows().at(-1)?.content];
-  };
-  const over = [undefined, 'idle', null, 'chat_run_lost'];
-  control.restartMachine(HOME.machineId);
-  await phone.idle();
-  control.setMachineOnline(HOME.machineId, true);
-  expect(await ends()).toEqual(over);
-  // The service still reports the run, and knows no better after the next start of the app.
-  control.changeSession('a', { title: 'renamed' });
-  expect(await ends()).toEqual(over);
-  control.next('chat.queue.get', { type: 'refuse' }, 9);
-  const again = await restart();
-  expect(await ends(again)).toEqual(over);
+type QuestionWorld = Awaited<ReturnType<typeof startQuestion>>;
 
-  control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
-  await again.say('again');
-  await phone.pass(1000);
-  const rows = again.rows().map(({ content }) => content);
-  expect(rows).toEqual(['Hello, a', 'work', 'Go on?', 'chat_run_lost', 'again', 'Done']);
-});
+/** What ends a question of a task that a restart of the computer has ended. */
+const ENDS: Record<string, (world: QuestionWorld) => unknown> = {
+  'ten minutes have passed': ({ phone }) => phone.pass(12 * MINUTE_MS),
+  'the person answers it': ({ chat }) => chat.choose('allow_once'),
+  'the person presses "Stop"': ({ chat }) => chat.agentStop.handleAbort(),
+};
+
+it.each(Object.entries(ENDS))(
+  'after a restart of the computer, the question of a lost task is gone when %s, and the conversation says so',
+  async (_, end) => {
+    const world = await startQuestion();
+    const { control, phone, chat, restart, title } = world;
+    const state = async (shown = chat) => {
+      await phone.pass(100);
+      const { runPhase } = shown.transcript.getState();
+      return [title(shown), runPhase, phone.listed[0]?.activity, shown.rows().at(-1)?.content];
+    };
+    const over = [undefined, 'idle', null, 'chat_run_lost'];
+    control.restartMachine(HOME.machineId);
+    await phone.idle();
+    control.setMachineOnline(HOME.machineId, true);
+    await phone.pass(MINUTE_MS);
+    expect(title()).toBe('Go on?');
+    await end(world);
+    expect(await state()).toEqual(over);
+    // The service still reports the run, and knows no better after the next start of the app.
+    control.changeSession('a', { title: 'renamed' });
+    expect(await state()).toEqual(over);
+    control.next('chat.queue.get', { type: 'refuse' }, 9);
+    const again = await restart();
+    expect(await state(again)).toEqual(over);
+
+    // The machine is busy with the next message, and its new run is reported a second later.
+    phone.disturb = ({ name }) => (name === 'session.activity' ? 1000 : 'pass');
+    const phases = new Set<string | undefined>();
+    phone.app.useSessionsStore.subscribe(() => phases.add(phone.listed[0]?.activity?.runPhase));
+    control.scriptReply(HOME.machineId, [{ do: 'say', text: 'Done' }]);
+    await again.say('again');
+    await phone.pass(5000);
+    expect([...phases]).not.toContain('waiting_approval');
+    const rows = again.rows().map(({ content }) => content);
+    expect(rows).toEqual(['Hello, a', 'work', 'Go on?', 'chat_run_lost', 'again', 'Done']);
+  },
+);
+
+/** What can happen before a restarted daemon has continued its tasks. */
+const MEANWHILE: Record<string, (world: QuestionWorld) => unknown> = {
+  'nothing happens': () => {},
+  'the person answers too early': ({ chat }) => chat.choose('allow_once'),
+  async 'the person answers too early and closes the app'({ phone, chat }) {
+    await chat.choose('allow_once');
+    await phone.pass(MINUTE_MS);
+    phone.kill();
+  },
+  async 'the question disappears after half an hour, and the phone connects again'(world) {
+    const { control, phone, title } = world;
+    await phone.pass(30 * MINUTE_MS);
+    expect(title()).toBeUndefined();
+    control.closeSockets(1006);
+  },
+};
+
+it.each(Object.entries(MEANWHILE))(
+  'a question can be answered when its restarted daemon has continued the task, also if before that %s',
+  async (_, happen) => {
+    const world = await startQuestion();
+    const { control, phone, chat, open, title, answered } = world;
+    control.restartDaemon(HOME.machineId);
+    await phone.pass(1000);
+    await happen(world);
+    if (phone.isAlive) chat.close();
+    else await phone.launch();
+    await phone.pass(1000);
+    control.continueTasks(HOME.machineId);
+    // The chat is closed, so only the lists look after the question.
+    await phone.pass(7 * MINUTE_MS);
+    expect(phone.listed[0]?.activity).toMatchObject({ runPhase: 'waiting_approval' });
+    const again = await open();
+    await phone.pass(1000);
+    expect(title(again)).toBe('Go on?');
+    await again.choose('allow_once');
+    expect(answered()).toEqual([['Go on?', 'allow_once']]);
+    await phone.pass(5000);
+    expect(again.rows().map(({ content }) => content)).toEqual(['Hello, a', 'work', 'Go on?']);
+  },
+);
 
 it('every task that a restart of the computer has ended stays marked', async () => {
   const { control, phone, chat, keepAgentBusy } = await startQuestion();
@@ -257,11 +320,31 @@ it('every task that a restart of the computer has ended stays marked', async () 
     control.restartMachine(HOME.machineId);
     await phone.idle();
     control.setMachineOnline(HOME.machineId, true);
-    await phone.idle();
+    await phone.pass(12 * MINUTE_MS);
     if (!isLast) await keepAgentBusy(chat);
   }
   const lost = ['work', 'Go on?', 'chat_run_lost'];
   expect(chat.rows().map(({ content }) => content)).toEqual(['Hello, a', ...lost, ...lost]);
+});
+
+it('a lost task stays marked when a later one, which also seemed to be lost, goes on', async () => {
+  const { control, phone, chat, keepAgentBusy } = await startQuestion();
+  control.restartMachine(HOME.machineId);
+  await phone.idle();
+  control.setMachineOnline(HOME.machineId, true);
+  await phone.pass(1000);
+  await chat.choose('allow_once');
+  await keepAgentBusy(chat);
+  control.restartDaemon(HOME.machineId);
+  await phone.pass(1000);
+  await chat.choose('allow_once');
+  await phone.pass(1000);
+  const task = ['work', 'Go on?'];
+  const rows = () => chat.rows().map(({ content }) => content);
+  expect(rows()).toEqual(['Hello, a', ...task, 'chat_run_lost', ...task, 'chat_run_lost']);
+  control.continueTasks(HOME.machineId);
+  await phone.pass(MINUTE_MS);
+  expect(rows()).toEqual(['Hello, a', ...task, 'chat_run_lost', ...task]);
 });
 
 it('a task that was finished while the phone slept never seems to be lost', async () => {
@@ -290,6 +373,6 @@ it('a question that was answered while the app was closed is gone, even if the s
   await until(() => !control.isBusy('a'));
   control.next('GET /sessions/activities', { type: 'refuse' }, Number.POSITIVE_INFINITY);
   const again = await restart();
-  await phone.pass(1000);
+  await phone.pass(12 * MINUTE_MS);
   expect([title(again), phone.listed[0]?.activity]).toEqual([undefined, null]);
 });

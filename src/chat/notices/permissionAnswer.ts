@@ -13,6 +13,7 @@ import {
   subscribeAnsweredQuestions,
 } from '@/storage/documents/answeredQuestions';
 import type { accountRuntime } from '@/sync/account/accountRuntime';
+import { askWhetherBusy } from '@/sync/account/askWhetherBusy';
 import { finishBeforeSleep } from '@/sync/relay/urgentWork';
 import { createAskedQuestions } from './askedQuestions';
 import { openQuestion } from './openQuestion';
@@ -54,7 +55,7 @@ export function createPermissionAnswer(
   chat: ChatSession,
   history: ChatHistory,
   transcript: ScreenModel<TranscriptState>,
-  runtime: Pick<typeof accountRuntime, 'changeMachine'>,
+  runtime: Pick<typeof accountRuntime, 'changeMachine' | 'requestMachine'>,
   showError: (text: PlainMessageKey) => void,
 ) {
   const { accountId, sessionId } = chat;
@@ -122,9 +123,12 @@ export function createPermissionAnswer(
         ),
       ).catch(() => undefined);
       const isRefused = answer?.error === 'permission_not_found';
-      if (answer?.ok || isRefused) {
+      // A restarted machine doesn't know the question until it has continued the agent's task. Until then it says that
+      // the agent is idle, and the question may come back.
+      const isOver = isRefused && (await askWhetherBusy({ id: sessionId, machineId }, runtime));
+      if (answer?.ok || isOver) {
         endQuestion(id);
-        if (isRefused) showError('acp_permission_unconfirmed');
+        if (isOver) showError('acp_permission_unconfirmed');
       } else {
         setAnswer(id, { failure: chat.getState().obstacle ? 'unreached' : 'unconfirmed' });
         // In the chat in front, the notice says so.

@@ -17,7 +17,9 @@ const MINUTE_MS = 60_000;
 /** How late everything arrives from a slow machine, or from a slow service. */
 const SLOW_MS = 6000;
 /** This long after it has connected, the phone shows the open question. */
-const CATCH_UP_MS = 8000;
+const CATCH_UP_MS = 11_000;
+/** If the service goes on reporting a run that the computer has lost, the phone shows its question for this long. */
+const LOST_MS = 12 * MINUTE_MS;
 
 const question = (title: string): Question => ({ title, content: 'npm test' });
 const ask = (title: string): AgentStep => ({ do: 'ask', ...question(title) });
@@ -144,6 +146,8 @@ const STEPS: Record<string, (run: Run, pick: number) => unknown> = {
   network: ({ phone }, pick) => phone.setOnline(pick % 2 > 0),
   machine: ({ control }, pick) => control.setMachineOnline(machineId, pick % 2 > 0),
   restartMachine: ({ control }) => control.restartMachine(machineId),
+  restartDaemon: ({ control }) => control.restartDaemon(machineId),
+  continueTasks: ({ control }) => control.continueTasks(machineId),
   reinstallComputer: ({ control }) => control.reinstallComputer(machineId),
   backUpComputer: ({ control }) => control.backUpComputer(machineId),
   /** The phone connects at once. If the agent wrote much before that, nothing would show that messages were lost. */
@@ -165,6 +169,7 @@ const STEPS: Record<string, (run: Run, pick: number) => unknown> = {
 /** Connects the phone, and waits until both the agent and the phone wait for the person. */
 async function catchUp({ control, phone, network, open, possible, shown }: Run): Promise<void> {
   control.clearFaults();
+  control.continueTasks(machineId);
   Object.assign(network, GOOD_NETWORK);
   control.setMachineOnline(machineId, true);
   if (!phone.isOnline) phone.setOnline(true);
@@ -178,6 +183,7 @@ async function catchUp({ control, phone, network, open, possible, shown }: Run):
     before = now;
     await phone.pass(CATCH_UP_MS);
   }
+  if (!control.isBusy('a') && control.session('a')?.activity) await phone.pass(LOST_MS);
   expect(possible(), 'the question on the screen').toContain(shown()?.id);
 }
 
@@ -227,7 +233,7 @@ const run = fc.asyncProperty(plans, async ({ tasks, steps }) => {
     }
     await catchUp(run);
     for (let answers = 0; run.open().length > 0; answers += 1) {
-      expect(answers, 'how often the person answers').toBeLessThan(9);
+      expect(answers, 'how often the person answers').toBeLessThan(13);
       await answerInPeace(run, answers);
       await catchUp(run);
     }

@@ -30,6 +30,7 @@ export const activityFields: read.Fields<SessionActivity> = {
   canStop: read.flag,
   updatedAt: read.time,
   heardAt: read.count,
+  idleSince: read.count,
 };
 
 export const readActivity = read.record(activityFields);

@@ -24,6 +24,11 @@ export interface SessionActivity {
    * differ by minutes, so the activity's age is counted from here.
    */
   heardAt?: number;
+  /**
+   * Since when the machine says that the agent is idle, although the agent waits for a person. In epoch milliseconds, by
+   * the device's clock. 0 if something else speaks against the run too.
+   */
+  idleSince?: number;
 }
 
 export type WaitingField = 'title' | 'modelId' | 'pinned' | 'manualUnread';

@@ -3,9 +3,16 @@ import type { SessionActivity } from '@/model/session/session';
 import { accountDocument, withNote } from '@/storage/documents/accountDocument';
 
 /** The last report of a run that its machine has lost, for example because the computer was restarted. */
-export type LostRun = Pick<SessionActivity, 'runId' | 'updatedAt'>;
+export interface LostRun extends Pick<SessionActivity, 'runId' | 'updatedAt'> {
+  /** Whether the machine has gone on with the run after all. The note stays, because it also marks earlier lost runs. */
+  isContinued?: boolean;
+}
 
-const readLostRun = read.record<LostRun>({ runId: read.id, updatedAt: read.time });
+const readLostRun = read.record<LostRun>({
+  runId: read.id,
+  updatedAt: read.time,
+  isContinued: read.flag,
+});
 
 /** The latest lost run of each session, by the session's id. */
 const lost = accountDocument<LostRun>(
@@ -23,6 +30,8 @@ export const lostRunOf = (accountId: string, sessionId: string): LostRun | undef
 export const noteLostRun = (
   accountId: string,
   sessionId: string,
-  { runId, updatedAt }: LostRun,
+  { runId, updatedAt, isContinued }: LostRun,
 ): void =>
-  lost.update((document) => withNote(document, accountId, sessionId, { runId, updatedAt }));
+  lost.update((document) =>
+    withNote(document, accountId, sessionId, { runId, updatedAt, isContinued }),
+  );

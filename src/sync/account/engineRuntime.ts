@@ -81,6 +81,9 @@ async function send(
       : await sendAcrossRenewal(machineId, frame, waits);
   const queue = isRecord(answer.payload) && readQueue(answer.payload.queue);
   if (queue) getSyncEngine()?.onQueueAnswer(queue, requestNumber);
+  const isStopped = method === 'chat.abort' && answer.ok;
+  if (isStopped || answer.error === 'permission_not_found')
+    getSyncEngine()?.doubtRun(String(params.sessionId));
   return answer;
 }
 

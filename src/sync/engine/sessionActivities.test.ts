@@ -58,7 +58,7 @@ test.each([
   expect(isLive()).toBe(false);
 });
 
-it('an open question stays open for days, until the machine answers that its agent is idle', async () => {
+it('an open question stays open for days, until its machine has said for ten minutes that the agent is idle', async () => {
   const { phone, control, report, sayBusy, askQueue, isLive } = await start();
   await phone.signIn();
   await report('waiting_approval');
@@ -71,7 +71,10 @@ it('an open question stays open for days, until the machine answers that its age
 
   control.restartMachine(HOME.machineId);
   control.setMachineOnline(HOME.machineId, true);
-  await phone.idle();
+  await phone.pass(9 * MINUTE);
+  await askQueue();
+  expect(isLive()).toBe(true);
+  await phone.pass(MINUTE);
   await askQueue();
   expect(isLive()).toBe(false);
   // The service still lists the run.
@@ -104,24 +107,35 @@ it.each(['an event', 'a list that was requested earlier'])(
   },
 );
 
-it.each(['while nobody looks at its conversation', 'while the app is closed'])(
+it.each([
+  ['while nobody looks at its conversation', false, 12 * MINUTE],
+  ['while the app was closed', true, 12 * MINUTE],
+  ['while the app was closed, and the app is then opened only twice for a moment', true, 1000],
+])(
   'a question that a restart of the computer has ended %s disappears from the lists',
-  async (when) => {
+  async (_, wasClosed, openMs) => {
     const { phone, control, report, isLive } = await start();
     await phone.signIn();
-    if (when === 'while the app is closed') phone.kill();
+    if (wasClosed) phone.kill();
     await report('waiting_approval', HOUR);
     await phone.pass(2 * MINUTE);
     control.restartMachine(HOME.machineId);
     await phone.idle();
     control.setMachineOnline(HOME.machineId, true);
-    if (!phone.isAlive) await phone.launch();
-    await phone.pass(1000);
+    if (wasClosed) await phone.launch();
+    await phone.pass(openMs);
+    if (openMs < MINUTE) {
+      expect(isLive()).toBe(true);
+      phone.kill();
+      phone.clock.sleep(HOUR);
+      await phone.launch();
+      await phone.pass(openMs);
+    }
     expect(isLive()).toBe(false);
   },
 );
 
-it('after a restart of the computer, its machine is asked once about each question, and the service about all together', async () => {
+it('after a restart of the computer, its machine is asked four times about each question, and the service about all together', async () => {
   const { phone, control, addSession } = await start();
   const ids = ['a', 'b', 'c', 'd', 'e', 'f'];
   for (const id of ids.slice(1)) addSession(id);
@@ -134,12 +148,18 @@ it('after a restart of the computer, its machine is asked once about each questi
   control.restartMachine(HOME.machineId);
   await phone.idle();
   control.clearRequests();
-  phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 500 : 'pass');
   control.setMachineOnline(HOME.machineId, true);
   await phone.pass(2000);
-  expect(phone.listed.map(({ activity }) => activity)).toEqual(ids.map(() => null));
   expect(control.requests('chat.queue.get')).toHaveLength(ids.length);
+  await phone.pass(11 * MINUTE - 5000);
+  expect(control.requests('chat.queue.get')).toHaveLength(3 * ids.length);
+  control.clearRequests();
+  phone.disturb = ({ name }) => (name === 'GET /sessions/activities' ? 500 : 'pass');
+  await phone.pass(10_000);
+  expect(phone.listed.map(({ activity }) => activity)).toEqual(ids.map(() => null));
   expect(control.requests('GET /sessions/activities')).toHaveLength(1);
+  await phone.pass(HOUR);
+  expect(control.requests('chat.queue.get')).toHaveLength(ids.length);
 });
 
 it('a silent run stays live as long as its machine says that the agent is busy', async () => {

@@ -1,5 +1,6 @@
 import type { PersonalSessionBodyStore } from '@/storage/bodies/personalSessionBodyStore';
 import { flushChatOutboundStorage, getKeptChatMessages } from '@/storage/documents/chatOutbound';
+import { getSyncEngine } from '@/sync/engine/engineRegistry';
 import { advanceOutgoingMessage } from './advanceOutgoingMessage';
 import { idsOfOutgoingMessage, replicatedAs } from './outgoingMessage';
 
@@ -12,6 +13,8 @@ export async function keepLostMessages(
   accountId: string,
   sessionId: string,
 ): Promise<string[]> {
+  // The agent's run is probably lost too.
+  getSyncEngine()?.doubtRun(sessionId);
   const messages = getKeptChatMessages(accountId, sessionId);
   const messageIds = messages.flatMap(idsOfOutgoingMessage);
   const stored = await store.getMessages(accountId, sessionId, { messageIds });
