@@ -116,7 +116,7 @@ export class Agent {
   private run: Run | null = null;
   /** Set while the restarted daemon has not continued the run yet. */
   private interruption: { isOver: Promise<void>; end(): void } | null = null;
-  private lastTime = 0;
+  private lastTime: number;
 
   /** `earlier` is the agent of this session before its computer was installed anew or restored from a backup. */
   constructor(
@@ -124,6 +124,7 @@ export class Agent {
     earlier?: Agent,
   ) {
     this.received = earlier?.received ?? [];
+    this.lastTime = host.conversation.messages().at(-1)?.ts ?? 0;
   }
 
   get busy(): boolean {
@@ -478,7 +479,10 @@ export class Agent {
     this.host.committed(change);
   }
 
-  /** Conversations are sorted by time, so nothing happens in the same millisecond. */
+  /**
+   * Conversations are sorted by time. So nothing happens in the same millisecond, and no message is older than the one
+   * before it, even if the computer's clock was put back.
+   */
   private nextTime(): number {
     this.lastTime = Math.max(this.host.now(), this.lastTime + 1);
     return this.lastTime;
