@@ -106,7 +106,31 @@ it('a question whose answer was refused is over', async () => {
   expect(chat.alerts).toEqual(['acp_permission_unconfirmed']);
   await phone.pass(4000);
   expect(title()).toBe('One?');
-  expect(control.requests(RESPOND)).toHaveLength(1);
+  expect(control.requests(RESPOND)).toHaveLength(2);
+});
+
+it('a person on another page is told once that a choice came too late', async () => {
+  const { phone, chat, allowElsewhere } = await startQuestion();
+  phone.disturb = ({ name }) => (name === DELTA || name === 'session.activity' ? 'drop' : 'pass');
+  await allowElsewhere();
+  const answered = chat.choose('reject_once');
+  chat.cover();
+  await answered;
+  expect(chat.alerts).toEqual(['a: acp_permission_unconfirmed']);
+});
+
+it('an answer counts if the restarted machine continues the task right after it has refused the answer', async () => {
+  const { control, phone, chat, answered } = await startQuestion();
+  control.restartDaemon(HOME.machineId);
+  await phone.pass(1000);
+  phone.disturb = ({ kind, name }) => {
+    const isRefused = kind === 'received' && name === 'res' && control.requests(RESPOND).length > 0;
+    if (isRefused) control.continueTasks(HOME.machineId);
+    return 'pass';
+  };
+  await chat.choose('allow_once');
+  expect(answered()).toEqual([['Go on?', 'allow_once']]);
+  expect(chat.alerts).toEqual([]);
 });
 
 it('the next question can be answered while the confirmation of the first answer is lost', async () => {

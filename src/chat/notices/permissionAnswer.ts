@@ -116,23 +116,31 @@ export function createPermissionAnswer(
       if (OFFLINE.has(obstacle)) return setAnswer(id, { failure: 'unreached' });
       setAnswer(id, { optionId });
       const params = { sessionId, permissionId: approval?.permission?.id, optionId };
-      const answer = await finishBeforeSleep(
-        runtime.changeMachine(
-          (send) => send(machineId, 'agent.permission.respond', params, WAITS),
-          'repeatable',
-        ),
-      ).catch(() => undefined);
-      const isRefused = answer?.error === 'permission_not_found';
-      // A restarted machine doesn't know the question until it has continued the agent's task. Until then it says that
-      // the agent is idle, and the question may come back.
-      const isOver = isRefused && (await askWhetherBusy({ id: sessionId, machineId }, runtime));
+      const send = () =>
+        finishBeforeSleep(
+          runtime.changeMachine(
+            (request) => request(machineId, 'agent.permission.respond', params, WAITS),
+            'repeatable',
+          ),
+        ).catch(() => undefined);
+      let answer = await send();
+      const isRefused = () => answer?.error === 'permission_not_found';
+      // A restarted machine refuses the answer and says that the agent is idle, until it has continued the agent's task.
+      // So the question is over only if the machine refuses the answer after it has said that the agent is busy.
+      const isRepeated =
+        isRefused() &&
+        !!(await askWhetherBusy({ id: sessionId, machineId }, runtime)) &&
+        question === store.getState().question;
+      if (isRepeated) answer = await send();
+      const isOver = isRepeated && isRefused();
       if (answer?.ok || isOver) {
         endQuestion(id);
         if (isOver) showError('acp_permission_unconfirmed');
       } else {
         setAnswer(id, { failure: chat.getState().obstacle ? 'unreached' : 'unconfirmed' });
-        // In the chat in front, the notice says so.
-        if (!history.getState().isPresented) showError('acp_permission_response_failed');
+        // In the chat in front, the notice says so. If the question is over, the person has just been told.
+        const isTold = history.getState().isPresented || !store.getState().answers[id];
+        if (!isTold) showError('acp_permission_response_failed');
       }
     },
 
