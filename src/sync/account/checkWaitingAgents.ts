@@ -1,8 +1,8 @@
 import { delay } from '@/model/async/delay';
 import { endAll, whenever } from '@/model/screen/whenever';
-import { type Session, waitsForPerson } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
-import { useSessionsStore } from '@/model/stores/sessionsStore';
+import { sessionById, useSessionsStore } from '@/model/stores/sessionsStore';
+import { db } from '@/storage/database/db';
 import { askWhetherBusy, reachableDaemon } from '@/sync/account/askWhetherBusy';
 import { engineRuntime } from '@/sync/account/engineRuntime';
 import { getSyncEngine } from '@/sync/engine/engineRegistry';
@@ -15,48 +15,53 @@ import { connectionTime } from '@/sync/relay/status/connectivity';
 const PAUSES_MS = [2, 3, 6].map((minutes) => minutes * 60_000);
 
 /**
- * The sessions whose agents wait for a person, as far as the service knows. Some of their questions may have disappeared
- * already, because the machine said "idle". When a machine has to be asked anew, its sessions get new keys. Empty while
- * not connected.
+ * The ids of the sessions whose agents wait for a person. When a machine has to be asked anew, its sessions get new keys.
+ * Empty while not connected.
  */
-function waitingRuns(): Map<string, Session> {
+function waitingSessions(): Map<string, string> {
   const connection = connectionTime(engineRuntime.getConnectivitySnapshot());
-  const engine = getSyncEngine();
-  const waiting = new Map<string, Session>();
-  if (connection === null || !engine) return waiting;
-  for (const session of useSessionsStore.getState().sessions) {
-    const run = engine.reportedActivity(session.id);
-    if (!run || !waitsForPerson(run) || !reachableDaemon(session)) continue;
-    waiting.set([connection, session.id, run.runId, run.idleSince === 0].join(), session);
+  const waiting = new Map<string, string>();
+  if (connection === null) return waiting;
+  const all = useMachinesStore.getState().machines.map(({ id: machineId }) => ({ machineId }));
+  for (const [sessionId, run] of getSyncEngine()?.waitingRuns() ?? []) {
+    const listed = sessionById(sessionId);
+    // A session that is in no list may be on any machine.
+    const daemons = (listed ? [listed] : all).flatMap((one) => reachableDaemon(one) ?? []);
+    const key = [connection, sessionId, run.runId, run.idleSince === 0, ...daemons].join();
+    if (daemons.length > 0) waiting.set(key, sessionId);
   }
   return waiting;
 }
 
 /**
  * A question may stay open for days. If the computer is restarted in the meantime, only the machine knows whether the
- * question is over. So the machines are asked about each agent in the lists that waits for a person: when it begins to
- * wait, after each new connection, when its machine comes back, and when something speaks against its run (see
+ * question is over. So the machines are asked about each agent that waits for a person: when it begins to wait, after
+ * each new connection, when its machine comes back, and when something speaks against its run (see
  * `SessionActivities.doubt`). Runs until the returned function is called.
  */
 export function checkWaitingAgents(): () => void {
-  let asked = new Map<string, Session>();
+  let asked = new Map<string, string>();
 
-  async function ask(run: string, session: Session, [pause, ...later] = PAUSES_MS): Promise<void> {
-    const isBusy = await askWhetherBusy(session, engineRuntime);
+  async function ask(run: string, sessionId: string, pauses = PAUSES_MS): Promise<void> {
+    // Some workers are in the lists only while their question is shown.
+    const session =
+      sessionById(sessionId) ?? (await db.getSessionSyncTarget(sessionId).catch(() => undefined));
+    const isBusy = session && (await askWhetherBusy(session, engineRuntime));
+    const [pause, ...later] = pauses;
     if (isBusy || pause === undefined) return;
     await delay(pause);
-    if (asked.has(run)) await ask(run, session, later);
+    if (asked.has(run)) await ask(run, sessionId, later);
   }
 
   return endAll(
     () => asked.clear(),
     whenever(
       [useSessionsStore, useMachinesStore, { subscribe: engineRuntime.subscribeConnectivity }],
-      () => [[...waitingRuns().keys()].join()],
+      () => [[...waitingSessions().keys()].join()],
       () => {
         const before = asked;
-        asked = waitingRuns();
-        for (const [run, session] of asked) if (!before.has(run)) void ask(run, session);
+        asked = waitingSessions();
+        for (const [run, sessionId] of asked) if (!before.has(run)) void ask(run, sessionId);
       },
     ),
   );

@@ -1,4 +1,4 @@
-import { expect, it, test } from 'vitest';
+import { expect, it, test, vi } from 'vitest';
 import type { RunPhase } from '@/model/session/session';
 import { personalSyncIdentity } from '@/model/session/sessionSync';
 import { startWorld } from '@/sync/testing/startWorld';
@@ -134,6 +134,30 @@ it.each([
     expect(isLive()).toBe(false);
   },
 );
+
+it('the question of a worker comes back, although lists show the worker only while it waits', async () => {
+  const { phone, control, addSession } = await start();
+  const worker = 'sess_worker_1';
+  addSession(worker, { nativeSessionVisibility: 'internal', agentIdentityId: 'agent' });
+  control.scriptReply(HOME.machineId, [{ do: 'ask', title: 'Go on?', content: 'npm test' }]);
+  control.say(worker, 'work');
+  await vi.waitUntil(() => control.questions(worker).length > 0);
+  await phone.signIn();
+  await phone.pass(1000);
+  const isListed = () => phone.listed.some(({ id }) => id === worker);
+  expect(isListed()).toBe(true);
+  control.restartDaemon(HOME.machineId);
+  await phone.pass(12 * MINUTE);
+  expect(isListed()).toBe(false);
+
+  control.setMachineOnline(HOME.machineId, false);
+  await phone.launch();
+  await phone.pass(MINUTE);
+  control.continueTasks(HOME.machineId);
+  control.setMachineOnline(HOME.machineId, true);
+  await phone.pass(10_000);
+  expect(isListed()).toBe(true);
+});
 
 it('after a restart of the computer, its machine is asked four times about each question, and the service about all together', async () => {
   const { phone, control, addSession } = await start();

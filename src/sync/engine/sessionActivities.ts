@@ -165,9 +165,14 @@ export class SessionActivities {
     this.show(sessionId, { ...known, activity: { ...known.activity, idleSince: 0 } });
   }
 
-  /** The last reported activity, also if the machine has said that this run is over. */
-  reported(sessionId: string): SessionActivity | null {
-    return this.newest.get(sessionId)?.activity ?? null;
+  /**
+   * The runs in which an agent waits for a person, as far as the service knows, each with its session's id. Some of their
+   * questions have disappeared, because the machine has said "idle".
+   */
+  waitingRuns(): [sessionId: string, run: SessionActivity][] {
+    return [...this.newest].flatMap(([id, { activity }]) =>
+      activity && waitsForPerson(activity) ? [[id, activity]] : [],
+    );
   }
 
   /** Takes over the activities of stored records, unless something newer is known. */
