@@ -10,9 +10,9 @@ import { connectionTime } from '@/sync/relay/status/connectivity';
 
 /**
  * If a machine doesn't say that the agent is busy, it is asked again after these pauses. A restarted machine may need ten
- * minutes until it has continued its tasks (see `SessionActivities.onIdle`).
+ * minutes until it has continued its tasks (see `SessionActivities.onIdle`), and may not answer at first.
  */
-const PAUSES_MS = [2, 3, 6].map((minutes) => minutes * 60_000);
+const PAUSES_MS = [2, 3, 6, 6].map((minutes) => minutes * 60_000);
 
 /**
  * The ids of the sessions whose agents wait for a person. When a machine has to be asked anew, its sessions get new keys.
