@@ -65,8 +65,11 @@ export function keepInterruptedFiles({ attachments }: RoomComposerContents): voi
 }
 
 const toDraftFile = (file: RoomPendingAttachment): RoomDraftAttachment => {
-  const { id, attachmentId, name, mimeType, size } = file;
-  return { ...(attachmentId ? { attachmentId } : { uploadId: id }), name, mimeType, size };
+  const { id, attachmentId, name, mimeType, size, status, wasInterrupted } = file;
+  const known = { name, mimeType, size };
+  if (attachmentId) return { attachmentId, ...known };
+  const hasFailed = status === 'failed' && !wasInterrupted;
+  return { uploadId: id, ...known, ...(hasFailed && { hasFailed }) };
 };
 
 const memberIds = ({ mentions }: RoomComposerContents): string[] => [
@@ -100,8 +103,8 @@ export const contentsOfDraft = (
   text: draft.text,
   attachments: draft.attachments.map((file) => {
     if (!('attachmentId' in file)) {
-      const { uploadId: id, ...known } = file;
-      const failed = { attachmentId: null, status: 'failed', wasInterrupted: true } as const;
+      const { uploadId: id, hasFailed, ...known } = file;
+      const failed = { attachmentId: null, status: 'failed', wasInterrupted: !hasFailed } as const;
       return { ...known, ...interruptedFiles.get(id), id, ...failed };
     }
     const uri = chosenFiles.get(file.attachmentId) ?? '';

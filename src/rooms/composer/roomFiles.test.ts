@@ -171,3 +171,17 @@ test('a picture that is no longer on the phone either shows as failed, beside th
   expect(world.arrived()).toEqual([['Look', 'new.png']]);
   expect(strip(composer)).toEqual(['old.png failed']);
 });
+
+test('a failed file that was left out of a message is left out after a restart too', async () => {
+  const world = await startWithRoom();
+  const { phone, control } = world;
+  const before = phone.app.openRoom(userId, ROOM).composer;
+  control.next(`POST /rooms/${ROOM}/attachments/init`, { type: 'refuse', status: 409 });
+  await attach(world, before, 'bad.png');
+  await send(world, before, 'Look');
+  await phone.launch();
+  const { composer } = phone.app.openRoom(userId, ROOM);
+  expect(strip(composer)).toEqual(['bad.png failed']);
+  await send(world, composer, 'And?');
+  expect(world.arrived()).toEqual([['Look'], ['And?']]);
+});

@@ -132,7 +132,12 @@ export function createRoomWriting({ upload, findFile, createId, drafts }: RoomWr
 
   /** If the device no longer has the file, the upload fails, and the file is shown as failed. */
   function uploadAgain(card: RoomPendingAttachment): void {
-    changeCard(card.id, { attachmentId: null, status: 'uploading', failure: '' });
+    changeCard(card.id, {
+      attachmentId: null,
+      status: 'uploading',
+      failure: '',
+      wasInterrupted: false,
+    });
     uploads.begin(card);
   }
 

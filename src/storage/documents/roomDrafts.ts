@@ -13,9 +13,11 @@ interface DraftFile {
 
 /**
  * A file of a draft. It has an `attachmentId` if it has been uploaded to the room already. Otherwise it has the id
- * of its card in the composer. Earlier versions of the app ignore such a file.
+ * of its card in the composer, and `hasFailed` if the composer has shown that the upload failed. Earlier versions of
+ * the app ignore such a file.
  */
-export type RoomDraftAttachment = DraftFile & ({ attachmentId: string } | { uploadId: string });
+export type RoomDraftAttachment = DraftFile &
+  ({ attachmentId: string } | { uploadId: string; hasFailed?: true });
 
 /** A member that was picked for the text. */
 export interface RoomDraftMention {
@@ -75,12 +77,13 @@ const textOf = (value: unknown): string => (typeof value === 'string' ? value : 
 const textsOf = (value: unknown): string[] => parseList(value, (id) => (isText(id) ? id : null));
 
 function parseAttachment(value: unknown): RoomDraftAttachment | null {
-  const { attachmentId, uploadId, ...fields } = isRecord(value) ? value : {};
+  const { attachmentId, uploadId, hasFailed, ...fields } = isRecord(value) ? value : {};
   const { name, mimeType, size } = fields as Partial<DraftFile>;
   if (!isText(name) || !isText(mimeType)) return null;
   if (size === undefined || !Number.isFinite(size) || size < 0) return null;
   if (isText(attachmentId)) return { attachmentId, name, mimeType, size };
-  return isText(uploadId) ? { uploadId, name, mimeType, size } : null;
+  if (!isText(uploadId)) return null;
+  return { uploadId, name, mimeType, size, ...(hasFailed === true && { hasFailed }) };
 }
 
 function parseMention(value: unknown): RoomDraftMention | null {
