@@ -213,7 +213,7 @@ function Panel(props: Props & { accountId: string }) {
       {room && failure && !dialog && (
         <View style={styles.failure}>
           <ErrorLine
-            text={t(changeFailureIn(state) ?? 'spaces_manage_action_failed')}
+            text={t(changeFailureIn(state) ?? 'spaces_manage_load_failed')}
             style={styles.words}
           />
           <DesktopMachineAction
