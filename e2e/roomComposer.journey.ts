@@ -98,10 +98,8 @@ test('a message that was being sent is in the text field after a restart, and ar
 
   await page.reload();
   await expect.poll(() => input.inputValue()).toBe('Numbers for @代码助手 ');
-  // The upload of the empty file has failed. The message can't be sent again before that file is removed.
+  // The upload of the empty file has failed, so the message is sent without this file.
   expect(await at(page, 'upload-card').count()).toBe(2);
-  expect(await at(page, 'room-send').isDisabled()).toBe(true);
-  await button(page, 'Remove empty.txt').click();
   await at(page, 'upload-card').getByRole('button', { name: 'View image week.png' }).click();
   await at(page, 'image-gallery').locator('img[src*="/storage/"]').waitFor({ state: 'attached' });
   await answer(page, 'Close');
