@@ -1,11 +1,22 @@
-import { describeLeftWork, endOpenWork, type LeftWork } from '@/chat/ending/conversationEnd';
+import {
+  describeLeftWork,
+  endOpenWork,
+  inTime,
+  type LeftWork,
+} from '@/chat/ending/conversationEnd';
 import { tellLeftSchedules } from '@/chat/ending/endingSchedules';
 import { i18n } from '@/i18n/setup';
+import { unlessGone } from '@/model/failure/apiErrorStatus';
 import { whenever } from '@/model/screen/whenever';
+import { type Session, waitsForPerson } from '@/model/session/session';
 import { useMachinesStore } from '@/model/stores/machinesStore';
+import { toMs } from '@/model/text/time';
 import { scheduleClient } from '@/schedules/scheduleClient';
+import { serviceNowText } from '@/service/http/serviceClock';
 import { useAuthStore } from '@/service/sign-in/authStore';
 import { whileSameAccount } from '@/service/sign-in/whileSameAccount';
+import { getChatDraft } from '@/storage/documents/chatDrafts';
+import { getChatOutboundMessages } from '@/storage/documents/chatOutbound';
 import {
   flushRoomExits,
   type RoomExit,
@@ -14,6 +25,7 @@ import {
 } from '@/storage/documents/roomExits';
 import { accountRuntime } from '@/sync/account/accountRuntime';
 import { roomAccountClient } from '@/sync/account/clients/roomAccountClient';
+import { sessionAccountClient } from '@/sync/account/clients/sessionAccountClient';
 import { keepDraftForNextSession } from '@/sync/outbound/keepDraftForNextSession';
 import { typedText, unsentMessages } from '@/sync/outbound/unsentMessages';
 import { connectionTime } from '@/sync/relay/status/connectivity';
@@ -22,8 +34,8 @@ import { assertSameAccount } from './assertSameAccount';
 import { endAgentRun } from './participation/agentRun';
 import { tellAfterExit } from './tellAfterExit';
 
-// When one of the person's own agents leaves its room, its conversation stays on the service. No screen leads there any
-// more, so the agent's work has to end. But it ends only once the agent has certainly left:
+// When one of the person's own agents leaves its room, its conversation stays on the service, and the agent would go on
+// with its work there. So this work has to end. But it ends only once the agent has certainly left:
 //
 //     the exit is stored ──▶ the service is asked for the change
 //                             ├─ made ──────────────▶ the work ends
@@ -33,7 +45,8 @@ import { tellAfterExit } from './tellAfterExit';
 //                                                      └─ the service does not answer ─▶ asked with the next connection
 //
 // If the agent's machine can't be reached, the person reads that the task may still be running. The exit stays stored, and
-// the work ends when the machine is back.
+// the work ends when the machine is back. But the agent's page leads to the conversation meanwhile. If the person has gone
+// on there, nothing of it ends any more.
 //
 // An agent that starts over stays in the room with a new conversation, and its old one is deleted in the same way. Service
 // and machine end the work of a deleted conversation themselves.
@@ -68,15 +81,47 @@ function describeExit({ waiting, isTold }: RoomExit, left: LeftWork): string {
   return parts.filter(Boolean).join('\n\n');
 }
 
+/** Identifies the person's last message, or the question for whose answer the agent waits. */
+const lastStepIn = (session: Session | null): string =>
+  waitsForPerson(session?.activity)
+    ? `question ${session?.bodyRevision}`
+    : `message ${session?.lastUserMessageAt}`;
+
+/**
+ * Whether the person has gone on with the conversation since the exit was stored, on this or another device. A new last step
+ * alone does not say so: a message that has waited gets a new time when the agent begins with it. So the person must have
+ * opened the conversation too.
+ */
+async function hasGoneOn(accountId: string, sessionId: string): Promise<boolean> {
+  const { isTold, storedAt, lastStep } = roomExitOf(accountId, sessionId).get() ?? {};
+  const draft = getChatDraft(accountId, sessionId);
+  const hasText =
+    getChatOutboundMessages(accountId, sessionId).length > 0 || (draft && !draft.isOrphan);
+  // Texts from before the exit were put aside before the person was told.
+  if (isTold && hasText) return true;
+  const session = await sessionAccountClient.getSession(sessionId).catch(unlessGone);
+  if (!session) return false;
+  return toMs(session.userState?.lastReadAt) > toMs(storedAt) && lastStepIn(session) !== lastStep;
+}
+
 async function endWork(
   accountId: string,
   sessionId: string,
   isCurrent: () => boolean,
+  goesOn: boolean,
 ): Promise<void> {
   const stored = roomExitOf(accountId, sessionId);
   const exit = stored.get();
   if (!exit) return;
   const assertCurrent = () => assertSameAccount({ isSignedIn: isCurrent });
+  const tell = (ending: Promise<string>) =>
+    tellAfterExit({ agentName: exit.agentName, isWanted: isCurrent }, ending);
+  if (goesOn) {
+    // An interrupted attempt may have removed messages of which the person has not read yet.
+    await tell(Promise.resolve(describeExit(exit, [])));
+    assertCurrent();
+    return stored.remove();
+  }
   // Otherwise the messages that wait on this device would still be sent to the agent.
   keepDraftForNextSession(accountId, sessionId);
   if (exit.startsOver) {
@@ -99,12 +144,12 @@ async function endWork(
     assertCurrent();
     return describeExit(stored.get() ?? exit, left);
   };
-  await tellAfterExit({ agentName: exit.agentName, isWanted: isCurrent }, end());
+  await tell(end());
   assertCurrent();
   if (!isUnreachable) return stored.remove();
   stored.save({ ...exit, waiting: [], isTold: true });
   // The machine may have come back meanwhile.
-  if (onlineMachines() !== machinesBefore) await endWork(accountId, sessionId, isCurrent);
+  if (onlineMachines() !== machinesBefore) await finish(accountId, sessionId, isCurrent, false);
 }
 
 /** Never fails. What could not be done stays stored, and is tried again later. */
@@ -117,9 +162,14 @@ async function finish(
   const assertCurrent = () => assertSameAccount({ isSignedIn: isCurrent });
   try {
     assertCurrent();
-    const isOut = hasLeft || (await roomAccountClient.isRoomless(sessionId));
+    const [isOut, goesOn] = hasLeft
+      ? [true, false]
+      : await Promise.all([
+          roomAccountClient.isRoomless(sessionId),
+          hasGoneOn(accountId, sessionId),
+        ]);
     assertCurrent();
-    if (isOut) await endWork(accountId, sessionId, isCurrent);
+    if (isOut) await endWork(accountId, sessionId, isCurrent, goesOn);
     else roomExitOf(accountId, sessionId).remove();
   } catch {}
   if (latest.get(sessionId) === isCurrent) latest.delete(sessionId);
@@ -136,13 +186,22 @@ export async function leaveRoomBy<Answer>(
 ): Promise<Answer> {
   const accountId = signedInId();
   if (!accountId || agents.length === 0) return change();
-  const attempts = agents.map(({ sessionId, agentName }) => {
+  const attempts = agents.map((agent) => ({ ...agent, isCurrent: beginAttempt(agent.sessionId) }));
+  const storing = attempts.map(async ({ sessionId, agentName, isCurrent }) => {
+    const session = await inTime(sessionAccountClient.getSession(sessionId));
+    if (!isCurrent()) return;
     const exit = roomExitOf(accountId, sessionId);
     // After a new start, the messages that wait on this device are in the new conversation's composer.
     const unsent = startsOver ? [] : unsentMessages(accountId, sessionId).map(typedText);
-    exit.save({ agentName, startsOver, waiting: [...(exit.get()?.waiting ?? []), ...unsent] });
-    return { sessionId, isCurrent: beginAttempt(sessionId) };
+    exit.save({
+      agentName,
+      startsOver,
+      waiting: [...(exit.get()?.waiting ?? []), ...unsent],
+      storedAt: serviceNowText(),
+      lastStep: lastStepIn(session),
+    });
   });
+  await Promise.all(storing);
   await flushRoomExits().catch(() => {});
   let hasLeft = false;
   try {

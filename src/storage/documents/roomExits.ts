@@ -1,4 +1,4 @@
-import { flag, listOrEmpty, nonEmptyText, record, textOrEmpty } from '@/model/read/fields';
+import { flag, listOrEmpty, nonEmptyText, record, textOrEmpty, time } from '@/model/read/fields';
 import { accountDocument } from '@/storage/documents/accountDocument';
 
 /** One of the person's own agents that is about to leave its room, or to start over there with a new conversation. */
@@ -8,6 +8,10 @@ export interface RoomExit {
   startsOver?: boolean;
   /** The texts of the messages that wait for the agent, and that it will not carry out. */
   waiting: string[];
+  /** When the exit was stored, by the service's clock. */
+  storedAt?: string;
+  /** The last step of the person in the conversation by then. Missing if an earlier version of the app has stored the exit. */
+  lastStep?: string;
   /** Whether the person has read that the agent's task may still be running, because its machine could not be reached. */
   isTold?: boolean;
 }
@@ -16,6 +20,8 @@ const readExit = record<RoomExit>({
   agentName: textOrEmpty,
   startsOver: flag,
   waiting: listOrEmpty(nonEmptyText),
+  storedAt: time,
+  lastStep: nonEmptyText,
   isTold: flag,
 });
 

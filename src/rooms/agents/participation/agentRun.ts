@@ -84,9 +84,9 @@ export async function stopAgentRun(
 type RunEnd = 'stopped' | 'unreachable' | 'unconfirmed';
 
 /**
- * Ends whatever the agent does in this session: after the agent has left its room, no screen would show it. The messages
- * in its queue are removed first, because the agent would begin with the next one as soon as its run is stopped.
- * `noteWaiting` gets the texts of the messages that are removed, before and after each attempt.
+ * Ends whatever the agent does in this session after it has left its room. The messages in its queue are removed first,
+ * because the agent would begin with the next one as soon as its run is stopped. `noteWaiting` gets the texts of the
+ * messages that are removed, before and after each attempt.
  *
  * Never fails. Only "stopped" means that certainly nothing runs any more.
  */

@@ -92,6 +92,14 @@ function isOver(binding: unknown): boolean {
   return binding.status === 'detached' || room.status === 'archived' || room.status === 'deleted';
 }
 
+/** Whether none of the person's agents has this session in a room. */
+async function hasNoRoom(sessionId: string): Promise<boolean> {
+  const agents = await agentAccountClient.listAgents();
+  const sessions = agents.flatMap((agent) => agent.sessions);
+  const room = sessions.find(({ id }) => id === sessionId)?.room;
+  return !agents.dropped && (!room || room.status === 'detached');
+}
+
 /** Rooms at the service. The errors are those of `authApi`. */
 export const roomAccountClient = {
   /** The room in which the session's agent takes part, or null. */
@@ -102,15 +110,16 @@ export const roomAccountClient = {
 
   /**
    * Whether the session certainly belongs to no active room any more. A binding that this version of the app can't read
-   * is still a binding.
+   * is still a binding. Fails if nobody can tell.
    */
   async isRoomless(sessionId: string): Promise<boolean> {
     const path = apiPath`/rooms/session/${sessionId}/binding`;
     try {
       return readMember(await authApi(path), 'binding', isOver);
     } catch (error) {
-      if (isRoomUnavailable(error)) return true;
-      throw error;
+      // The service may refuse to tell a person about a room that they have left. Their agents name their rooms too.
+      if (!isRoomUnavailable(error) || !(await hasNoRoom(sessionId))) throw error;
+      return true;
     }
   },
 
