@@ -2,10 +2,11 @@ import type { Page } from 'playwright-core';
 import { expect, test } from 'vitest';
 import { HOME } from '../local-service/server';
 import { pitchOf, samplesOf } from '../local-service/voice/sound';
+import { DICTATED } from '../local-service/voice/speechRecognition';
 import { at, phoneApp, surfaceApp } from './support/app';
 import { addTalk, say, transcript } from './support/conversation';
 import { MICROPHONE_HZ, microphoneTracks } from './support/microphone';
-import { button } from './support/shell';
+import { answer, button } from './support/shell';
 import type { Opening } from './support/stage';
 
 const open = phoneApp();
@@ -121,6 +122,23 @@ test('the person types on while the last words are on their way, and each letter
   await at(page, 'chat-send').click();
   const received = () => control.received('talk').map((message) => message.text);
   await expect.poll(received, PATIENT).toEqual(['请看', 'Next one']);
+});
+
+test('a correction takes a sent message back, and a person who then leaves reads that it was not sent', async () => {
+  const { page, control, text } = await openTalk();
+  control.withholdVoiceFrames('/voice/asr', 'end');
+  await at(page, 'composer-voice').click();
+  await expect.poll(text, PATIENT).toMatch(/^嗯，请帮/);
+  await at(page, 'chat-send').click();
+  await page.keyboard.press('Backspace');
+  await page.keyboard.type('Z');
+  const corrected = await text();
+  control.sendVoiceFrame('/voice/asr', { type: 'end', transcript: `${DICTATED}。` });
+  await expect.poll(text).toBe(`${corrected}${DICTATED.slice(corrected.length)}。`);
+  expect(control.received('talk')).toEqual([]);
+  await at(page, 'chat-back-btn').click();
+  await page.getByText('Your message was not sent.').waitFor();
+  await answer(page, 'OK');
 });
 
 test('on a desktop, Enter ends a dictation, and the next Enter sends the message with its last words', async () => {

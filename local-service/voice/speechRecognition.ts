@@ -7,9 +7,13 @@ export const DICTATED = '嗯，请帮我看看登录页面为什么打不开，�
 /** One character is recognised for every 200 ms of sound at 16000 Hz. */
 const BYTES_PER_CHARACTER = 6400;
 
+/** The character for a loudness between 0 and 1, in steps of a thousandth. */
+export const loudnessCharacter = (level: number): string =>
+  String.fromCharCode(0xac00 + Math.round(level * 1000));
+
 /** Pretends to recognise speech, for dictation. */
 export function createSpeechRecognition() {
-  let hearsNumbers = false;
+  let hearsLoudness = false;
 
   /** The longer the sound, the more of the sentence is recognised. */
   function hearSentence() {
@@ -20,22 +24,22 @@ export function createSpeechRecognition() {
     };
   }
 
-  function hearNumbers() {
-    const words: string[] = [];
+  function hearLoudness() {
+    let characters = '';
     return (pcm: Buffer) => {
       const [level = 0] = samplesOf(pcm);
-      words.push(`w${Math.round(level * 1000)}`);
-      return words.join(' ');
+      characters += loudnessCharacter(level);
+      return characters;
     };
   }
 
   return {
     answer: (line: VoiceLine) =>
-      recogniseSpeech(line, hearsNumbers ? hearNumbers() : hearSentence()),
+      recogniseSpeech(line, hearsLoudness ? hearLoudness() : hearSentence()),
     controls: {
-      /** From now on, each frame is recognised as a word that names its loudness: 0.007 is "w7". */
-      hearNumbers(): void {
-        hearsNumbers = true;
+      /** From now on, each frame is recognised as one character, which depends on how loud the frame is. */
+      hearLoudness(): void {
+        hearsLoudness = true;
       },
     },
   };

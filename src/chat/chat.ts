@@ -60,7 +60,7 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
     isScrolledUp: () => scroll.getState().showScrollBtn,
   });
   const voice = createVoiceDraft(
-    { sessionId },
+    { sessionId, title: () => session.getState().title },
     {
       currentDraft: () => draft.getState().text,
       subscribe: draft.subscribe,

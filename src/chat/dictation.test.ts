@@ -71,6 +71,8 @@ it('does not send a message whose file fails while the last words are on their w
   control.sendVoiceFrame('/voice/asr', { type: 'end', transcript: '嗯，请看' });
   await phone.pass(3000);
   expect([received(), chat.text()]).toEqual([[], 'abc\n嗯，请看\nNext']);
+  chat.cover();
+  expect(chat.microphone.told).toEqual(['a: voice_unsent']);
 });
 
 it.each([
@@ -128,7 +130,7 @@ it.each(['嗯，请', ''])(
     expect(chat.voice.getState().phase).toBe('listening');
     chat.microphone.hears(800);
     await chat.voice.stopRecording();
-    expect(chat.text()).toMatch(/^one\n+嗯，请帮/);
+    expect(chat.text()).toMatch(/^one\n+(嗯，)?请帮/);
     expect(storedDraft()).toBe(chat.text());
   },
 );

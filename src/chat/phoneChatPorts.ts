@@ -1,8 +1,7 @@
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import { describeFailure } from '@/i18n/describeFailure';
 import { i18n } from '@/i18n/setup';
-import { alert } from '@/platform/dialogs';
-import { whenNobodyTypes } from '@/ui/input/typing';
+import { tellElsewhere } from '@/ui/status/tellElsewhere';
 import { tellFailed } from '@/ui/status/tellFailed';
 import { deviceDictationPorts } from '@/voice/dictation/deviceDictationPorts';
 import { accountChatPorts } from './accountChatPorts';
@@ -27,10 +26,6 @@ export const phoneChatPorts: ChatPorts = {
     deletionOffline: () => alertDeletionOffline(t),
     deletionFailed: (error) => alertDeletionFailed(t, error, describeFailure(error)),
     failed: tellFailed,
-    async tellElsewhere(chatTitle, text) {
-      // The next key would close the dialog.
-      await whenNobodyTypes();
-      alert(chatTitle, t(text));
-    },
+    tellElsewhere,
   },
 };

@@ -90,6 +90,11 @@ export function createChatScreenActions(
   const tellFailure = (otherwise: PlainMessageKey) =>
     view().showToast(t(reasonText(session.getState().obstacle, otherwise)), 'error');
 
+  async function submitEdit(): Promise<void> {
+    const isTaken = await queue.handleSubmitEditQueued();
+    if (!isTaken) tellFailure('msg_edit_queued_failed');
+  }
+
   function countFinishedRun([run]: readonly [string | null]): void {
     if (run === null) return;
     store.setState((state) => ({ filesRevision: state.filesRevision + 1 }));
@@ -103,19 +108,15 @@ export function createChatScreenActions(
       const isEdit = !!queue.getState().editingQueueMessageId;
       const { attachments: files } = draft.contents();
       // If the last dictated words are still on their way, the message waits for them, and the person can go on.
-      await voice.send(async (length) => {
-        if (isEdit) {
-          const isTaken = await queue.handleSubmitEditQueued();
-          if (!isTaken) tellFailure('msg_edit_queued_failed');
-          return;
-        }
+      await voice.send((length) => {
+        if (isEdit) return submitEdit();
         // The person did not mean to send the message without a file that has failed since.
-        if (files.some(uploads.hasFailed)) return;
+        if (files.some(uploads.hasFailed)) return undefined;
         const { text, attachments } = draft.contents();
         // Files that were added later belong to the next message.
         const isMeant = ({ id }: { id: string }) => files.some((file) => file.id === id);
         const message = { text: text.slice(0, length), attachments: attachments.filter(isMeant) };
-        await sender.handleSend({ message });
+        return sender.handleSend({ message });
       });
     },
 

@@ -4,6 +4,7 @@ import type { ChatPorts, ChatView } from '@/chat/chat';
 import { chatOf } from '@/chat/chatOf';
 import { startWaitingMessages } from '@/chat/sending/waitingMessages';
 import type { ChatWorkspace } from '@/chat/session/chatSessionContext';
+import { endAll } from '@/model/screen/whenever';
 import { accountDictationPorts } from '@/voice/dictation/accountDictationPorts';
 import { appMicrophone as microphone } from '@/voice/dictation/testing/scriptedMicrophone';
 
@@ -66,7 +67,8 @@ export function openChat(
   const address = { accountId: ports.signedInId() ?? '', sessionId, ...given.workspace };
   const chat = chatOf(address, ports, () => view);
   chat.start();
-  let cover = chat.history.present();
+  const present = () => endAll(chat.history.present(), chat.voice.focus());
+  let cover = present();
 
   return {
     ...chat,
@@ -74,7 +76,7 @@ export function openChat(
     microphone,
     cover: () => cover(),
     uncover(): void {
-      cover = chat.history.present();
+      cover = present();
     },
     close(): void {
       cover();

@@ -9,6 +9,7 @@ export const voice = {
   voice_microphone_lost: 'The microphone is no longer available',
   voice_ended_in_background: 'Voice input ended when you left the app',
   voice_words_missed: 'The last words were not recognised. Check the text before you send it.',
+  voice_unsent: 'Your message was not sent. It is still in the input field.',
   voice_asr_failed: 'Speech recognition failed',
   voice_processing_failed: 'Unable to refine voice draft. Please try again.',
   microphone_permission_denied: 'Microphone permission is required for a call.',

@@ -14,6 +14,7 @@ export const voice = {
   voice_microphone_lost: '麦克风已不可用',
   voice_ended_in_background: '应用切到后台，听写已结束',
   voice_words_missed: '最后说的话未能识别，请检查后再发送',
+  voice_unsent: '你的消息没有发出，还在输入框里。',
   voice_asr_failed: '语音识别失败',
   voice_live_unsupported: '当前环境暂不支持实时语音识别',
   voice_processing_failed: '语音草稿优化失败，请重试。',

@@ -28,10 +28,3 @@ export function movePlace(place: number, { start, end, inserted }: TextChange): 
   if (place >= end) return place + inserted.length - (end - start);
   return place <= start ? place : start + inserted.length;
 }
-
-/** Like `movePlace`, but text that was inserted at this very place is now behind it. */
-export function moveEnd(place: number, change: TextChange): number {
-  return place > change.start && place >= change.end
-    ? movePlace(place, change)
-    : Math.min(place, change.start);
-}

@@ -55,7 +55,15 @@ export const openRoomComposer = (
         askConsent,
         maxLength: ROOM_MESSAGE_MAX_LENGTH,
         createDictation: (target) =>
-          createVoiceDraft({ sessionId: roomId, sessionDraftEnabled: false }, target, dictation),
+          createVoiceDraft(
+            {
+              sessionId: roomId,
+              sessionDraftEnabled: false,
+              title: () => latest().conversation.getState().room?.name ?? '',
+            },
+            target,
+            dictation,
+          ),
         whenWritten: () => latest().whenWritten(),
         onSent: showLatest,
         onDictated: showLatest,

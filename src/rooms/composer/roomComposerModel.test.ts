@@ -73,7 +73,7 @@ function open({ accountId = 'me', ...ports }: Partial<RoomComposerPorts> & Accou
         }),
       ),
     createDictation: (target) =>
-      createVoiceDraft({ sessionId: 'room' }, target, {
+      createVoiceDraft({ sessionId: 'room', title: () => 'Room' }, target, {
         ...accountDictationPorts,
         ...scriptedMicrophone().ports,
       }),

@@ -193,9 +193,10 @@ export function createRoomComposer(ports: RoomComposerPorts) {
           ports.situation().members,
         ),
       };
-      if (roomSendBlockReason(message, offline)) return;
+      if (roomSendBlockReason(message, offline)) return undefined;
       setState({ selection: undefined, menuOpen: false, fileTrouble: null });
       writing?.enter(message, ports.maxLength);
+      return message;
     });
   }
 

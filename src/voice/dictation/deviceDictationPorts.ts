@@ -1,6 +1,7 @@
 import { askAiDataConsent } from '@/consent/askAiDataConsent';
 import { clipRecorder } from '@/platform/audio/clip';
 import { createPcmRecorder } from '@/platform/audio/pcmRecorder';
+import { tellElsewhere } from '@/ui/status/tellElsewhere';
 import { accountDictationPorts } from './accountDictationPorts';
 import type { VoiceDraftPorts } from './voiceDraft';
 
@@ -9,4 +10,5 @@ export const deviceDictationPorts: VoiceDraftPorts = {
   askConsent: () => askAiDataConsent('voice'),
   createRecorder: createPcmRecorder,
   clipRecorder,
+  tellElsewhere,
 };

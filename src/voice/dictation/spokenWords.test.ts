@@ -4,6 +4,7 @@ import type { Client } from '@/sync/testing/buildClient';
 import { seed } from '@/sync/testing/seed';
 import { openWorld, type World } from '@/sync/testing/startWorld';
 import { HOME } from '../../../local-service/server';
+import { loudnessCharacter } from '../../../local-service/voice/speechRecognition';
 import type { VoiceDraft } from './voiceDraftState';
 
 const ASR = '/voice/asr';
@@ -51,23 +52,30 @@ const surfaces: Surface[] = [
   },
 ];
 
-/** A spoken word, such as "w7", or a typed letter. Each is used once. */
+/** A spoken or typed character. Each is used once. */
 interface Token {
   token: string;
-  /** How often "send" was pressed in this conversation before. */
+  /** The number of the message that it belongs to. */
   message: number;
   dictation?: Dictation;
+  /** Whether the person wants it no more. */
+  isDeleted?: boolean;
+  /** Whether it was typed in place of the whole text. */
+  isReplacement?: boolean;
 }
 
 interface Dictation {
   /** Whether the dictation may have failed, and the person was told. Its last words may then be missing. */
   isCutOff: boolean;
+  /** Whether the person has deleted some of its words. Later words then follow at the end. */
+  isChanged: boolean;
 }
 
 /** What a person has said and typed in one conversation. */
 interface Written {
   tokens: Token[];
-  sends: number;
+  /** The number of the message that is being written. */
+  message: number;
   dictation?: Dictation;
   /** The dictations since the composer was last at rest. */
   recent: Dictation[];
@@ -76,10 +84,13 @@ interface Written {
 /** Failures that cost no word. */
 const INTERRUPTIONS = ['voice_microphone_lost', 'voice_ended_in_background'];
 
-/** Somebody who counts aloud and types, in one conversation after another. */
+/** The characters of a text that were spoken or typed. */
+const tokensIn = (text: string) => text.match(/[\u4e00-\u9fff\uac00-\ud7a3]/g) ?? [];
+
+/** Somebody who speaks, types and deletes, in one conversation after another. */
 function writeIn(world: World, open: (id: string) => Conversation) {
   const written = new Map<string, Written>(
-    CONVERSATIONS.map((id) => [id, { tokens: [], sends: 0, recent: [] }]),
+    CONVERSATIONS.map((id) => [id, { tokens: [], message: 0, recent: [] }]),
   );
   const { appMicrophone: microphone } = world.phone.app;
   let count = 0;
@@ -110,8 +121,50 @@ function writeIn(world: World, open: (id: string) => Conversation) {
     conversation?.close();
     conversation = undefined;
   }
-  const note = (token: string, dictation?: Dictation) =>
-    notes().tokens.push({ token, message: notes().sends, dictation });
+  const note = (token: Omit<Token, 'message'>) =>
+    notes().tokens.push({ message: notes().message, ...token });
+
+  /** What was written since the last "send" belongs to the message that still waits. */
+  function joinWaiting(): void {
+    const own = notes();
+    for (const one of own.tokens) if (one.message === own.message) one.message -= 1;
+    own.message -= 1;
+  }
+
+  /** Notes which characters the person has deleted. If no word of a dictation is left, its late words must not come. */
+  function noteDeleted(before: string[], after: string[]): Token[] {
+    const { tokens } = notes();
+    const deleted = tokens.filter(({ token }) => before.includes(token) && !after.includes(token));
+    for (const one of deleted) {
+      one.isDeleted = true;
+      if (!one.dictation) continue;
+      one.dictation.isChanged = true;
+      const words = tokens.filter(({ dictation }) => dictation === one.dictation);
+      if (words.some(({ token }) => after.includes(token))) continue;
+      for (const word of words) word.isDeleted = true;
+    }
+    return deleted;
+  }
+
+  /** A click into the text, and one key. */
+  function press(change: (text: string) => string): void {
+    const { voice, text, type } = goTo(id);
+    void voice.stopRecording({ skipRefine: true });
+    const waits = voice.getState().isSending;
+    const before = tokensIn(text());
+    type(change(text()));
+    const deleted = noteDeleted(before, tokensIn(text()));
+    const isTakenBack = waits && !voice.getState().isSending;
+    if (waits && deleted.length > 0)
+      expect(isTakenBack).toBe(deleted.some(({ message }) => message < notes().message));
+    if (isTakenBack) joinWaiting();
+  }
+  function newLetter(isReplacement: boolean): string {
+    count += 1;
+    const token = String.fromCharCode(0x4e00 + count);
+    note({ token, isReplacement });
+    return token;
+  }
 
   return {
     world,
@@ -123,30 +176,24 @@ function writeIn(world: World, open: (id: string) => Conversation) {
       const { voice } = goTo(id);
       const own = notes();
       if (!microphone.isOpen() && (await voice.startRecording())) {
-        own.dictation = { isCutOff: false };
+        own.dictation = { isCutOff: false, isChanged: false };
         own.recent.push(own.dictation);
       }
       for (let left = words; left > 0 && microphone.isOpen(); left--) {
         count += 1;
-        note(`w${count}`, own.dictation);
-        // The service recognises a loudness of 0.007 as the word "w7".
+        note({ token: loudnessCharacter(count / 1000), dictation: own.dictation });
         microphone.hears(40, count / 1000);
       }
     },
-    /** A click into the text, and a letter at its end. */
-    type(): void {
-      const { voice, text, type } = goTo(id);
-      void voice.stopRecording({ skipRefine: true });
-      count += 1;
-      const letter = String.fromCharCode(0x4e00 + count);
-      note(letter);
-      type(text() + letter);
-    },
+    type: () => press((text) => text + newLetter(false)),
+    pressBackspace: () => press((text) => text.slice(0, -1)),
+    replaceAll: () => press(() => newLetter(true)),
     stop: () => conversation?.voice.stopRecording(),
     send(): unknown {
       // The button is disabled while the composer is empty.
       if (!conversation?.text().trim()) return;
-      notes().sends += 1;
+      if (conversation.voice.getState().isSending) joinWaiting();
+      notes().message += 1;
       return conversation.send();
     },
   };
@@ -157,6 +204,8 @@ type Writer = ReturnType<typeof writeIn>;
 const STEPS: Record<string, (writer: Writer, pick: number) => unknown> = {
   speak: ({ speak }, pick) => speak((pick % 4) + 1),
   type: ({ type }) => type(),
+  backspace: ({ pressBackspace }) => pressBackspace(),
+  replaceAll: ({ replaceAll }) => replaceAll(),
   stop: ({ stop }) => stop(),
   send: ({ send }) => send(),
   leave: ({ leave }) => leave(),
@@ -200,27 +249,34 @@ const steps = fc.array(
   { maxLength: 40, size: 'max' },
 );
 
-/** The words and letters of a message, in their order. */
-const tokensIn = (text: string) => text.match(/w\d+|[\u4e00-\u9fff]/g) ?? [];
-
 function check({ tokens }: Written, messages: readonly string[]): void {
   const arrived = messages.flatMap(tokensIn);
-  const isMissing = ({ token }: Token) => !arrived.includes(token);
-  const missing = tokens.filter(isMissing);
+  const hasArrived = ({ token }: Token) => arrived.includes(token);
+  const wanted = tokens.filter(({ isDeleted }) => !isDeleted);
+  expect([...new Set(arrived)]).toEqual(arrived);
+  expect(tokens.filter((one) => one.isDeleted && hasArrived(one))).toEqual([]);
+  const missing = wanted.filter((one) => !hasArrived(one));
   expect(missing.filter(({ dictation }) => !dictation?.isCutOff)).toEqual([]);
   // Of a dictation that has failed, only the last words are missing.
   for (const { dictation } of missing) {
-    const said = tokens.filter((one) => one.dictation === dictation).map(isMissing);
-    expect(said).toEqual(said.toSorted());
+    const said = wanted.filter((one) => one.dictation === dictation).map(hasArrived);
+    expect(said).toEqual(said.toSorted().reverse());
   }
-  const order = arrived.map((token) => tokens.find((one) => one.token === token)?.message);
-  expect([...new Set(arrived)]).toEqual(arrived);
-  expect(order).toEqual(order.toSorted((a = -1, b = -1) => a - b));
+
+  function expectOrder(some: Token[]): void {
+    const expected = some.filter(hasArrived).map(({ token }) => token);
+    expect(arrived.filter((token) => expected.includes(token))).toEqual(expected);
+  }
+  expectOrder(tokens.filter(({ dictation }) => dictation));
+  expectOrder(tokens.filter(({ dictation }) => !dictation));
+  // If the person has corrected something, late words may follow behind a letter that was typed later.
+  expectOrder(tokens.filter((one) => !one.dictation?.isChanged && !one.isReplacement));
+
   if (tokens.some(({ dictation }) => dictation?.isCutOff)) return;
-  // Nothing has failed, so each press on "send" has sent one message.
-  const sorted = (all: readonly string[]) => all.toSorted().join(' ');
-  const meant = [...new Set(tokens.map(({ message }) => message))].map((message) =>
-    sorted(tokens.flatMap((one) => (one.message === message ? one.token : []))),
+  // Nothing has failed, so each message has what was written until its "send".
+  const sorted = (all: readonly string[]) => all.toSorted().join('');
+  const meant = [...new Set(wanted.map(({ message }) => message))].map((message) =>
+    sorted(wanted.flatMap((one) => (one.message === message ? one.token : []))),
   );
   expect(messages.map((text) => sorted(tokensIn(text))).filter(Boolean)).toEqual(meant);
 }
@@ -234,7 +290,7 @@ test.each(surfaces)(
       const world = await openWorld({ manualClock: true });
       const { phone, control } = world;
       try {
-        control.hearNumbers();
+        control.hearLoudness();
         for (const id of CONVERSATIONS) {
           world.addSession(id);
           control.addRoom(HOME.userId, { id: `room-${id}`, name: 'Plans' });

@@ -19,6 +19,7 @@ export function useDictationInSight(
   tellFailure: (message: string) => void = () => {},
 ): void {
   const latestTell = useLatest(tellFailure);
+  useFocusEffect(voice.focus);
   useFocusEffect(
     useCallback(() => {
       if (!isShown) return;

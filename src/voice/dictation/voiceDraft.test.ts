@@ -42,7 +42,7 @@ function composer({ inRoom = false } = {}) {
   }) as ApiCall;
   const checkSignIn = vi.fn();
   const voice = createVoiceDraft(
-    { sessionId: 's', sessionDraftEnabled: !inRoom },
+    { sessionId: 's', sessionDraftEnabled: !inRoom, title: () => 'Talk' },
     {
       currentDraft: () => input.getState().text,
       subscribe: input.subscribe,
@@ -414,17 +414,19 @@ describe('a stop', () => {
 
 describe('the last words', () => {
   it.each([
-    ['typed behind them', 'abc\n今天天汽 ok', 'abc\n今天天气很好 ok'],
-    ['typed in front of them', 'x abc\n今天天汽', 'x abc\n今天天气很好'],
-    ['corrected them', 'abc\n今天天气', 'abc\n今天天气很好'],
-    ['deleted everything', '', ''],
-    ['replaced everything', 'new', 'new'],
+    ['typed behind them', ['abc\n今天天汽 ok'], 'abc\n今天天气很好 ok'],
+    ['typed in front of them', ['x abc\n今天天汽'], 'x abc\n今天天气很好'],
+    ['corrected them', ['abc\n今天天', 'abc\n今天天气'], 'abc\n今天天气很好'],
+    ['typed something else', ['abc\n今天天', 'abc\n今天天Z', 'abc\n今天天ZY'], 'abc\n今天天ZY很好'],
+    ['deleted everything', [''], ''],
+    ['deleted them one by one', ['abc\n今', 'abc\n', 'abc\nnew'], 'abc\nnew'],
+    ['replaced everything', ['n', 'new'], 'new'],
   ])('are put where the dictation stood if the person has %s', async (_, typed, result) => {
     const { voice, listen, type, service, text, phase, requests } = composer();
     await listen('今天天汽');
     void voice.stopRecording();
     expect(phase()).toBe('refining');
-    type(typed);
+    typed.forEach(type);
     service.latest.says({ type: 'end', transcript: '今天天气很好' });
     await pass();
     expect([text(), phase(), requests]).toEqual([result, 'idle', []]);
@@ -471,6 +473,19 @@ describe('the last words', () => {
     expect([await outcome, text()]).toEqual([true, 'abc\n一二\n三四']);
     await expectNothingLeft();
   });
+
+  it('of a corrected dictation stay in front of the next one', async () => {
+    const { voice, listen, type, service, text } = composer({ inRoom: true });
+    await listen('一二');
+    const first = service.latest;
+    void voice.stopRecording();
+    type('abc\n一');
+    type('abc\n一Z');
+    await listen('五');
+    first.says({ type: 'end', transcript: '一二三' });
+    await pass();
+    expect(text()).toBe('abc\n一Z三\n五');
+  });
 });
 
 describe('"send"', () => {
@@ -479,26 +494,58 @@ describe('"send"', () => {
     const sent: string[] = [];
     const send = () =>
       voice.send((length) => {
-        const message = text().slice(0, length);
-        if (message) sent.push(message);
+        sent.push(text().slice(0, length));
         type(text().slice(length).trimStart());
+        return sent;
       });
     return { sent, send };
   }
 
-  it('takes what stood there, with the last words, and leaves what was typed since', async () => {
+  it('takes what stood there, with the last words, and leaves what was said and typed since', async () => {
     const field = composer({ inRoom: true });
     const { sent, send } = sendFrom(field);
+    field.type('');
     await field.listen('哈');
+    const { latest } = field.service;
     void send();
-    void send();
-    field.type(`${field.text()}哈哈`);
-    void send();
-    field.type(`${field.text()}哈哈哈`);
-    expect(sent).toEqual([]);
-    field.service.latest.says({ type: 'end', transcript: '哈哈' });
+    field.type(`${field.text()}哈`);
+    await field.listen('哈哈');
+    latest.says({ type: 'end', transcript: '哈哈' });
     await pass();
-    expect([sent, field.text()]).toEqual([['abc\n哈哈', '哈哈'], '哈哈哈']);
+    expect([sent, field.text()]).toEqual([['哈哈'], '哈\n哈哈']);
+    field.service.latest.says({ type: 'partial', text: '哈哈，好' });
+    expect(field.text()).toBe('哈\n哈哈，好');
+  });
+
+  it('sends everything as one message if it is pressed again before that', async () => {
+    const field = composer({ inRoom: true });
+    const { sent, send } = sendFrom(field);
+    await field.listen('你');
+    void send();
+    field.type(`${field.text()}Next`);
+    void send();
+    field.type(`${field.text()}Last`);
+    field.service.latest.says({ type: 'end', transcript: '你好' });
+    await pass();
+    expect([sent, field.text()]).toEqual([['abc\n你好\nNext'], 'Last']);
+  });
+
+  it.each([
+    ['corrects', 'abc\n一', 'abc\n一三'],
+    ['replaces', 'new', 'new'],
+  ])('is taken back if the person %s the message', async (_, typed, message) => {
+    const field = composer({ inRoom: true });
+    const { sent, send } = sendFrom(field);
+    await field.listen('一二');
+    void send();
+    expect(field.voice.getState().isSending).toBe(true);
+    field.type(typed);
+    expect(field.voice.getState().isSending).toBe(false);
+    field.service.latest.says({ type: 'end', transcript: '一二三' });
+    await pass();
+    expect([sent, field.text()]).toEqual([[], message]);
+    await send();
+    expect(sent).toEqual([message]);
   });
 
   it('sends nothing if words are missing', async () => {
@@ -507,14 +554,50 @@ describe('"send"', () => {
     await field.listen('你');
     field.microphone.hears(80);
     void send();
-    expect(field.voice.getState().isSending).toBe(true);
     field.type(`${field.text()}Next`);
-    void send();
     await pass(15_000);
     expect([sent, field.text()]).toEqual([[], 'abc\n你\nNext']);
     const isSending = false;
     const error = 'voice_words_missed';
     expect(field.voice.getState()).toMatchObject({ phase: 'error', error, isSending });
+  });
+
+  const unsent = ['Talk: voice_unsent'];
+  it.each<[string, string[], (field: Composer) => unknown]>([
+    ['words were missing', unsent, () => pass(15_000)],
+    ['the message was changed', unsent, ({ type }) => type('abc')],
+    ['the message was deleted', [], ({ type }) => type('')],
+    [
+      'the message was changed and sent again',
+      [],
+      async ({ type, voice, service }) => {
+        type('abc');
+        void voice.send(() => true);
+        service.latest.says({ type: 'end', transcript: '你好' });
+        await pass();
+      },
+    ],
+  ])('if %s, a person who then leaves the conversation reads %j', async (_, told, happen) => {
+    const field = composer({ inRoom: true });
+    field.voice.focus();
+    await field.listen('你');
+    field.microphone.hears(80);
+    void field.voice.send(() => true);
+    await happen(field);
+    expect(field.microphone.told).toEqual([]);
+    field.voice.stop();
+    expect(field.microphone.told).toEqual(told);
+  });
+
+  it('tells a person who has left the conversation that words are missing', async () => {
+    const { voice, listen, microphone } = composer({ inRoom: true });
+    const leave = voice.focus();
+    await listen('你');
+    microphone.hears(80);
+    void voice.send(() => true);
+    leave();
+    await pass(15_000);
+    expect(microphone.told).toEqual(unsent);
   });
 
   it('is not stopped by a call', async () => {

@@ -57,8 +57,11 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
   stopRecording(options?: { skipRefine?: boolean }): Promise<boolean>;
   /**
    * For the "send" button. Without a dictation, `deliver` is called at once. Otherwise this closes the microphone, and
-   * calls `deliver` when all words of the message are in the composer, or never if words are missing. `deliver` gets
-   * the length of the message. What was written since may stand behind it. Returns what `deliver` returns.
+   * calls `deliver` when all words of the message are in the composer. `deliver` is never called if words are missing,
+   * or if the person changes the message or presses "send" again before that.
+   *
+   * `deliver` gets the length of the message. What was written since may stand behind it. It returns undefined if the
+   * message can't be sent.
    */
   send(deliver: (length: number) => unknown): Promise<unknown>;
   /**
@@ -67,6 +70,8 @@ export interface VoiceDraft extends ScreenModel<VoiceDraftState> {
    * nothing to wait for.
    */
   leave(): Promise<unknown> | undefined;
+  /** To be called when the conversation is in front. Call the returned function when the person leaves it. */
+  focus(): () => void;
   clearError(): void;
   /** Returns why a dictation has failed, if the person was not told yet. The caller tells them. Otherwise empty. */
   takeFailure(): string;

@@ -18,6 +18,8 @@ export function scriptedMicrophone() {
     answers: {} as Partial<Record<Step, boolean | Promise<boolean>>>,
   };
   const asked: Step[] = [];
+  /** What the person has read in dialogs. */
+  const told: string[] = [];
   const open = new Set<object>();
   let capture: MicrophoneEvents | undefined;
 
@@ -60,10 +62,12 @@ export function scriptedMicrophone() {
   return {
     script,
     asked,
+    told,
     ports: {
       askConsent: () => ask('consent'),
       createRecorder: () => createPcmRecorder(DEFAULT_PCM_OPTIONS, microphone),
       clipRecorder,
+      tellElsewhere: (title: string, text: string) => void told.push(`${title}: ${text}`),
     },
     isOpen: () => open.size > 0,
     /** `loudness` goes from 0 to 1. */

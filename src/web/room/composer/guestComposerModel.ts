@@ -35,6 +35,7 @@ const noDictation: VoiceDraft = {
   stopRecording: async () => true,
   send: async (deliver) => deliver(Number.POSITIVE_INFINITY),
   leave: () => undefined,
+  focus: () => () => {},
   clearError() {},
   takeFailure: () => '',
 };

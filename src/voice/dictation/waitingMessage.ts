@@ -1,0 +1,88 @@
+import type { DictatedText, Place } from './dictatedText';
+
+interface Ports {
+  /** Resolves when the last words of all dictations are in the text, to false if words are missing. */
+  allWritten(): Promise<boolean>;
+  onChange(isWaiting: boolean): void;
+  /** Tells a person who has left the conversation that their message is still in the composer. */
+  tellUnsent(): void;
+}
+
+/**
+ * The message that was sent while its last words are on their way. Meanwhile, the composer's text begins with it.
+ *
+ *   "send" ──▶ waiting ──all words are there──▶ delivered
+ *                 ├──"send" is pressed again──▶ waiting, with all that was written since
+ *                 └──the person changes it, or something is missing──▶ unsent
+ *
+ * An unsent message stays in the composer until the next "send". If the person leaves the conversation, they are told.
+ */
+export function createWaitingMessage(text: DictatedText, ports: Ports) {
+  /** The end of the message. */
+  let end: Place | undefined;
+  let isUnsent = false;
+  let isInFront = false;
+
+  function stopWaiting(): void {
+    if (end) text.removePlace(end);
+    end = undefined;
+    ports.onChange(false);
+  }
+
+  function leave(): void {
+    isInFront = false;
+    tellIfLeft();
+  }
+
+  function tellIfLeft(): void {
+    if (!isUnsent || isInFront) return;
+    isUnsent = false;
+    ports.tellUnsent();
+  }
+
+  return {
+    isWaiting: () => end !== undefined,
+
+    /**
+     * Calls `deliver` with the length of the message as soon as all its words are there. `deliver` returns whether the
+     * message could be sent.
+     */
+    async send(deliver: (length: number) => boolean): Promise<void> {
+      if (end) text.endLine(end);
+      stopWaiting();
+      isUnsent = false;
+      const own = text.addPlace();
+      end = own;
+      ports.onChange(true);
+      const isComplete = await ports.allWritten();
+      if (end !== own) return;
+      // If the message stays, what was written since must not continue its last line.
+      text.endLine(own);
+      stopWaiting();
+      isUnsent = !isComplete || !deliver(own.start);
+      tellIfLeft();
+    },
+
+    /** To be called when somebody has changed the text. */
+    check({ isEmpty }: { isEmpty: boolean }): void {
+      if (end?.isTouched) {
+        stopWaiting();
+        isUnsent = true;
+      }
+      if (isEmpty) isUnsent = false;
+      tellIfLeft();
+    },
+
+    forget(): void {
+      stopWaiting();
+      isUnsent = false;
+    },
+
+    /** See `VoiceDraft`. */
+    focus(): () => void {
+      isInFront = true;
+      return leave;
+    },
+    leave,
+  };
+}
