@@ -72,9 +72,10 @@ export function createChat(address: ChatAddress, ports: ChatPorts, view: () => C
   );
   const sender = createChatSender(session, draft, ports, {
     onDraftTaken() {
-      // `clearInput` closes the keyboard. The person may be typing the next message, or in another screen that is in
-      // front by now.
-      if (session.isShown() && !draft.getState().text) view().clearInput();
+      // `clearInput` closes the keyboard. If the message has waited for its last words, the person may be writing the
+      // next one by now, or be in another screen.
+      const isAtRest = !draft.getState().text && !draft.isTouched();
+      if (session.isShown() && isAtRest) view().clearInput();
     },
     onSubmitted(waits) {
       if (!waits) view().scrollToBottom();

@@ -105,6 +105,7 @@ export function createChatScreenActions(
 
     async handleComposerSend(): Promise<void> {
       if (refusesReadOnly()) return;
+      draft.sendPressed();
       const isEdit = !!queue.getState().editingQueueMessageId;
       const { attachments: files } = draft.contents();
       // If the last dictated words are still on their way, the message waits for them, and the person can go on.

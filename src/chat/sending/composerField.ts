@@ -31,6 +31,8 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
    */
   let exchange: (ExchangedText & { isReturn: boolean; isTyping: boolean }) | null = null;
   let waitForWord: (() => Promise<void>) | undefined;
+  /** Whether the person has typed, or put the cursor into the field, since they pressed "send". */
+  let isTouched = false;
 
   /**
    * Makes a change as soon as no input method is composing a word in the field. In the middle of a word,
@@ -56,6 +58,7 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
   const unseen = () => (exchange && performance.now() < exchange.until ? exchange : null);
 
   function type(reported: string): void {
+    isTouched = true;
     const last = unseen();
     if (last) exchange = { ...last, ...exchanged(reported, last.text), isTyping: last.isReturn };
     const { text } = store.getState();
@@ -118,7 +121,13 @@ export function createComposerField({ onChange, onTyped }: Hooks) {
        */
       focused(): void {
         pendingClearedValue = null;
+        isTouched = true;
       },
+      /** To be called when "send" is pressed. */
+      sendPressed(): void {
+        isTouched = false;
+      },
+      isTouched: () => isTouched,
 
       /**
        * Connects a field that shows the text, until the returned function is called. `whenWordEnds`
