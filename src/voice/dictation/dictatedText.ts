@@ -8,7 +8,7 @@ export interface Place {
   end: number;
   /** The text when the place was added at its end. */
   baseDraft: string;
-  /** Whether somebody else has changed the text up to `end`. */
+  /** Whether somebody else has changed the text up to `end`. White space at the end doesn't count. */
   isTouched: boolean;
   /** The transcript that was shown last, and what was written for it. */
   transcript: string;
@@ -34,16 +34,20 @@ export function createDictatedText(field: Pick<VoiceDraftTarget, 'currentDraft' 
     const next = field.currentDraft();
     if (next === text) return false;
     const grown = next.length - text.length;
+    const { start, end, inserted } = changeBetween(text, next);
     for (const place of places) {
-      // What is typed at the end of a place stands behind it.
-      if (next.startsWith(text.slice(0, place.end))) continue;
+      // What is typed at the end of a place, or replaces white space there, stands behind the place.
+      if (!text.slice(start, place.end).trim()) {
+        place.end = Math.min(place.end, start);
+        place.start = Math.min(place.start, place.end);
+        continue;
+      }
       place.isTouched = true;
       if (next.endsWith(text.slice(place.start))) {
         place.start += grown;
         place.end += grown;
       } else {
         // The words themselves were changed. What was typed in place of some of them belongs to the place.
-        const { start, end, inserted } = changeBetween(text, next);
         const isReplaced = start <= place.start && end >= place.end;
         place.start = Math.min(place.start, start);
         place.end = isReplaced ? start : Math.max(place.end + grown, start + inserted.length);
@@ -67,6 +71,7 @@ export function createDictatedText(field: Pick<VoiceDraftTarget, 'currentDraft' 
 
   /** Puts the first words of a dictation on a line of their own. */
   function putLine(place: Place, words: string): void {
+    // The words replace a draft that has only white space.
     if (!text.slice(0, place.start).trim()) place.start = 0;
     const above = needsLineBreak(text.slice(0, place.start), words) ? '\n' : '';
     const below = needsLineBreak(words, text.slice(place.end)) ? '\n' : '';
@@ -103,7 +108,7 @@ export function createDictatedText(field: Pick<VoiceDraftTarget, 'currentDraft' 
       const standing = text.slice(place.start, place.end);
       // Somebody who has deleted all words wants no more of them.
       const isDeleted = place.written && !standing.trim();
-      if (isDeleted || transcript === place.transcript) return;
+      if (isDeleted) return;
       if (standing !== place.written) {
         if (!wordsBehind(place.transcript, transcript)) return;
         keepVersion(place);

@@ -137,6 +137,13 @@ describe('the words', () => {
     await expectNothingLeft();
   });
 
+  it('replace a draft that has only white space', async () => {
+    const { type, listen, text } = composer();
+    type(' \n');
+    await listen('你好');
+    expect(text()).toBe('你好');
+  });
+
   it('are added to text that was typed while the person was asked for the permission', async () => {
     const { voice, microphone, type, listen, text } = composer();
     const permission = later<boolean>();
@@ -410,6 +417,16 @@ describe('a stop', () => {
     await pass();
     expect(field.text()).toBe(kept);
   });
+
+  it('no longer waits for a correction once the person types', async () => {
+    const { listen, stop, type, phase } = composer();
+    await listen('你好');
+    await stop();
+    expect(phase()).toBe('refining');
+    type('abc\n你好!');
+    await pass();
+    expect(phase()).toBe('idle');
+  });
 });
 
 describe('the last words', () => {
@@ -418,6 +435,7 @@ describe('the last words', () => {
     ['typed in front of them', ['x abc\n今天天汽'], 'x abc\n今天天气很好'],
     ['corrected them', ['abc\n今天天', 'abc\n今天天气'], 'abc\n今天天气很好'],
     ['typed something else', ['abc\n今天天', 'abc\n今天天Z', 'abc\n今天天ZY'], 'abc\n今天天ZY很好'],
+    ['replaced their beginning and the text in front of it', ['aX汽'], 'aX汽很好'],
     ['deleted everything', [''], ''],
     ['deleted them one by one', ['abc\n今', 'abc\n', 'abc\nnew'], 'abc\nnew'],
     ['replaced everything', ['n', 'new'], 'new'],
@@ -430,6 +448,19 @@ describe('the last words', () => {
     service.latest.says({ type: 'end', transcript: '今天天气很好' });
     await pass();
     expect([text(), phase(), requests]).toEqual([result, 'idle', []]);
+  });
+
+  it('follow a correction that goes on while the recognition only changes earlier words', async () => {
+    const { voice, listen, type, service, text } = composer({ inRoom: true });
+    await listen('今天');
+    void voice.stopRecording();
+    type('abc\n今Z');
+    service.latest.says({ type: 'partial', text: '金天' });
+    await pass();
+    type('abc\n今ZY');
+    service.latest.says({ type: 'end', transcript: '金天气' });
+    await pass();
+    expect(text()).toBe('abc\n今ZY气');
   });
 
   it('get their own line if the person has typed before the first word came', async () => {
@@ -528,6 +559,20 @@ describe('"send"', () => {
     field.service.latest.says({ type: 'end', transcript: '你好' });
     await pass();
     expect([sent, field.text()]).toEqual([['abc\n你好\nNext'], 'Last']);
+  });
+
+  it('also leaves out white space at the end of the message that the person deletes', async () => {
+    const field = composer({ inRoom: true });
+    const { sent, send } = sendFrom(field);
+    await field.listen('你');
+    void field.voice.stopRecording();
+    field.type('abc\n你 ');
+    void send();
+    field.type('abc\n你');
+    field.type('abc\n你Next');
+    field.service.latest.says({ type: 'end', transcript: '你好' });
+    await pass();
+    expect([sent, field.text()]).toEqual([['abc\n你好'], 'Next']);
   });
 
   it.each([
