@@ -610,6 +610,14 @@ describe('"send"', () => {
   const unsent = ['Talk: voice_unsent'];
   it.each<[string, string[], (field: Composer) => unknown]>([
     ['words were missing', unsent, () => pass(15_000)],
+    [
+      'words were missing, and the composer has said so',
+      [],
+      async ({ voice }) => {
+        await pass(15_000);
+        voice.takeFailure();
+      },
+    ],
     ['the message was changed', unsent, ({ type }) => type('abc')],
     ['the message was deleted', [], ({ type }) => type('')],
     [

@@ -29,38 +29,42 @@ export function createWaitingMessage(text: DictatedText, ports: Ports) {
     ports.onChange(false);
   }
 
-  function leave(): void {
-    isInFront = false;
-    tellIfLeft();
-  }
-
   function tellIfLeft(): void {
     if (!isUnsent || isInFront) return;
     isUnsent = false;
     ports.tellUnsent();
   }
 
+  function leave(): void {
+    isInFront = false;
+    tellIfLeft();
+  }
+
+  function forget(): void {
+    stopWaiting();
+    isUnsent = false;
+  }
+
   return {
     isWaiting: () => end !== undefined,
+    forget,
 
-    /**
-     * Calls `deliver` with the length of the message as soon as all its words are there. `deliver` returns whether the
-     * message could be sent.
-     */
-    async send(deliver: (length: number) => boolean): Promise<void> {
+    /** See `VoiceDraft`. */
+    async send(deliver: (length: number) => unknown): Promise<unknown> {
       if (end) text.endLine(end);
-      stopWaiting();
-      isUnsent = false;
+      forget();
       const own = text.addPlace();
       end = own;
       ports.onChange(true);
       const isComplete = await ports.allWritten();
-      if (end !== own) return;
+      if (end !== own) return undefined;
       // If the message stays, what was written since must not continue its last line.
       text.endLine(own);
       stopWaiting();
-      isUnsent = !isComplete || !deliver(own.start);
+      const result = isComplete ? deliver(own.start) : undefined;
+      isUnsent = result === undefined;
       tellIfLeft();
+      return result;
     },
 
     /** To be called when somebody has changed the text. */
@@ -71,11 +75,6 @@ export function createWaitingMessage(text: DictatedText, ports: Ports) {
       }
       if (isEmpty) isUnsent = false;
       tellIfLeft();
-    },
-
-    forget(): void {
-      stopWaiting();
-      isUnsent = false;
     },
 
     /** See `VoiceDraft`. */
