@@ -89,9 +89,11 @@ export function createDictatedText(field: Pick<VoiceDraftTarget, 'currentDraft' 
   }
 
   return {
+    /** To be called after each change of the text. */
     follow,
 
     addPlace(): Place {
+      // The stored draft may have been loaded since this object was created.
       follow();
       const [start, end] = [text.length, text.length];
       const place = { start, end, baseDraft: text, isTouched: false, transcript: '', written: '' };
@@ -104,7 +106,6 @@ export function createDictatedText(field: Pick<VoiceDraftTarget, 'currentDraft' 
 
     /** Shows a newer transcript in place of the last one. */
     show(place: Place, transcript: string): void {
-      follow();
       const standing = text.slice(place.start, place.end);
       // Somebody who has deleted all words wants no more of them.
       const isDeleted = place.written && !standing.trim();
@@ -134,7 +135,6 @@ export function createDictatedText(field: Pick<VoiceDraftTarget, 'currentDraft' 
 
     /** Puts a line break between the text up to the place and the text behind it. */
     endLine(place: Place): void {
-      follow();
       if (needsLineBreak(text.slice(0, place.end), text.slice(place.end))) put(place, '\n');
     },
   };

@@ -51,6 +51,7 @@ export function createWaitingMessage(text: DictatedText, ports: Ports) {
 
     /** See `VoiceDraft`. */
     async send(deliver: (length: number) => unknown): Promise<unknown> {
+      // What was written since an earlier "send" gets a line of its own.
       if (end) text.endLine(end);
       forget();
       const own = text.addPlace();
