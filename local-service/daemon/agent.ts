@@ -214,7 +214,7 @@ export class Agent {
     this.interruption = { isOver, end };
   }
 
-  /** Nothing is reported about it. */
+  /** Ends the interruption. The daemon doesn't report that the run continues. */
   goOn(): void {
     this.interruption?.end();
     this.interruption = null;

@@ -138,7 +138,8 @@ export function createPermissionAnswer(
         if (isOver) showError('acp_permission_unconfirmed');
       } else {
         setAnswer(id, { failure: chat.getState().obstacle ? 'unreached' : 'unconfirmed' });
-        // In the chat in front, the notice says so. If the question is over, the person has just been told.
+        // If the chat is in front, its notice shows the failure. If the question is over, this answer has just been
+        // removed, and the person was told (see `answerInDoubt`).
         const isTold = history.getState().isPresented || !store.getState().answers[id];
         if (!isTold) showError('acp_permission_response_failed');
       }

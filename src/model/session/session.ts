@@ -26,7 +26,7 @@ export interface SessionActivity {
   heardAt?: number;
   /**
    * Since when the machine says that the agent is idle, although the agent waits for a person. In epoch milliseconds, by
-   * the device's clock. 0 if something else speaks against the run too.
+   * the device's clock. 0 if the machine has also given another sign that the run is over, such as a refused answer.
    */
   idleSince?: number;
 }

@@ -4,7 +4,10 @@ import { accountDocument, withNote } from '@/storage/documents/accountDocument';
 
 /** The last report of a run that its machine has lost, for example because the computer was restarted. */
 export interface LostRun extends Pick<SessionActivity, 'runId' | 'updatedAt'> {
-  /** Whether the machine has gone on with the run after all. The note stays, because it also marks earlier lost runs. */
+  /**
+   * Whether the machine has continued the run after all. `updatedAt` is still needed then: the conversation marks all
+   * unfinished tasks that were begun before this time.
+   */
   isContinued?: boolean;
 }
 

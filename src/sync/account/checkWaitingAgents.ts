@@ -15,8 +15,8 @@ import { connectionTime } from '@/sync/relay/status/connectivity';
 const PAUSES_MS = [2, 3, 6, 6].map((minutes) => minutes * 60_000);
 
 /**
- * The ids of the sessions whose agents wait for a person. When a machine has to be asked anew, its sessions get new keys.
- * Empty while not connected.
+ * The ids of the sessions whose agents wait for a person. A key contains everything whose change is a reason to ask the
+ * machine again. Empty while not connected.
  */
 function waitingSessions(): Map<string, string> {
   const connection = connectionTime(engineRuntime.getConnectivitySnapshot());
@@ -36,7 +36,7 @@ function waitingSessions(): Map<string, string> {
 /**
  * A question may stay open for days. If the computer is restarted in the meantime, only the machine knows whether the
  * question is over. So the machines are asked about each agent that waits for a person: when it begins to wait, after
- * each new connection, when its machine comes back, and when something speaks against its run (see
+ * each new connection, when its machine comes back, and when there is a sign that its run is over (see
  * `SessionActivities.doubt`). Runs until the returned function is called.
  */
 export function checkWaitingAgents(): () => void {

@@ -125,7 +125,7 @@ export class SessionActivities {
   /**
    * A restarted machine says "idle" until it has continued its tasks. If an agent that works is taken for idle, its next
    * report corrects this. But an agent that waits for a person reports nothing. Its run is over only if the machine still
-   * says "idle" ten minutes later, or if something else speaks against the run too (see `doubt`).
+   * says "idle" ten minutes later, or if there is another sign that the run is over (see `doubt`).
    */
   private onIdle(sessionId: string, known: KnownActivity, activity: SessionActivity): void {
     const now = Date.now();

@@ -63,7 +63,7 @@ export function useDesktopAgentEditor(
               reconcile: async () => desktopAccountActions.reconcile(),
               async saveAgent(request) {
                 const saved = await desktopAgentPort.saveAgent(request);
-                // Done before the picture is saved. If that fails, the form must not offer to create the agent again.
+                // The picture is saved after this. If it can't be saved, the form must not offer to create the agent again.
                 agentDraftOf(accountId, agentId).remove();
                 return saved;
               },
