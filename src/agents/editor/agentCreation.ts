@@ -30,13 +30,16 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
   const form = createAgentForm(PHONE_FORM);
   let isOpen = false;
   let isCreated = false;
-  /** Whether a creation has failed after the person had left the form. They may use the form for another agent then. */
+  /** Whether a request has failed after the person had left the form. They may use the form for another agent then. */
   let hasFailedUnseen = false;
   const isCurrent = () => isOpen && ports.isSignedIn();
   const createAgent = createAgentOnce(ports.client, isCurrent);
 
   async function createAgentWithAvatar(draft: AgentWorkspaceDraft): Promise<void> {
-    const agent = await createAgent(draft, !hasFailedUnseen);
+    const agent = await createAgent(draft, !hasFailedUnseen).catch((error) => {
+      hasFailedUnseen ||= !screen.isShown();
+      throw error;
+    });
     isCreated = true;
     form.showStored(agent, draft);
     const { picture } = store.getState();
@@ -70,10 +73,7 @@ export function createAgentCreation(ports: AgentPorts, screen: Screen) {
     describeFailure: (error) =>
       isWithoutAnswer(error) ? 'agents_create_failed' : agentValidationMessageKey(error),
     showsFailure: screen.isShown,
-    tellFailed(failure) {
-      hasFailedUnseen = true;
-      screen.tellFailed(failure, form.getState().values.displayName);
-    },
+    tellFailed: (failure) => screen.tellFailed(failure, form.getState().values.displayName),
   });
 
   return {

@@ -213,6 +213,22 @@ describe('creating', () => {
     },
   );
 
+  test('only one agent is created if a test has failed after the form was left, and a later request gets no answer', async () => {
+    const { submission, form, validate, client, change, isShown, service } = openCreation();
+    validate.mockRejectedValueOnce(new Error('Machine is offline'));
+    isShown.mockReturnValue(false);
+    await submission.submit();
+    isShown.mockReturnValue(true);
+    client.createAgent.mockImplementationOnce(async (draft) => {
+      change('new', draft);
+      throw new UnconfirmedChangeError();
+    });
+    await submission.submit();
+    edit(form, { displayName: 'Corrected' });
+    await submission.submit();
+    expect([...service.values()].map(({ displayName }) => displayName)).toEqual(['Corrected']);
+  });
+
   test('a failed upload of the picture is reported once, and the agent stays', async () => {
     const creation = openCreation();
     creation.client.setAgentAvatar.mockRejectedValue(new Error('413'));
