@@ -165,6 +165,13 @@ export function createControl({ state, relay, browsers, faults, log, voice, spee
     setMachineClock: (id: string, ahead: number): void => {
       machines.get(id).daemon.clockAhead = ahead;
     },
+    /**
+     * The machine's idle agents begin with a new message only after this many milliseconds. Until then the message waits
+     * in the queue.
+     */
+    setStartDelay: (id: string, ms: number): void => {
+      machines.get(id).daemon.startDelay = ms;
+    },
     /** Sets how the next upgrades of the machine end. */
     setUpgradeEnd: (id: string, end: UpgradeEnd): void => {
       machines.get(id).daemon.updater.end = end;

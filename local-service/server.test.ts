@@ -251,6 +251,26 @@ it('an agent answers messages one by one, asks for permission, and can be stoppe
   expect(control.received(sessionId).map(({ text }) => text)).toEqual(['first', 'third', 'fourth']);
 });
 
+it('a message for an idle agent can be deleted until the agent begins, if the agent has a start delay', async () => {
+  const service = await start();
+  const { control } = service;
+  const { client, identity } = await signedIn(service);
+  const sessionId = control.addSession({ ...HOME, workDir: 'a' }).id;
+  const params = { ...identity, sessionId };
+  const enqueue = (clientMessageId: string) =>
+    client.request<{ deliveryState: string }>('chat.enqueue', {
+      ...params,
+      clientMessageId,
+      text: clientMessageId,
+    });
+  control.setStartDelay(HOME.machineId, 100);
+  for (const id of ['first', 'second'])
+    expect((await enqueue(id)).payload.deliveryState).toBe('queued');
+  await client.request('chat.queue.delete', { ...params, queueMessageId: 'first' });
+  await client.until(() => control.received(sessionId).length);
+  expect(control.received(sessionId).map(({ text }) => text)).toEqual(['second']);
+});
+
 it('an agent that asks two questions at once goes on when both are answered', async () => {
   const service = await start();
   const { control } = service;

@@ -72,6 +72,8 @@ export interface AgentHost {
   now(): number;
   /** A beat is the pause between two pieces of text, in milliseconds. */
   beat: number;
+  /** How many milliseconds an idle agent needs before it begins with a new message. */
+  startDelay(): number;
   /** Aborted when the machine is switched off for good. */
   closed: AbortSignal;
   respond(text: string): Promise<AgentStep[]>;
@@ -101,6 +103,8 @@ const PIECE_LENGTH = 16;
  *
  *   idle ── enqueue ──► running ── end of run ───► next in the queue, or idle
  *                       running ── enqueue ──► the message waits in the queue
+ *
+ * With a `startDelay`, a message for an idle agent waits in the queue until the agent begins.
  */
 export class Agent {
   /** All messages that the agent has begun to answer, oldest first, also those that the computer has lost. */
@@ -155,16 +159,19 @@ export class Agent {
   ): Delivery {
     const known = this.deliveries.get(message.clientMessageId);
     if (known) return known;
+    const startDelay = this.host.startDelay();
+    const hasToWait = this.busy || this.waiting.length > 0 || startDelay > 0;
     const delivery: Delivery = {
       ...message,
-      deliveryState: this.run ? 'queued' : 'committed',
+      deliveryState: hasToWait ? 'queued' : 'committed',
       bodyRevision: 0,
       committedAt: new Date(this.nextTime()).toISOString(),
     };
     this.deliveries.set(delivery.clientMessageId, delivery);
     this.writeUserMessage(delivery);
-    if (this.run) {
+    if (hasToWait) {
       this.waiting.push(delivery);
+      if (!this.busy) void this.beginAfter(startDelay);
     } else {
       this.run = newRun();
       // The request is answered before the agent begins.
@@ -275,6 +282,16 @@ export class Agent {
     const delivery = this.waiting.find((entry) => entry.queueMessageId === queueMessageId);
     if (!delivery) throw new MachineError('queue_message_not_found');
     return delivery;
+  }
+
+  /** Lets an idle agent begin with the first message of its queue, which may have changed by then. */
+  private async beginAfter(ms: number): Promise<void> {
+    await pause(ms, undefined, { signal: this.host.closed }).catch(() => {});
+    const next = this.busy || this.host.closed.aborted ? undefined : this.waiting.shift();
+    if (!next) return;
+    this.run = newRun();
+    this.host.queueChanged();
+    await this.work(next);
   }
 
   private async work(first: Delivery): Promise<void> {

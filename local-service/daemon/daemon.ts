@@ -87,6 +87,8 @@ export class Daemon {
   canExportPdf = false;
   /** How far the machine's clock is ahead of the service's, in milliseconds. */
   clockAhead = 0;
+  /** How many milliseconds an idle agent needs before it begins with a new message. */
+  startDelay = 0;
   readonly streams = new BodyStreams();
   /**
    * The answers that a test has scripted for the next messages. When none is left, agents answer as in the
@@ -151,6 +153,7 @@ export class Daemon {
       conversation,
       now: () => this.now(),
       beat: this.beat,
+      startDelay: () => this.startDelay,
       closed: this.closing.signal,
       respond: async (text) => this.scripts.shift() ?? (await this.demoReply(sessionId, text)),
       writeFile: (path, content) =>
